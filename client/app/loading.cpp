@@ -5,12 +5,10 @@ FIELDS(Loading, picture, tip, bar);
 
 void Loading::Wake() {
   LuaBehaviour::Wake();
-  listening.emplace_back(MH_Loading, MA_Show, ClinetMessage{this, &Loading::Show});
-  listening.emplace_back(MH_Loading, MA_Hide, ClinetMessage{this, &Loading::Hide});
-  listening.emplace_back(MH_Loading, MA_Refresh, ClinetMessage{this, &Loading::Refresh});
+  Listen(MH_Loading, MA_Show, {this, &Loading::Show});
+  Listen(MH_Loading, MA_Hide, {this, &Loading::Hide});
+  Listen(MH_Loading, MA_Refresh, {this, &Loading::Refresh});
 }
-
-void Loading::OnDestroy() { listening.clear(); }
 
 void Loading::Show(Args pars) {
   SCRIPTED(Loading, Show, pars);

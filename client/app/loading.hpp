@@ -1,21 +1,17 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/ears.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // The screen that covers a change of scene: a picture, a tip and a bar.
-class Loading : public LuaBehaviour {
+class Loading : public LuaBehaviour, public Ears {
  public:
   Ref<Image> picture;
   Ref<Label> tip;
   Ref<ProgressBar> bar;
 
   void Wake() override;
-  void OnDestroy() override;
   void Show(Args pars);  // [background id]: the scripts choose picture and tip
   void Hide(Args pars);
   void Refresh(Args pars);  // [0 to 1]
-
- private:
-  std::vector<Listening> listening;
 };

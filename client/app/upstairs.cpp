@@ -6,18 +6,22 @@
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/guide_trigger.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/hong_bao_mgr.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
+#include "client/model/guilds/guild_battle_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
-#include "client/model/platform/ali_collection.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tasks/task_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/pay/riches.hpp"
 #include "client/platform/desktop_host.hpp"
@@ -25,6 +29,7 @@
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/social/page/social_system_menu.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/ui_label.hpp"
 #include "client/world/scene/overlook.hpp"
@@ -37,6 +42,22 @@
 namespace {
 // Tools and tests also use the scripts and the main object alone.
 bool IsWholeGame() { return GameStart::Instance() != nullptr; }
+
+// Who listened first hears first: before the first window opens, these listen to what windows show.
+void MakeListeners() {
+  GameNetHandler::Instance();
+  ChatManager::Instance();
+  MusicManager::Instance();
+  PetManager::Instance();
+  BabyManager::Instance();
+  GuildManager::Instance();
+  TaskManager::Instance();
+  SocialSystemMgr::Instance();
+  RedDotManager::Instance();
+  LoversTreeMgr::Instance();
+  GuildBattleMgr::Instance();
+  HongBaoMgr::Instance();
+}
 }  // namespace
 
 void Upstairs::ScriptsFailed() {
@@ -49,7 +70,6 @@ void Upstairs::ShowLaunchObject(bool shown) {
 
 void Upstairs::GameMade() {
   if (!IsWholeGame()) return;
-  GameNetHandler::Instance();  // hears the server before all others
   DesktopHost::Begin();
   sdkhelper::Instance().Init();
   PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
@@ -63,6 +83,7 @@ void Upstairs::GameStarted() {
   RecordPermission::Instance().Auth(nullptr);
   DirContainer::Instance().init();
   DirContainer::Instance().clear();
+  MakeListeners();
 }
 
 void Upstairs::GamePaused(bool paused, float secondsAway) {
@@ -145,27 +166,11 @@ void Upstairs::UpdateVoiceMessages(float seconds) {
 
 bool Upstairs::RefusesVoiceWork() { return ChatRecord::Exists() && ChatRecord::Instance().IsRefuseWork(); }
 
-void Upstairs::ClearRoomChat() {
-  if (ChatManager::Exists()) ChatManager::Instance().ClearChannel(ChatChannel::Room, 0);
-}
-
 void Upstairs::ShowChatBubble(Role* role, bool shown) {
   shown ? WaitingRoomChatBubble::ShowBubble(role) : WaitingRoomChatBubble::HideBubble(role);
 }
 
-bool Upstairs::PetLevelUp() { return PetManager::Instance().isLevelUp; }
-bool Upstairs::TakePetReminder() { return std::exchange(PetManager::Instance().needMsgFeed, false); }
-
-void Upstairs::ReportGain(const std::string& source, const std::vector<int>& items,
-                          const std::vector<int>& counts) {
-  AliCollection::gainItems(source, items, counts);
-}
-
 bool Upstairs::IsGuiding() { return GuideManager::Exists() && GuideManager::Instance().IsGuiding(); }
-
-bool Upstairs::MayOpenWindow(const std::string& window, std::string& tip) {
-  return GuideManager::Instance().CheckCanOpenWindow(window, tip);
-}
 
 void Upstairs::AddGuideStep(const Value& row) {
   GuideManager::Instance().AddGuideConfig(row.To<GuideManager::Step>());

@@ -1,6 +1,5 @@
 #include "client/babies/baby_bag_item.hpp"
 
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/babies/baby_manager.hpp"
@@ -24,12 +23,7 @@ void BabyBagItem::Wake() {
   LuaBehaviour::Wake();
   qualitySpr = Helper::GetElement<Sprite>(node, "qualitySpr");
   soundEffect = node->Get<SoundEffect>();
-  ClientMsgDispatcher::Instance().Register(MH_Baby, MA_BagItemEquip, {this, &BabyBagItem::RefreshSelect});
-}
-
-void BabyBagItem::OnDestroy() {
-  LuaBehaviour::OnDestroy();
-  ClientMsgDispatcher::Instance().Unregister(MH_Baby, MA_BagItemEquip, {this, &BabyBagItem::RefreshSelect});
+  Listen(MH_Baby, MA_BagItemEquip, {this, &BabyBagItem::RefreshSelect});
 }
 
 void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {

@@ -2,6 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/couples.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -9,7 +10,7 @@
 class SoundEffect;
 
 // A row of what babies own: a garment, which a tap tries on, or a thing, whose tip it shows.
-class BabyBagItem : public LuaBehaviour {
+class BabyBagItem : public LuaBehaviour, public Ears {
  public:
   Ref<Image> icon;
   Ref<Label> name, leftTime, EquipedLabel, starlabel;
@@ -29,5 +30,4 @@ class BabyBagItem : public LuaBehaviour {
 
   void Wake() override;
   void OnClick() override;
-  void OnDestroy() override;
 };

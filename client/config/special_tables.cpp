@@ -1,6 +1,5 @@
 #include "client/config/special_tables.hpp"
 
-#include "client/core/guide_trigger.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/protocol/members.hpp"
 

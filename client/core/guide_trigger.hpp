@@ -10,9 +10,3 @@ class GuideTrigger : public Object {
   static bool IsGuiding();
   static void Tell(GuideTriggerType type, const std::string& what);
 };
-
-// The rows of its table go to the guide, which keeps them.
-namespace Upstairs {
-void AddGuideStep(const Value& row);
-void ClearGuideSteps();
-}  // namespace Upstairs

@@ -58,14 +58,10 @@ Object* FindWindow(const std::string& name);  // none before it has been made
 void FetchAdverts();
 void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
-bool RefusesVoiceWork();  // a song is being sung
-void ClearRoomChat();
+bool RefusesVoiceWork();                      // a song is being sung
 void ShowChatBubble(Role* role, bool shown);  // for as long as the avatar is in the room
-bool PetLevelUp();                            // its window is still to come
-bool TakePetReminder();                       // the pet is hungry; told once
-void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);
 bool IsGuiding();
-// Whether the novice guide lets a window open now; if not, a text for the player.
-bool MayOpenWindow(const std::string& window, std::string& tip);
+void AddGuideStep(const Value& row);  // the guide keeps the rows of its table
+void ClearGuideSteps();
 
 }  // namespace Upstairs

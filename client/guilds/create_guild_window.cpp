@@ -44,7 +44,6 @@ constexpr const char* kReport = "createguild";
 
 void CreateGuildWindow::OnInit() {
   SCRIPTED(CreateGuildWindow, OnInit);
-  GuildManager::Instance();
   Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
   Listen(MH_Guild, MA_SetIcon, {this, &CreateGuildWindow::selectIcon});
 }

@@ -57,7 +57,6 @@ class GuildExpansionWindow : public UIWindow {
  public:
   void OnInit() override {
     SCRIPTED(GuildExpansionWindow, OnInit);
-    GuildManager::Instance();
     Listen<CS_PacketGuildEnlargeRes>({this, &GuildExpansionWindow::onGuildEnlargeRes});
     Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
       if (awaited && news.Get<bool>(1, false))

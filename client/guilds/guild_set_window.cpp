@@ -36,7 +36,6 @@ GuildSetWindow::~GuildSetWindow() = default;
 
 void GuildSetWindow::OnInit() {
   SCRIPTED(GuildSetWindow, OnInit);
-  GuildManager::Instance();  // it must hear the answers first
   Listen<CS_PacketGuildModifyNeedAcpRes>({this, &GuildSetWindow::onModifyAcpRes});
   Listen<CS_PacketGuildSettingRes>({this, &GuildSetWindow::onModifyNoticeRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildSetWindow::onGuildEnlargeRes});

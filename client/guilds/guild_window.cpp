@@ -34,7 +34,6 @@ const std::string kAllList = "AllGuildActive/Right/guild_list",
 
 void GuildWindow::OnInit() {
   SCRIPTED(GuildWindow, OnInit);
-  GuildManager::Instance();  // it must hear the answers first
   Listen<CS_PacketGuildListRes>({this, &GuildWindow::onGuildListRes});
   Listen<CS_PacketGuildInfoRes>({this, &GuildWindow::onGuildInfoRes});
   Listen<CS_PacketGuildAppRes>({this, &GuildWindow::onGuildAppRes});

@@ -28,10 +28,11 @@ std::vector<std::shared_ptr<UserListInfo>> GuildPeople::FreePlayers(const Bytes&
   return players;
 }
 
-GuildPeople::Invitations::Invitations()
-    : lostLines(MH_Reconnect, MA_Refresh, ClinetMessage([this](Args news) {
-                  if (news.Get<bool>(1, false)) asked.clear();  // their answers, too
-                })) {}
+GuildPeople::Invitations::Invitations() {
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (news.Get<bool>(1, false)) asked.clear();  // their answers, too
+  });
+}
 
 void GuildPeople::Invitations::Send(int usersn) {
   if (std::ranges::count(asked, usersn)) return;  // tapped twice

@@ -17,7 +17,7 @@ std::vector<std::shared_ptr<Qm::FriendInfo>> FreeFriends();
 std::vector<std::shared_ptr<Qm::UserListInfo>> FreePlayers(const Bytes& userList);
 
 // Whom a window has invited. The answers come in the order of the requests, and name nobody.
-class Invitations {
+class Invitations : public Ears {
  public:
   Invitations();
   void Send(int usersn);
@@ -26,7 +26,6 @@ class Invitations {
 
  private:
   std::deque<int> asked;
-  Listening lostLines;
 };
 
 }  // namespace GuildPeople

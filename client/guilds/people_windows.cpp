@@ -16,7 +16,6 @@ class GuildApplicationWindow : public UIWindow {
  public:
   void OnInit() override {
     SCRIPTED(GuildApplicationWindow, OnInit);
-    GuildManager::Instance();
     Listen<CS_PacketGuildAcpRes>({this, &GuildApplicationWindow::onGuildAcpRes});
     Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) { checkApplications(); });
   }

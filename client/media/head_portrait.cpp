@@ -1,12 +1,13 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/net/ears.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // The player's own face, name and experience on a main screen: the ways to his page and to the VIP levels.
 // Its template says which of the parts it has.
-class HeadPortrait : public LuaBehaviour {
+class HeadPortrait : public LuaBehaviour, public Ears {
  public:
   void Wake() override;
   void OnEnable() override;
@@ -19,9 +20,6 @@ class HeadPortrait : public LuaBehaviour {
   Ref<ProgressBar> expBar;
   Ref<Button> vipBtn, headButton;
   Ref<Image> headTexture;
-
- private:
-  Listening refresh;
 };
 
 CLASS(HeadPortrait, LuaBehaviour);
@@ -32,7 +30,7 @@ void HeadPortrait::Wake() {
   LuaBehaviour::Wake();
   headButton->onClick.Add({this, &HeadPortrait::OnClickHeadPortrait});
   if (vipBtn) vipBtn->onClick.Add({this, &HeadPortrait::onBtnVipClicked});
-  refresh = Listening(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
 }
 
 void HeadPortrait::OnEnable() {

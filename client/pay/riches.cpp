@@ -42,18 +42,15 @@ void Riches::Wake() {
   Explain(wawajiiconButton, kAboutTokens);
   discountBtn->SetClick(
       [] { Qm::UIManager::OpenWindow("ConstellationTipWindow", {Helper::GetLanguage(kAboutDiscounts)}); });
-  auto listen = [this](MsgHandle handle, MsgAction action, ClinetMessage handler) {
-    events.emplace_back(handle, action, handler);
-  };
-  listen(MH_RoleInfo, MA_Refresh, {this, &Riches::Refresh});
-  listen(MH_RoleInfo, MA_GetInfo, {this, &Riches::OnRefreshPhysical});
-  listen(MH_RoleInfo, MA_RichesEffect, {this, &Riches::OnEffect});
-  listen(MH_Shop, MA_Gold, [this](Args) { currentOpType = kBuysGold; });
-  listen(MH_Shop, MA_Red, [this](Args) { currentOpType = kBuysHearts; });
-  listen(MH_Riches, MA_Hide, [this](Args) { ShowGroup(physicalLabel, false); });
-  listen(MH_Reconnect, MA_Refresh, {this, &Riches::Refresh});
-  listen(MH_RESET, MA_RESET, [this](Args) { firstignore = true; });
-  listen(MH_ShowDiscountCart, MA_ShowDiscountCart, {this, &Riches::ShowDiscountCards});
+  Listen(MH_RoleInfo, MA_Refresh, {this, &Riches::Refresh});
+  Listen(MH_RoleInfo, MA_GetInfo, {this, &Riches::OnRefreshPhysical});
+  Listen(MH_RoleInfo, MA_RichesEffect, {this, &Riches::OnEffect});
+  Listen(MH_Shop, MA_Gold, [this](Args) { currentOpType = kBuysGold; });
+  Listen(MH_Shop, MA_Red, [this](Args) { currentOpType = kBuysHearts; });
+  Listen(MH_Riches, MA_Hide, [this](Args) { ShowGroup(physicalLabel, false); });
+  Listen(MH_Reconnect, MA_Refresh, {this, &Riches::Refresh});
+  Listen(MH_RESET, MA_RESET, [this](Args) { firstignore = true; });
+  Listen(MH_ShowDiscountCart, MA_ShowDiscountCart, {this, &Riches::ShowDiscountCards});
 }
 
 void Riches::OnEnable() {

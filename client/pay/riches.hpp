@@ -1,13 +1,12 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 class Button;
 
 // The currency bar of the overlay: gold, diamonds and hearts with the time to the next one, and the small
 // purchases behind their buttons. A counter's group is the parent of its label.
-class Riches : public RichesLabels {
+class Riches : public RichesLabels, public Ears {
  public:
   static Riches* Instance();  // none before the overlay is loaded
   static void TopUp();        // as the diamonds' button: for "not enough diamonds" anywhere
@@ -60,6 +59,4 @@ class Riches : public RichesLabels {
   int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one
   int curgold = 0, curdiamond = 0;
   bool firstignore = true;  // what the player comes with is no gain
-  std::vector<Listening> events;
-  std::vector<Qm::MsgListening> messages;
 };

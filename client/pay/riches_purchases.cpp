@@ -29,14 +29,10 @@ void Riches::BindPurchases() {
   diamondButton->SetClick({this, &Riches::OnDiamondClick});
   physicalButton->SetClick({this, &Riches::OnPhysicalClick});
   wawajiBtn->SetClick({this, &Riches::OnBuyWaWaIconClick});
-  auto listen = [this]<class Reply>(void (Riches::*handler)(const Bytes&)) {
-    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                          HandleMsgCallback(this, handler));
-  };
-  listen.operator()<CS_PacketDailyInfoRes>(&Riches::onDailyInfoRes);
-  listen.operator()<CS_PacketBuyMoneyRes>(&Riches::onBuyMoneyRes);
-  listen.operator()<CS_PacketBuyHeartRes>(&Riches::onBuyTiliRes);
-  listen.operator()<CS_PacketClawToyTokenBuyRes>(&Riches::onBuyTokenRes);
+  Listen<CS_PacketDailyInfoRes>({this, &Riches::onDailyInfoRes});
+  Listen<CS_PacketBuyMoneyRes>({this, &Riches::onBuyMoneyRes});
+  Listen<CS_PacketBuyHeartRes>({this, &Riches::onBuyTiliRes});
+  Listen<CS_PacketClawToyTokenBuyRes>({this, &Riches::onBuyTokenRes});
 }
 
 void Riches::OnGoldClick() {

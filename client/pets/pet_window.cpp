@@ -23,7 +23,6 @@ constexpr float kOtherCells = 0.9f, kAfterTheName = 40;
 
 void PetWindow::OnInit() {
   SCRIPTED(PetWindow, OnInit);
-  PetManager::Instance();  // it must hear the answers first
   Listen<CS_PacketPetInfoRes>({this, &PetWindow::onPetInfoRes});
   Listen<CS_PacketPetFeedRes>({this, &PetWindow::onPetFeedRes});
   Listen<CS_PacketPetEquipRes>({this, &PetWindow::onPetEquipRes});

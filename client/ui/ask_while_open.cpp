@@ -17,7 +17,7 @@ void AskWhileOpen::EachDay(Ref<Node> root, MethodCallback1 question) {
   question();
 }
 
-void AskWhileOpen::OnEnable() { newLines = {MH_Reconnect, MA_Refresh, {this, &AskWhileOpen::Hear}}; }
+void AskWhileOpen::OnEnable() { Listen(MH_Reconnect, MA_Refresh, {this, &AskWhileOpen::Hear}); }
 
 void AskWhileOpen::Hear(Args news) {
   if (news.Get<bool>(1, false)) questions.Run("asking again");
@@ -25,7 +25,7 @@ void AskWhileOpen::Hear(Args news) {
 }
 
 void AskWhileOpen::OnDisable() {
-  newLines = {};
+  StopListening();
   questions.Clear();
   dailyQuestions.Clear();
 }

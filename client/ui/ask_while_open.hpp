@@ -1,6 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "engine/objects/node.hpp"
 
 // What a window or one of its pages asks the server when it opens, it asks again after a lost line, which may
@@ -9,7 +9,7 @@
 //   AskWhileOpen::Now(Root, {this, &WishPoolWindow::RequestWishInfo});
 //
 // It ends when the root is hidden, so each opening says it anew.
-class AskWhileOpen : public Component {
+class AskWhileOpen : public Component, public Ears {
  public:
   static void Now(Ref<Node> root, MethodCallback1 question);
   static void Again(Ref<Node> root, MethodCallback1 question);    // what has been asked already
@@ -21,5 +21,4 @@ class AskWhileOpen : public Component {
  private:
   void Hear(Args news);
   CallbackList<> questions, dailyQuestions;
-  Listening newLines;
 };

@@ -17,10 +17,6 @@ namespace {
 
 constexpr const char* kHiding = "hiding";
 
-MsgListening HearHorns(HandleMsgCallback handler) {
-  return {Client::Dispatcher(), PacketID::CHAT_PROTOCOL, PacketID2::CHAT_DALABA_HENGFU, std::move(handler)};
-}
-
 ChatMessage::Ptr MessageOf(const Bytes& ms) {
   auto push = Message::Read<CS_PacketChatDalabaRes>(ms);
   if (push->res != ret_error_code::ERROR_NONE) return nullptr;
@@ -40,14 +36,13 @@ void SuperHorn::OnEnable() { _lamp->SetActive(false); }
 void SuperHorn::regionmsg() {
   SCRIPTED(SuperHorn, regionmsg);
   unregionmsg();
-  horns = HearHorns({this, &SuperHorn::onDaLaBaHengFuRes});
-  reset = {MH_RESET, MA_RESET, {this, &SuperHorn::AppReset}};
+  Listen(PacketID::CHAT_PROTOCOL, PacketID2::CHAT_DALABA_HENGFU, {this, &SuperHorn::onDaLaBaHengFuRes});
+  Listen(MH_RESET, MA_RESET, {this, &SuperHorn::AppReset});
 }
 
 void SuperHorn::unregionmsg() {
   SCRIPTED(SuperHorn, unregionmsg);
-  horns = {};
-  reset = {};
+  StopListening();
 }
 
 void SuperHorn::onDaLaBaHengFuRes(const Bytes& ms) {
@@ -112,12 +107,12 @@ void SuperHorn2::OnDisable() { unregionmsg(); }
 void SuperHorn2::regionmsg() {
   SCRIPTED(SuperHorn2, regionmsg);
   unregionmsg();
-  horns = HearHorns({this, &SuperHorn2::onDaLaBaHengFuRes});
+  Listen(PacketID::CHAT_PROTOCOL, PacketID2::CHAT_DALABA_HENGFU, {this, &SuperHorn2::onDaLaBaHengFuRes});
 }
 
 void SuperHorn2::unregionmsg() {
   SCRIPTED(SuperHorn2, unregionmsg);
-  horns = {};
+  StopListening();
 }
 
 void SuperHorn2::onDaLaBaHengFuRes(const Bytes& ms) {

@@ -2,13 +2,13 @@
 // A big horn is seen for some seconds above whatever the player does. Both forms are parts of the overlay.
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/chat/chat_message.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "engine/base/held.hpp"
 
 class ChatCellBgs;
 
 // One line on a plate.
-class SuperHorn : public LuaBehaviour {
+class SuperHorn : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SuperHorn> ins;
 
@@ -32,12 +32,10 @@ class SuperHorn : public LuaBehaviour {
 
  private:
   void Show(ChatMessage::Ptr message);
-  Qm::MsgListening horns;
-  Listening reset;
 };
 
 // The sender's face and his bubble; a tap opens the chat.
-class SuperHorn2 : public LuaBehaviour {
+class SuperHorn2 : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SuperHorn2> ins;
 
@@ -55,7 +53,4 @@ class SuperHorn2 : public LuaBehaviour {
   Ref<Label> lv, content;
   Ref<ChatCellBgs> chatcellbgs;
   Ref<Widget> superbgclickarea;
-
- private:
-  Qm::MsgListening horns;
 };

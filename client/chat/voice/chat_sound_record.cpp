@@ -23,7 +23,7 @@ void SoundElement::Animate(SpriteAnimation* speaker, bool moves) {
 
 void SoundElement::Start() {
   _playButton->onClick.Set({this, &SoundElement::onPlayClick});
-  notices = {MH_Chat, MA_SOUND, {this, &SoundElement::onSoundNotice}};
+  Listen(MH_Chat, MA_SOUND, {this, &SoundElement::onSoundNotice});
 }
 
 void SoundElement::Show(bool plays) {

@@ -1,10 +1,11 @@
 #pragma once
 #include "client/chat/voice/chat_record.hpp"
+#include "client/net/ears.hpp"
 #include "engine/base/held.hpp"
 
 // A voice message to tap: its length, and a speaker that moves while it plays. See
 // content/ui/chat/voice.tmpl.
-class SoundElement : public LuaBehaviour {
+class SoundElement : public LuaBehaviour, public Ears {
  public:
   static void Animate(SpriteAnimation* speaker, bool moves);
   void Start() override;
@@ -21,9 +22,6 @@ class SoundElement : public LuaBehaviour {
   virtual void onSoundNotice(Args) {}
   void Take(const VoiceContent& voice) { _url = voice.url, _md5 = voice.md5, _time = voice.time; }
   void Show(bool plays);
-
- private:
-  Listening notices;
 };
 
 // That of a chat line, with a mark until it has been heard.

@@ -52,7 +52,6 @@ const std::string kBoard = "Container/Bottom/ChatArea/ChatBorad",
 
 void ChatWindow::OnInit() {
   SCRIPTED(ChatWindow, OnInit);
-  ChatManager::Instance();  // it has to hear each line first
   for (auto& row : kTabRows) {
     const auto path = Format("Container/Bottom/TableArea/ChannelList/{0}", row.toggle);
     channelToggle.push_back(GetChildComponent<Toggle>(path));

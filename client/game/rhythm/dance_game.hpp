@@ -1,8 +1,8 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/model/songs/notes.hpp"
+#include "client/net/ears.hpp"
 #include "engine/base/held.hpp"
 
 class AudioClip;
@@ -31,7 +31,7 @@ struct DanceIntIntIntRecords;
 // One dance match: the music's clock, the dancers on the stage, and all of the screen but the notes, which
 // are its DanceController's. Each mode derives its own. The scripts of content/scripts/rhythm set it up,
 // start it, keep its ranking and end it; content/ui/rhythm/match.tmpl holds its widgets.
-class DanceGame : public LuaBehaviour {
+class DanceGame : public LuaBehaviour, public Ears {
  public:
   using Results = std::vector<std::shared_ptr<Qm::PacketRecord>>;
   enum TeamMode { kAlone = 0, kTeams = 1, kCouples = 2, kGuildBattle = 4 };
@@ -250,5 +250,4 @@ class DanceGame : public LuaBehaviour {
   static void RemoveNotesPanel();
 
   std::vector<Ref<Node>> stageEffects;
-  std::vector<Listening> events;
 };

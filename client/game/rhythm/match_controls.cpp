@@ -51,10 +51,10 @@ void DanceGame::ConnectControls() {
 
 void DanceGame::ListenToRoom() {
   SCRIPTED(DanceGame, ListenToRoom);
-  events.clear();
-  events.emplace_back(MH_Room, MA_LeaveRoom, ClinetMessage{this, &DanceGame::OnRoleLeaveRoom});
-  events.emplace_back(MH_Room, MA_EnterRoom, ClinetMessage{this, &DanceGame::OnRoleEnterRoom});
-  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage{this, &DanceGame::AppReset});
+  StopListening();
+  Listen(MH_Room, MA_LeaveRoom, {this, &DanceGame::OnRoleLeaveRoom});
+  Listen(MH_Room, MA_EnterRoom, {this, &DanceGame::OnRoleEnterRoom});
+  Listen(MH_RESET, MA_RESET, {this, &DanceGame::AppReset});
 }
 
 void DanceGame::OnRoleLeaveRoom(Args pars) {
@@ -219,7 +219,7 @@ void DanceGame::OnDestroy() {
     if (window && window->Root) UIManager::CloseWindow(name);  // when the game ends, that may have gone first
   }
   if (SoundController::Instance) SoundController::Instance->StopSong();
-  events.clear();
+  StopListening();
   for (auto& effect : stageEffects) Destroy(effect);
   OnMatchGone();
   m_Controller = nullptr;

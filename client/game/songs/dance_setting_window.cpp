@@ -53,7 +53,6 @@ std::vector<int> ScenesWhere(F jurisdiction) {
 
 void DanceSettingWindow::OnInit() {
   SCRIPTED(DanceSettingWindow, OnInit);
-  MusicManager::Instance();  // it must hear of a reward first
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &DanceSettingWindow::OnRoomStarGetRes});
 }
 

@@ -1,7 +1,6 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/upstairs.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -89,7 +88,7 @@ void StarRewardItem::OnClickItem() {
   Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = m_Data->id; });
   GetChild("Canget")->SetActive(false);
   MethodCallback1 report([code = ItemCode(), count = m_Data->num] {
-    Upstairs::ReportGain(Helper::GetLanguage(kSourceOfGain), {code}, {count});
+    AliCollection::gainItems(Helper::GetLanguage(kSourceOfGain), code, count);
   });
   AliCollection::Instance().Push("ROOM_STAR_GET", report);
 }

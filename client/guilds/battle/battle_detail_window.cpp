@@ -47,7 +47,6 @@ int Number(const char* key) { return Helper::GetGlobalConfig(key); }
 
 void GuildBattleBatDetailWindow::OnInit() {
   SCRIPTED(GuildBattleBatDetailWindow, OnInit);
-  GuildBattleMgr::Instance();  // hears each answer first
   Listen<CS_PacketBattleSongInfoRes>({this, &GuildBattleBatDetailWindow::onGuildBattleSongInfoRes});
   Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleBatDetailWindow::onGuildBattleSignInfoRes});
   Listen<CS_PacketBattleBuyTimesRes>({this, &GuildBattleBatDetailWindow::onGuildBattleBuyTimesRes});

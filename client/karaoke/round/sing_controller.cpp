@@ -58,14 +58,11 @@ void SingController::Wake() {
     _isfinish = true;
     return LogError("SingController: there is no round to sing");
   }
-  auto listen = [&](MsgHandle handle, MsgAction action, void (SingController::*handler)(Args)) {
-    events.emplace_back(handle, action, ClinetMessage(this, handler));
-  };
-  listen(MH_Room, MA_Start, &SingController::OnGameStart);
-  listen(MH_Sing, MA_DownloadFinish, &SingController::OnSingDownloadFinish);
-  listen(MH_Sing, MA_SingerQiehoutai, &SingController::OnSingerQieHouTai);
+  Listen(MH_Room, MA_Start, {this, &SingController::OnGameStart});
+  Listen(MH_Sing, MA_DownloadFinish, {this, &SingController::OnSingDownloadFinish});
+  Listen(MH_Sing, MA_SingerQiehoutai, {this, &SingController::OnSingerQieHouTai});
   if (!ways.hasVoice) return;
-  listen(MH_Guide, MA_GuideSpecialOperation, &SingController::GuideSpecialOperation);
+  Listen(MH_Guide, MA_GuideSpecialOperation, {this, &SingController::GuideSpecialOperation});
   if (!_isReplay) ListenToRoom();
   SoundController::Instance->StopBackground();
 }
@@ -116,7 +113,7 @@ void SingController::BeforeDestroy() { SCRIPTED(SingController, BeforeDestroy); 
 
 void SingController::OnDestroy() {
   Guarded("SingController.BeforeDestroy", [&] { BeforeDestroy(); });
-  events.clear();
+  StopListening();
   if (!_isfinish) Halt();
   VoiceController::OnDestroy();
 }

@@ -115,7 +115,6 @@ class SingController : public VoiceController {
   void StartDance();
 
   Held<SingGameRecorder> recorder;
-  std::vector<Listening> events;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   double _beginTime = 0, pauseTime = 0;
   std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime

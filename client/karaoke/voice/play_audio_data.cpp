@@ -34,7 +34,7 @@ void PlayAudioData::Wake() {
   m_AudioSource->resonance = kResonance;
   m_NowData.resize(kWindow);
   node->Add<SingVoiceSetMixer>();
-  volume = Listening(MH_Sing, MA_SetVolume, {this, &PlayAudioData::OnSetVolume});
+  Listen(MH_Sing, MA_SetVolume, {this, &PlayAudioData::OnSetVolume});
   const SingMix mix = SingMix::Stored(SingMix::Usual());
   mix.Apply();
   mix.Store();

@@ -1,7 +1,7 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/karaoke/voice/decoded_blocks.hpp"
+#include "client/net/ears.hpp"
 #include "engine/sound/audio_source.hpp"
 
 // Plays a voice that arrives in blocks, some three seconds behind its singer. Blocks gather in a window at
@@ -9,7 +9,7 @@
 // where that plays. What was lost is silence, so all that follows is still heard in time.
 //
 // A position counts the interleaved values of two channels since the sender began: twice his samples.
-class PlayAudioData : public LuaBehaviour {
+class PlayAudioData : public LuaBehaviour, public Ears {
  public:
   static constexpr int m_FirstWaiteTimes = 20,
                        m_WaiteTimes = 10;          // blocks before the first copy, a later one
@@ -51,5 +51,4 @@ class PlayAudioData : public LuaBehaviour {
   double lastCleanTime = 0, lastInTime = 0;
   bool isBehind = false;
   VoidCallBack m_OnStartPaly;
-  Listening volume;
 };

@@ -26,8 +26,6 @@ class RoomAudioController : public VoiceController {
   }
   void ShowSingersLag(int level) override { Raise(MA_SingSingerKa, {level}); }
   void ShowOwnLag(bool shown) override { Raise(MA_SingSelfKa, {shown}); }
-
-  Listening music;
 };
 
 CLASS(RoomAudioController, VoiceController);
@@ -39,7 +37,7 @@ void RoomAudioController::Wake() {
   LuaBehaviour::Wake();
   UseRoom(Room::CurrentRoom());
   ListenToRoom();
-  music = Listening(MH_Sing, MA_SingMusicStart, {this, &RoomAudioController::MusicStart});
+  Listen(MH_Sing, MA_SingMusicStart, {this, &RoomAudioController::MusicStart});
 }
 
 void RoomAudioController::OnDestroy() {

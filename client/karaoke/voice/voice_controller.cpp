@@ -43,15 +43,12 @@ void VoiceController::UseRoom(std::shared_ptr<Room> room) {
 }
 
 void VoiceController::ListenToRoom() {
-  using Report = Qm::CS_PacketIAMKARes;
-  datagrams = Listening(MH_Room, MA_RcvUdpBuffer, {this, &VoiceController::OnReceiveUdpData});
-  lagReports = Qm::MsgListening(Client::Dispatcher(), Report::kFamily, Report::kMessage,
-                                {this, &VoiceController::OnPacketIAMKARes});
+  Listen(MH_Room, MA_RcvUdpBuffer, {this, &VoiceController::OnReceiveUdpData});
+  Listen<Qm::CS_PacketIAMKARes>({this, &VoiceController::OnPacketIAMKARes});
 }
 
 void VoiceController::OnDestroy() {
-  datagrams = {};
-  lagReports = {};
+  StopListening();
   StopMicrophone();
   receiver = nullptr;
 }

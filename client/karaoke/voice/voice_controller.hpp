@@ -1,8 +1,7 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/karaoke/voice/delay_probe.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/voice.hpp"
 #include "engine/base/held.hpp"
 
@@ -13,7 +12,7 @@ class UDPClient;
 }
 
 // What all share who send or hear a room's voice: its packets, the delay probe, and the signs of lag.
-class VoiceController : public LuaBehaviour {
+class VoiceController : public LuaBehaviour, public Ears {
  public:
   using Packet = Qm::AudioUDPPackage;
 
@@ -59,6 +58,4 @@ class VoiceController : public LuaBehaviour {
   DelayProbe probe;
   RoutineHandle probing, sdc, hiding;
   bool hasMicrophone = false;
-  Listening datagrams;
-  Qm::MsgListening lagReports;
 };

@@ -14,29 +14,24 @@ METHODS(BabyManager, MyBabyInfo, OldBabyInfo, GetSavedItems);
 
 using namespace Qm;
 
-template <class Reply>
-void BabyManager::Hear(void (BabyManager::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
-BabyManager::BabyManager() : reset(MH_RESET, MA_RESET, {this, &BabyManager::AppReset}) {
-  Hear<CS_PacketBabyInfoRes>(&BabyManager::OnBabyInfoRes);
-  Hear<CS_PacketBabyUpdateRes>(&BabyManager::OnBabyUpdateRes);
-  Hear<CS_PacketBabyAdoptRes>(&BabyManager::OnBabyAdoptRes);
-  Hear<CS_PacketBabyCallbackRes>(&BabyManager::OnBabyCallBackRes);
-  Hear<CS_PacketBabyFeedRes>(&BabyManager::OnBabyFeedRes);
-  Hear<CS_PacketBabyPlayRes>(&BabyManager::OnBabyPlayRes);
-  Hear<CS_PacketBabyOutRes>(&BabyManager::OnBabyOutRes);
-  Hear<CS_PacketBabyTaskInfoRes>(&BabyManager::OnBabyTaskInfoRes);
-  Hear<CS_PacketBabyTaskUpdateRes>(&BabyManager::OnBabyTaskUpdateRes);
-  Hear<CS_PacketBabyTaskRefreshRes>(&BabyManager::OnBabyTaskRefreshRes);
-  Hear<CS_PacketBabyTaskTakeRes>(&BabyManager::OnBabyTakeTaskRes);
-  Hear<CS_PacketBabyTaskCompleteRes>(&BabyManager::OnBabyCompleteTaskRes);
-  Hear<CS_PacketBabyTaskGetRes>(&BabyManager::OnBabyTaskGetRewardRes);
-  Hear<CS_PacketBabyEvolRes>(&BabyManager::OnBabyEvolUpRes);
-  Hear<CS_PacketBabyRenameRes>(&BabyManager::OnBabyRenameRes);
-  Hear<CS_PacketBabyAvatarRes>(&BabyManager::OnBabyEquipRes);
+BabyManager::BabyManager() {
+  Listen(MH_RESET, MA_RESET, {this, &BabyManager::AppReset});
+  Listen<CS_PacketBabyInfoRes>({this, &BabyManager::OnBabyInfoRes});
+  Listen<CS_PacketBabyUpdateRes>({this, &BabyManager::OnBabyUpdateRes});
+  Listen<CS_PacketBabyAdoptRes>({this, &BabyManager::OnBabyAdoptRes});
+  Listen<CS_PacketBabyCallbackRes>({this, &BabyManager::OnBabyCallBackRes});
+  Listen<CS_PacketBabyFeedRes>({this, &BabyManager::OnBabyFeedRes});
+  Listen<CS_PacketBabyPlayRes>({this, &BabyManager::OnBabyPlayRes});
+  Listen<CS_PacketBabyOutRes>({this, &BabyManager::OnBabyOutRes});
+  Listen<CS_PacketBabyTaskInfoRes>({this, &BabyManager::OnBabyTaskInfoRes});
+  Listen<CS_PacketBabyTaskUpdateRes>({this, &BabyManager::OnBabyTaskUpdateRes});
+  Listen<CS_PacketBabyTaskRefreshRes>({this, &BabyManager::OnBabyTaskRefreshRes});
+  Listen<CS_PacketBabyTaskTakeRes>({this, &BabyManager::OnBabyTakeTaskRes});
+  Listen<CS_PacketBabyTaskCompleteRes>({this, &BabyManager::OnBabyCompleteTaskRes});
+  Listen<CS_PacketBabyTaskGetRes>({this, &BabyManager::OnBabyTaskGetRewardRes});
+  Listen<CS_PacketBabyEvolRes>({this, &BabyManager::OnBabyEvolUpRes});
+  Listen<CS_PacketBabyRenameRes>({this, &BabyManager::OnBabyRenameRes});
+  Listen<CS_PacketBabyAvatarRes>({this, &BabyManager::OnBabyEquipRes});
 }
 
 void BabyManager::Init() { SCRIPTED(BabyManager, Init); }

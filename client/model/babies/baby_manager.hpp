@@ -1,13 +1,11 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/couples.hpp"
 
-// The couple's babies as the server last told them. It is made at the sign-in, and so hears each answer
+// The couple's babies as the server last told them. It is made at the start, and so hears each answer
 // before any window does.
-class BabyManager : public Singleton<BabyManager> {
+class BabyManager : public Singleton<BabyManager>, public Ears {
  public:
   using Record = std::shared_ptr<Qm::BabyInfo>;
   static constexpr int kFull = 100;  // of what it has eaten, of its mood and of its activity
@@ -64,13 +62,9 @@ class BabyManager : public Singleton<BabyManager> {
   void AppReset(Args pars);
 
  private:
-  template <class Reply>
-  void Hear(void (BabyManager::*handler)(const Bytes&));
   template <class Reply, class Change>
   void Apply(const Bytes& ms, Change change);
 
   std::map<int, std::vector<int>> shopSavedItem;
   std::map<int, BagData> _BagItems;
-  std::vector<Qm::MsgListening> messages;
-  Listening reset;
 };

@@ -51,7 +51,7 @@ ChatManager::ChatManager()
   Reset();
   HearServer();
   HearRoom();
-  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage(this, &ChatManager::AppReset));
+  Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
   LoadLog();
 }
 

@@ -1,10 +1,8 @@
 #pragma once
 #include <map>
 
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
 #include "client/model/chat/chat_message.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 class Label;
 namespace Qm {
@@ -14,7 +12,7 @@ struct ChatSettingInfo;
 // The lines of every channel and conversation. It hears the server before any view, so a view that hears the
 // same message asks for the lines after the newest it shows. A line that no message announces raises MH_Chat,
 // MA_Refresh. Each list keeps its newest kKeptLines.
-class ChatManager : public Singleton<ChatManager> {
+class ChatManager : public Singleton<ChatManager>, public Ears {
  public:
   static inline std::string SYSCOLOR = "ffc000", NICKCOLOR = "04faf1";
   static constexpr int maxLimitTimeItem = 31536000;  // a pen or bubble with more seconds left is for good
@@ -159,8 +157,6 @@ class ChatManager : public Singleton<ChatManager> {
   void ForgetSilentUsers();
   std::vector<int> RecentPartners();  // as many as the log keeps
 
-  std::vector<Qm::MsgListening> messages;
-  std::vector<Listening> events;
   std::string logPath;          // of the player whose log has been loaded
   std::optional<float> saveIn;  // seconds
 };

@@ -48,7 +48,7 @@ void ChatManager::HearRoom() {
       {MA_WaitRoomMasterStart, &ChatManager::WaitRoomMasterStart},
       {MA_RoomMasterNotStart, &ChatManager::RoomMasterNotStart},
       {MA_TeamNotOk, &ChatManager::TeamNotOk}};
-  for (auto [action, handler] : handlers) events.emplace_back(MH_Chat, action, ClinetMessage(this, handler));
+  for (auto [action, handler] : handlers) Listen(MH_Chat, action, {this, handler});
 }
 
 void ChatManager::Notice(std::string content) {

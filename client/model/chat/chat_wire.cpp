@@ -28,22 +28,18 @@ void TellOfBan(int seconds) {
 }  // namespace
 
 void ChatManager::HearServer() {
-  auto hear = [this]<class Reply>(void (ChatManager::*handler)(const Bytes&)) {
-    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                          HandleMsgCallback(this, handler));
-  };
-  hear.operator()<CS_PacketChatXiaolabaRes>(&ChatManager::onXiaoLaBaRes);
-  hear.operator()<CS_PacketChatDalabaRes>(&ChatManager::onDaLaBaRes);
-  hear.operator()<CS_PacketChatPrivateRes>(&ChatManager::onChatPrivateRes);
-  hear.operator()<CS_PacketChatRoomRes>(&ChatManager::onChatRoomRes);
-  hear.operator()<CS_PacketChatGuildRes>(&ChatManager::onChatGuildRes);
-  hear.operator()<CS_PacketChatLobbyRes>(&ChatManager::onLoggyRes);
-  hear.operator()<CS_PacketSetPenRes>(&ChatManager::onSetPenRes);
-  hear.operator()<CS_PacketSetPaoPaoRes>(&ChatManager::onSetPaoPaoRes);
-  hear.operator()<CS_PacketSystemGonggaoRes>(&ChatManager::onSysPubRes);
-  hear.operator()<CS_PacketLeaveDalabaRes>(&ChatManager::onLeaveDalabaRes);
-  hear.operator()<CS_PacketLeaveWordRes>(&ChatManager::onLeavePrivateChatRes);
-  hear.operator()<CS_PacketBabyRoomTalkRes>(&ChatManager::onChatCoupleHouseRes);
+  Listen<CS_PacketChatXiaolabaRes>({this, &ChatManager::onXiaoLaBaRes});
+  Listen<CS_PacketChatDalabaRes>({this, &ChatManager::onDaLaBaRes});
+  Listen<CS_PacketChatPrivateRes>({this, &ChatManager::onChatPrivateRes});
+  Listen<CS_PacketChatRoomRes>({this, &ChatManager::onChatRoomRes});
+  Listen<CS_PacketChatGuildRes>({this, &ChatManager::onChatGuildRes});
+  Listen<CS_PacketChatLobbyRes>({this, &ChatManager::onLoggyRes});
+  Listen<CS_PacketSetPenRes>({this, &ChatManager::onSetPenRes});
+  Listen<CS_PacketSetPaoPaoRes>({this, &ChatManager::onSetPaoPaoRes});
+  Listen<CS_PacketSystemGonggaoRes>({this, &ChatManager::onSysPubRes});
+  Listen<CS_PacketLeaveDalabaRes>({this, &ChatManager::onLeaveDalabaRes});
+  Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
+  Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
 }
 
 // Sending

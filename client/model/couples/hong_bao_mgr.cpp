@@ -20,16 +20,11 @@ constexpr int kDiamonds = 700000;                                               
 constexpr const char *kCoin = "钻石", *kHandedOut = "发红包", *kCaught = "抢红包";  // as analytics know them
 }  // namespace
 
-template <class Reply>
-void HongBaoMgr::Hear(void (HongBaoMgr::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
-HongBaoMgr::HongBaoMgr() : reset(MH_RESET, MA_RESET, {this, &HongBaoMgr::AppReset}) {
-  Hear<CS_PacketHongbaoSendRes>(&HongBaoMgr::onHongBaoSendRes);
-  Hear<CS_PacketHongbaoGetRes>(&HongBaoMgr::onHongBaoGetRes);
-  Hear<CS_PacketHongbaoInfoRes>(&HongBaoMgr::onHongBaoInfoRes);
+HongBaoMgr::HongBaoMgr() {
+  Listen(MH_RESET, MA_RESET, {this, &HongBaoMgr::AppReset});
+  Listen<CS_PacketHongbaoSendRes>({this, &HongBaoMgr::onHongBaoSendRes});
+  Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
+  Listen<CS_PacketHongbaoInfoRes>({this, &HongBaoMgr::onHongBaoInfoRes});
 }
 
 void HongBaoMgr::AppReset(Args pars) {

@@ -1,14 +1,12 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 namespace Qm {
 struct HongbaoInfo;
 }
 
 // The red packets on offer in the wedding garden that the player is in, as the server last listed them.
-class HongBaoMgr : public Singleton<HongBaoMgr> {
+class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
  public:
   using Packet = std::shared_ptr<Qm::HongbaoInfo>;
   enum Step { kIdle, kAsked, kAccepted };  // of a packet that the player hands out
@@ -39,10 +37,5 @@ class HongBaoMgr : public Singleton<HongBaoMgr> {
   void onHongBaoInfoRes(const Bytes& stream);
 
  private:
-  template <class Reply>
-  void Hear(void (HongBaoMgr::*handler)(const Bytes&));
   void BeIdle();
-
-  std::vector<Qm::MsgListening> messages;
-  Listening reset;
 };

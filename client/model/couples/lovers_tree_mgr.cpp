@@ -61,40 +61,34 @@ int SecondsSince(double& since) {
 
 }  // namespace
 
-template <class Reply>
-void LoversTreeMgr::Hear(void (LoversTreeMgr::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
 LoversTreeMgr::LoversTreeMgr()
     : couplewinList{"SeparateWindow",         "MyRecvLoveLetter",       "LoversTreeRank",
                     "SeparateLetter",         "CreateWeddinRoomWindow", "RecvConfessionWindow",
                     "CoupleChangeRingWindow", "ProposedTipWindow",      "LoversTreeCloseLimitWindow",
-                    "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"},
-      reset(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset}),
-      rose(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked}) {
-  Hear<CS_PacketCoupleInfoRes>(&LoversTreeMgr::OnCoupleInfoRes);
-  Hear<CS_PacketCoupleInfoRes>(&LoversTreeMgr::SayYesAgain);
-  Hear<CS_PacketCoupleConfessListRes>(&LoversTreeMgr::OnConfessListRes);
-  Hear<CS_PacketCoupleConfessionRes>(&LoversTreeMgr::onConfessionRes);
-  Hear<CS_PacketCoupleReplynRes>(&LoversTreeMgr::onReplyRes);
-  Hear<CS_PacketCoupleBreakRes>(&LoversTreeMgr::onBreakRes);
-  Hear<CS_PacketCoupleSeprateRes>(&LoversTreeMgr::onSeprateRes);
-  Hear<CS_PacketCoupleSeprateReplyRes>(&LoversTreeMgr::onSeprateReplyRes);
-  Hear<CS_PacketGetUserStatusRes>(&LoversTreeMgr::onUserStatusRes);
-  Hear<CS_PacketRankInfoRes>(&LoversTreeMgr::onRankingRes);
-  Hear<CS_PacketCoupleMarriageRes>(&LoversTreeMgr::onCoupleMarriageRes);
-  Hear<CS_PacketCoupleBuyRingRes>(&LoversTreeMgr::OnBuyRingRes);
-  Hear<CS_PacketCoupleCreateRoomRes>(&LoversTreeMgr::OnCoupleCreateRoomRes);
-  Hear<CS_PacketUserinfoSelfRes>(&LoversTreeMgr::GetSelfUserInfoRes);
-  Hear<CS_PacketCoupleModifyRes>(&LoversTreeMgr::onCoupleModifyRes);
-  Hear<CS_PacketCoupleMarriageReplyRes>(&LoversTreeMgr::onCoupleMarriageReplyRes);
-  Hear<CS_PacketWeddingRoomlistRes>(&LoversTreeMgr::onWeddingListRes);
-  Hear<CS_PacketWeddingRoomUpdateRes>(&LoversTreeMgr::onWeddingUpdateBroadcast);
-  Hear<CS_PacketRoomWeddingStaffRewardRes>(&LoversTreeMgr::onWeddingStaffRewardRes);
-  Hear<CS_PacketBlessRes>(&LoversTreeMgr::onCoupleBlessRes);
-  Hear<CS_PacketBlesscostRes>(&LoversTreeMgr::onBlessCostRes);
+                    "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"} {
+  Listen(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset});
+  Listen(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked});
+  Listen<CS_PacketCoupleInfoRes>({this, &LoversTreeMgr::OnCoupleInfoRes});
+  Listen<CS_PacketCoupleInfoRes>({this, &LoversTreeMgr::SayYesAgain});
+  Listen<CS_PacketCoupleConfessListRes>({this, &LoversTreeMgr::OnConfessListRes});
+  Listen<CS_PacketCoupleConfessionRes>({this, &LoversTreeMgr::onConfessionRes});
+  Listen<CS_PacketCoupleReplynRes>({this, &LoversTreeMgr::onReplyRes});
+  Listen<CS_PacketCoupleBreakRes>({this, &LoversTreeMgr::onBreakRes});
+  Listen<CS_PacketCoupleSeprateRes>({this, &LoversTreeMgr::onSeprateRes});
+  Listen<CS_PacketCoupleSeprateReplyRes>({this, &LoversTreeMgr::onSeprateReplyRes});
+  Listen<CS_PacketGetUserStatusRes>({this, &LoversTreeMgr::onUserStatusRes});
+  Listen<CS_PacketRankInfoRes>({this, &LoversTreeMgr::onRankingRes});
+  Listen<CS_PacketCoupleMarriageRes>({this, &LoversTreeMgr::onCoupleMarriageRes});
+  Listen<CS_PacketCoupleBuyRingRes>({this, &LoversTreeMgr::OnBuyRingRes});
+  Listen<CS_PacketCoupleCreateRoomRes>({this, &LoversTreeMgr::OnCoupleCreateRoomRes});
+  Listen<CS_PacketUserinfoSelfRes>({this, &LoversTreeMgr::GetSelfUserInfoRes});
+  Listen<CS_PacketCoupleModifyRes>({this, &LoversTreeMgr::onCoupleModifyRes});
+  Listen<CS_PacketCoupleMarriageReplyRes>({this, &LoversTreeMgr::onCoupleMarriageReplyRes});
+  Listen<CS_PacketWeddingRoomlistRes>({this, &LoversTreeMgr::onWeddingListRes});
+  Listen<CS_PacketWeddingRoomUpdateRes>({this, &LoversTreeMgr::onWeddingUpdateBroadcast});
+  Listen<CS_PacketRoomWeddingStaffRewardRes>({this, &LoversTreeMgr::onWeddingStaffRewardRes});
+  Listen<CS_PacketBlessRes>({this, &LoversTreeMgr::onCoupleBlessRes});
+  Listen<CS_PacketBlesscostRes>({this, &LoversTreeMgr::onBlessCostRes});
 }
 
 void LoversTreeMgr::AppReset(Args pars) {

@@ -1,7 +1,5 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/couples.hpp"
 
 class Item;
@@ -22,7 +20,7 @@ ENUM(UITag, ALL, Confess, Ring, Room, Modify, Shou, RankOpen, RankClose, Wedding
 
 // The player's couple, the love letters that wait for him, and every request about them. It is made before
 // any window, and so hears each answer first.
-class LoversTreeMgr : public Singleton<LoversTreeMgr> {
+class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
  public:
   using UITag = ::UITag;
   struct RedPacketGain {
@@ -151,8 +149,6 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   void AskWhetherToPart();
 
  private:
-  template <class Reply>
-  void Hear(void (LoversTreeMgr::*handler)(const Bytes&));
   void Loadcfg();
   void Savecfg();
   static std::string cfgName();
@@ -162,8 +158,6 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   std::shared_ptr<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int saysYes, int notYet);
   Person Staff(std::size_t place);
 
-  std::vector<Qm::MsgListening> messages;
-  Listening reset, rose;
   Letters letters;
   double lettersSince = 0, stateSince = 0, rankingSince = -1;
   std::shared_ptr<Qm::UserStatusInfo> state;

@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
 #include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -101,7 +102,7 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   if (data->ID == pipelineGoLookPlayerUserSn) {
     pipelineGoLookPlayerUserSn = 0;
     // A round may have begun while the answer was on its way.
-    if (!Upstairs::IsGaming() && !ShowOnOpenPage(data)) UIManager::OpenWindow("PersonalWindow", {data});
+    if (!Room::IsGaming() && !ShowOnOpenPage(data)) UIManager::OpenWindow("PersonalWindow", {data});
   }
   if (data->ID == pipelinePrivateChatPlayerUserSn) {
     pipelinePrivateChatPlayerUserSn = 0;

@@ -24,11 +24,6 @@ constexpr int kResting = 4017, kDancing = 4018, kOffline = 4026, kOnline = 4027,
               kAskToBlock = 9178;
 constexpr float kTipSeconds = 0.5f;
 
-template <class Reply>
-MsgListening Hear(HandleMsgCallback handler) {
-  return {Client::Dispatcher(), Reply::kFamily, Reply::kMessage, std::move(handler)};
-}
-
 template <class Request>
 void SendAbout(int usersn) {
   Client::Send<Request>([&](auto& request) { request.usersn = usersn; });
@@ -39,19 +34,20 @@ bool Succeeded(ret_error_code result) { return result == ret_error_code{}; }
 
 }  // namespace
 
-SocialSystemMgr::SocialSystemMgr() : reset(MH_RESET, MA_RESET, {this, &SocialSystemMgr::AppReset}) {
+SocialSystemMgr::SocialSystemMgr() {
   using Self = SocialSystemMgr;
-  messages.push_back(Hear<CS_PacketFriendListRes>({this, &Self::onFriendListRes}));
-  messages.push_back(Hear<CS_PacketBlackListRes>({this, &Self::onBlackFriendListRes}));
-  messages.push_back(Hear<CS_PacketFriendAddRes>({this, &Self::onAddFriendRes}));
-  messages.push_back(Hear<CS_PacketBlackListAddRes>({this, &Self::onAddBlackListRes}));
-  messages.push_back(Hear<CS_PacketBlackListDelRes>({this, &Self::onDelBlackListRes}));
-  messages.push_back(Hear<CS_PacketSearchUserRes>({this, &Self::onSearchUserRes}));
-  messages.push_back(Hear<CS_PacketFriendDelRes>({this, &Self::onDelFriendRes}));
-  messages.push_back(Hear<CS_PacketGetUserStatusRes>({this, &Self::onUserStatusGetRes}));
-  messages.push_back(Hear<CS_PacketUserinfoDetailRes>({this, &Self::onUserInfoRes}));
-  messages.push_back(Hear<CS_PacketFriendAddNoticeRes>({this, &Self::onAddFriendNotice}));
-  messages.push_back(Hear<CS_PacketUserlistRes>({this, &Self::OnUserListRes}));
+  Listen(MH_RESET, MA_RESET, {this, &Self::AppReset});
+  Listen<CS_PacketFriendListRes>({this, &Self::onFriendListRes});
+  Listen<CS_PacketBlackListRes>({this, &Self::onBlackFriendListRes});
+  Listen<CS_PacketFriendAddRes>({this, &Self::onAddFriendRes});
+  Listen<CS_PacketBlackListAddRes>({this, &Self::onAddBlackListRes});
+  Listen<CS_PacketBlackListDelRes>({this, &Self::onDelBlackListRes});
+  Listen<CS_PacketSearchUserRes>({this, &Self::onSearchUserRes});
+  Listen<CS_PacketFriendDelRes>({this, &Self::onDelFriendRes});
+  Listen<CS_PacketGetUserStatusRes>({this, &Self::onUserStatusGetRes});
+  Listen<CS_PacketUserinfoDetailRes>({this, &Self::onUserInfoRes});
+  Listen<CS_PacketFriendAddNoticeRes>({this, &Self::onAddFriendNotice});
+  Listen<CS_PacketUserlistRes>({this, &Self::OnUserListRes});
   AppReset({});
 }
 

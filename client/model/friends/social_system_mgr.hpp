@@ -1,8 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/players.hpp"
 
@@ -11,7 +9,7 @@ class RoleData;
 // The player's relations: whom he follows ("friends"), has blocked, met lately, looked for, and who is near.
 // Any window looks at a player or whispers to him through it. With MH_SOCIAL it raises MA_Refresh when a list
 // has changed, MA_Fans when a count has, and MA_ShowInfo when the open personal page is to show another card.
-class SocialSystemMgr : public Singleton<SocialSystemMgr> {
+class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
  public:
   using Entry = std::shared_ptr<Qm::FriendInfo>;
   using List = std::vector<Entry>;
@@ -101,6 +99,4 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr> {
   List EntriesOf(int usersn);  // his first in each list
   void Remember(Entry contact);
   bool TakeFix();
-  std::vector<Qm::MsgListening> messages;
-  Listening reset;
 };

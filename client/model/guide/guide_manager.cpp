@@ -65,20 +65,17 @@ void MoveCamera(const NoviceGuide& step) {
 }  // namespace
 
 GuideManager::GuideManager() {
-  messages.emplace_back(Client::Dispatcher(), CS_PacketIntroInfoRes::kFamily, CS_PacketIntroInfoRes::kMessage,
-                        HandleMsgCallback(this, &GuideManager::onGuideInfoRes));
-  messages.emplace_back(Client::Dispatcher(), CS_PacketIntroUpdateRes::kFamily,
-                        CS_PacketIntroUpdateRes::kMessage,
-                        HandleMsgCallback(this, &GuideManager::onGuideUpdateRes));
-  events.emplace_back(MH_Guide, MA_GuideActive, ClinetMessage(this, &GuideManager::OnActiveGuide));
-  events.emplace_back(MH_Guide, MA_GuideTrigger, ClinetMessage(this, &GuideManager::OnTriggerWindow));
-  events.emplace_back(MH_Guide, MA_GuideNext, ClinetMessage(this, &GuideManager::OnGuideNext));
-  events.emplace_back(MH_Guide, MA_GuideCloseWeak, ClinetMessage(this, &GuideManager::OnGuideCloseWeak));
-  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage(this, &GuideManager::AppReset));
+  Listen<CS_PacketIntroInfoRes>({this, &GuideManager::onGuideInfoRes});
+  Listen<CS_PacketIntroUpdateRes>({this, &GuideManager::onGuideUpdateRes});
+  Listen(MH_Guide, MA_GuideActive, {this, &GuideManager::OnActiveGuide});
+  Listen(MH_Guide, MA_GuideTrigger, {this, &GuideManager::OnTriggerWindow});
+  Listen(MH_Guide, MA_GuideNext, {this, &GuideManager::OnGuideNext});
+  Listen(MH_Guide, MA_GuideCloseWeak, {this, &GuideManager::OnGuideCloseWeak});
+  Listen(MH_RESET, MA_RESET, {this, &GuideManager::AppReset});
   // Rooms and requests are lost with the line: the unit begins anew where it can.
-  events.emplace_back(MH_Reconnect, MA_Refresh, ClinetMessage([this](Args news) {
-                        if (news.Get<bool>(1, false)) EndGuide();
-                      }));
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (news.Get<bool>(1, false)) EndGuide();
+  });
 }
 
 bool GuideManager::IsGuiding() {

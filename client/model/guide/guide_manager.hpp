@@ -1,7 +1,5 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 class Node;
 class Template;
@@ -14,7 +12,7 @@ ENUM(GuideType, GT_Choose, GT_Dialog, GT_Finger, GT_Arrow, GT_Empty);
 // Leads a newcomer through the steps of the table NoviceGuide, and tells the server which units are finished.
 // The scripts say when a unit may begin (MA_GuideActive); windows and arrows show a step and report the
 // answer (MA_GuideNext).
-class GuideManager : public Singleton<GuideManager> {
+class GuideManager : public Singleton<GuideManager>, public Ears {
  public:
   using Step = std::shared_ptr<Qm::NoviceGuide>;
   GuideManager();
@@ -63,6 +61,4 @@ class GuideManager : public Singleton<GuideManager> {
   Ref<Node> weakGuideGo;
   bool isDue = false;  // the step's trigger has come
   int looksInVain = 0;
-  std::vector<Qm::MsgListening> messages;
-  std::vector<Listening> events;
 };

@@ -17,13 +17,9 @@ FIELDS(BattlePlan, step, stependtime, battlebegin, battleend);
 using namespace Qm;
 
 GuildBattleMgr::GuildBattleMgr() {
-  auto hear = [this]<class Reply>(void (GuildBattleMgr::*handler)(const Bytes&), Reply) {
-    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                          HandleMsgCallback(this, handler));
-  };
-  hear(&GuildBattleMgr::onBattleUpLoadFileRes, CS_PacketBattleUploadFileRes());
-  hear(&GuildBattleMgr::onBattleFileDownRes, CS_PacketBattleReplayRes());
-  hear(&GuildBattleMgr::onBattleRankInfoRes, CS_PacketBattleRankInfoRes());
+  Listen<CS_PacketBattleUploadFileRes>({this, &GuildBattleMgr::onBattleUpLoadFileRes});
+  Listen<CS_PacketBattleReplayRes>({this, &GuildBattleMgr::onBattleFileDownRes});
+  Listen<CS_PacketBattleRankInfoRes>({this, &GuildBattleMgr::onBattleRankInfoRes});
 }
 
 std::int64_t GuildBattleMgr::GetCurDateTime() {

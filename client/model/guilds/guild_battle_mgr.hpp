@@ -1,14 +1,13 @@
 #pragma once
-#include "client/core/singleton.hpp"
 #include "client/model/records/dance_recorder.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/guild_battles.hpp"
 
 class DanceGame;
 
 // The guilds' weekly battle: its calendar, the ranking of its runs, and the recorded runs of others that the
 // player dances against. Of each run only the recorded player counts: the first in its head.
-class GuildBattleMgr : public Singleton<GuildBattleMgr> {
+class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
  public:
   using BattleStep = GuildBattles::Step;
   using Runs = GuildBattles::Runs;
@@ -75,5 +74,4 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr> {
   void StopWaiting();
   void ShowResult();
   void OfferToLeave(const std::string& why);
-  std::vector<Qm::MsgListening> messages;
 };

@@ -27,18 +27,13 @@ constexpr int kHighestNormal = 253;
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
 }  // namespace
 
-template <class Reply>
-void GuildManager::Hear(void (GuildManager::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
-GuildManager::GuildManager() : resets(MH_RESET, MA_RESET, {this, &GuildManager::reset}) {
-  Hear<CS_PacketGuildMyInfoRes>(&GuildManager::onGuildMyInfoRes);
-  Hear<CS_PacketGuildInviteRes>(&GuildManager::onGuildInviteRes);
-  Hear<CS_PacketGuildNotcieRes>(&GuildManager::onGuildNotice);
-  Hear<CS_PacketGuildAppRes>(&GuildManager::onGuildAppRes);
-  Hear<CS_PacketGuildEnlargeRes>(&GuildManager::onGuildEnlargeRes);
+GuildManager::GuildManager() {
+  Listen(MH_RESET, MA_RESET, {this, &GuildManager::reset});
+  Listen<CS_PacketGuildMyInfoRes>({this, &GuildManager::onGuildMyInfoRes});
+  Listen<CS_PacketGuildInviteRes>({this, &GuildManager::onGuildInviteRes});
+  Listen<CS_PacketGuildNotcieRes>({this, &GuildManager::onGuildNotice});
+  Listen<CS_PacketGuildAppRes>({this, &GuildManager::onGuildAppRes});
+  Listen<CS_PacketGuildEnlargeRes>({this, &GuildManager::onGuildEnlargeRes});
 }
 
 void GuildManager::Initialize() { SCRIPTED(GuildManager, Initialize); }

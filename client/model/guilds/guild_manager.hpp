@@ -1,17 +1,15 @@
 #pragma once
 #include "client/config/rows/guilds.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/guilds.hpp"
 
 namespace Qm {
 struct CS_PacketGuildInviteRes;
 }
 
-// The player's guild as the server last told it. It is made at the sign-in, and so hears each answer before
+// The player's guild as the server last told it. It is made at the start, and so hears each answer before
 // any window does. Windows share its records, and change them when the server has agreed to something.
-class GuildManager : public Singleton<GuildManager> {
+class GuildManager : public Singleton<GuildManager>, public Ears {
  public:
   template <class Record>
   using List = std::vector<std::shared_ptr<Record>>;
@@ -63,9 +61,5 @@ class GuildManager : public Singleton<GuildManager> {
   void onGuildEnlargeRes(const Bytes& ms);
 
  private:
-  template <class Reply>
-  void Hear(void (GuildManager::*handler)(const Bytes&));
   bool needNoticeAcp = false;  // the next answer with a guild is greeted
-  std::vector<Qm::MsgListening> messages;
-  Listening resets;
 };

@@ -1,7 +1,6 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/babies/baby_data.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/rooms.hpp"
 
 class Baby;
@@ -10,7 +9,7 @@ class Role;
 // The couple's house while the player is in it: who is at home, their avatars, and the babies. The ways in
 // and out are the scripts', in content/scripts/house. Its bodies stand in client/world/house, because model/
 // does not know what an avatar is.
-class CoupleHouse : public Object {
+class CoupleHouse : public Object, public Ears {
  public:
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr std::size_t kPlaces = 2;  // for players, and for babies
@@ -72,12 +71,7 @@ class CoupleHouse : public Object {
   void onShopBuyRes(const Bytes& ms);
 
  private:
-  template <class Reply>
-  void Hear(void (CoupleHouse::*handler)(const Bytes&));
   Role* MakeRole(const std::shared_ptr<RoleData>& data, const std::shared_ptr<Slot>& slot);
   void ShowBaby(std::size_t place, const std::shared_ptr<Qm::BabyInfo>& info);
   void LetBabyGo(std::size_t place);
-
-  std::vector<Qm::MsgListening> messages;
-  std::vector<Listening> events;
 };

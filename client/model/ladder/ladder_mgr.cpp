@@ -28,9 +28,7 @@ LadderMgr::Fighter FindFighter(bool isMaster) {
 
 }  // namespace
 
-LadderMgr::LadderMgr() {
-  Client::Dispatcher().Register<CS_PacketLadderInfoRes>({this, &LadderMgr::onLadderInfoRes});
-}
+LadderMgr::LadderMgr() { Listen<CS_PacketLadderInfoRes>({this, &LadderMgr::onLadderInfoRes}); }
 
 void LadderMgr::SendLadderInfoReq() {
   SCRIPTED(LadderMgr, SendLadderInfoReq);

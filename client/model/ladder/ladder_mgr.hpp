@@ -1,12 +1,11 @@
 #pragma once
 #include "client/config/rows/rankings.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/messages/matches.hpp"
 
 // The ladder's requests and standings, and the two fighters as they were when their fight began. The left one
 // is the room's master.
-class LadderMgr : public Singleton<LadderMgr> {
+class LadderMgr : public Singleton<LadderMgr>, public Ears {
  public:
   using Fighter = std::shared_ptr<Qm::PacketSlotUserInfo>;
   LadderMgr();

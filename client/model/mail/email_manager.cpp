@@ -30,9 +30,7 @@ bool AnyUnread(const EmailManager::Notes& notes) {
 
 }  // namespace
 
-EmailManager::EmailManager() {
-  ClientMsgDispatcher::Instance().Register(MH_RESET, MA_RESET, {this, &EmailManager::OnClearData});
-}
+EmailManager::EmailManager() { Listen(MH_RESET, MA_RESET, {this, &EmailManager::OnClearData}); }
 
 // The lists
 

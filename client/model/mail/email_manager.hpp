@@ -1,11 +1,11 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/messages/mail.hpp"
 
 // The player's letters as the server last listed them, every request about them, and their words. The windows
 // that ask hear the answers.
-class EmailManager : public Singleton<EmailManager> {
+class EmailManager : public Singleton<EmailManager>, public Ears {
  public:
   using Note = std::shared_ptr<Qm::PacketNoteInfoLite>;
   using Notes = std::vector<Note>;

@@ -36,7 +36,7 @@ bool IsOnItsWay(const UpMediaFileInfo& job) { return !job.upfinish && job.upMedi
 
 }  // namespace
 
-MuseumMgr::MuseumMgr() : reset(MH_RESET, MA_RESET, {this, &MuseumMgr::AppReset}) {}
+MuseumMgr::MuseumMgr() { Listen(MH_RESET, MA_RESET, {this, &MuseumMgr::AppReset}); }
 
 void MuseumMgr::AppReset(Args pars) {
   SCRIPTED(MuseumMgr, AppReset, pars);

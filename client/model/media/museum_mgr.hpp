@@ -1,13 +1,13 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/media/media_delete.hpp"
 #include "client/model/media/media_upload.hpp"
 #include "client/model/media/my_media_info.hpp"
+#include "client/net/ears.hpp"
 #include "client/resources/download_file.hpp"
 
 // Plays shared recordings and the player's own, shares those and takes them down, and remembers what is
 // being played for whoever comments on it.
-class MuseumMgr : public Singleton<MuseumMgr> {
+class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
  public:
   using Uploads = std::map<std::string, std::shared_ptr<UpMediaFileInfo>>;  // by the MD5 of their files
 
@@ -47,6 +47,4 @@ class MuseumMgr : public Singleton<MuseumMgr> {
   bool AsksToLeaveRoom(std::shared_ptr<Entry> info);
   void Remember(std::uint64_t id, Qm::MEDIA_TYPE type, std::shared_ptr<Qm::MEDIA_INFO> info);
   void Replay(const std::string& path);
-
-  Listening reset;
 };

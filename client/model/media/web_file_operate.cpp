@@ -22,9 +22,7 @@ std::size_t PathAt(const std::string& url) {
 }
 }  // namespace
 
-WebFileOperate::WebFileOperate() {
-  Client::Dispatcher().Register<CS_PacketGetPhpSvrInfoRes>({this, &WebFileOperate::onphpRes});
-}
+WebFileOperate::WebFileOperate() { Listen<CS_PacketGetPhpSvrInfoRes>({this, &WebFileOperate::onphpRes}); }
 
 void WebFileOperate::sendPHPUrlReq() {
   SCRIPTED(WebFileOperate, sendPHPUrlReq);

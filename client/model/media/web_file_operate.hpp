@@ -1,5 +1,5 @@
 #pragma once
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/media.hpp"
 
 // Wraps an object of the scripts, who give its steps their bodies.
@@ -17,7 +17,7 @@ class WebFileOperateHandle : public Object {
 
 // Knows where the media service takes uploads and deletes: the game server tells at each entry into the
 // lobby.
-class WebFileOperate : public Singleton<WebFileOperate> {
+class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
  public:
   WebFileOperate();
   void sendPHPUrlReq();

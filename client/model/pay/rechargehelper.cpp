@@ -31,10 +31,10 @@ void AskForBalance(const Json& proof) {
 
 rechargehelper::rechargehelper()
     : _payFile(Files::Join(Device::persistentPath, "pay.txt")),
-      _savePath(Files::Join(Device::persistentPath, "nofinishiPay.txt")),
-      reset(MH_RESET, MA_RESET, {this, &rechargehelper::StopWaiting}) {
-  Client::Dispatcher().Register<CS_PacketCPOrderIDRes>({this, &rechargehelper::GetCpOrderId});
-  Client::Dispatcher().Register<CS_PacketSdkBalanceRes>({this, &rechargehelper::CheckBalanceRes});
+      _savePath(Files::Join(Device::persistentPath, "nofinishiPay.txt")) {
+  Listen(MH_RESET, MA_RESET, {this, &rechargehelper::StopWaiting});
+  Listen<CS_PacketCPOrderIDRes>({this, &rechargehelper::GetCpOrderId});
+  Listen<CS_PacketSdkBalanceRes>({this, &rechargehelper::CheckBalanceRes});
 }
 
 void rechargehelper::Init() {

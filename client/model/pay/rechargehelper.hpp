@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/native.hpp"
+#include "client/net/ears.hpp"
 
 namespace Qm {
 struct CS_PacketCPOrderIDRes;
@@ -10,7 +10,7 @@ struct RechargeInfo;
 
 // One purchase, from the tap to the store and back: the server gives the order its number, the order is
 // noted, the store is asked, and a paid order stays noted until the server says that it has credited it.
-class rechargehelper : public Singleton<rechargehelper> {
+class rechargehelper : public Singleton<rechargehelper>, public Ears {
  public:
   using Reply = ExcuNativeInterface::Reply;
   struct unfinishiPayInfo {
@@ -53,7 +53,6 @@ class rechargehelper : public Singleton<rechargehelper> {
   std::string _payway, _payFile, _savePath;
   Reply _arg;
   std::shared_ptr<Qm::RechargeInfo> _getRechargeInfo;  // the product whose order is awaited
-  Listening reset;
 };
 
 class SdkRechargeCmd : public Object {

@@ -45,6 +45,8 @@ bool WaitPaysNotify::IsPaymentReach(int a) {
   return true;
 }
 
+WaitPaysNotifyMgr::WaitPaysNotifyMgr() { Listen(MH_RESET, MA_RESET, {this, &WaitPaysNotifyMgr::AppReset}); }
+
 void WaitPaysNotifyMgr::AddReChargeInfo(ExcuNativeInterface::Reply reply) {
   SCRIPTED(WaitPaysNotifyMgr, AddReChargeInfo, reply);
   if (!reply.contains("res")) return;

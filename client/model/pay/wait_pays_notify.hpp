@@ -1,6 +1,6 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/native.hpp"
+#include "client/net/ears.hpp"
 
 // One paid order. It asks the server every five seconds, seven times, or until it is let go.
 class WaitPaysNotify : public Object {
@@ -21,8 +21,9 @@ class WaitPaysNotify : public Object {
 };
 
 // Matches the credits that the server shows to the paid orders, by their amounts, for the analytics.
-class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr> {
+class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr>, public Ears {
  public:
+  WaitPaysNotifyMgr();
   void AddReChargeInfo(ExcuNativeInterface::Reply reply);
   void NewReChargeReach(int num);  // the account's total has grown, in the unit of prices
   void AppReset(Args pars);
@@ -32,5 +33,4 @@ class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr> {
 
  private:
   void ReportRest();
-  Listening reset{MH_RESET, MA_RESET, {this, &WaitPaysNotifyMgr::AppReset}};
 };

@@ -5,6 +5,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/pets.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PetManager, LuaObjectBase);
 FIELDS(PetManager, pets, currentPet, isLevelUp, needMsgFeed);
@@ -12,19 +13,14 @@ MAY_BE_NONE(PetManager, currentPet);
 
 using namespace Qm;
 
-template <class Reply>
-void PetManager::Hear(void (PetManager::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
-PetManager::PetManager() : reset(MH_RESET, MA_RESET, {this, &PetManager::AppReset}) {
-  Hear<CS_PacketPetInfoRes>(&PetManager::onPetInfoRes);
-  Hear<CS_PacketPetEvolRes>(&PetManager::onPetUpgradeRes);
-  Hear<CS_PacketPetChangeEvolRes>(&PetManager::onPetChangeShowRes);
-  Hear<CS_PacketPetRenameRes>(&PetManager::onPetRenameRes);
-  Hear<CS_PacketPetFeedRes>(&PetManager::onPetFeedRes);
-  Hear<CS_PacketPetEquipRes>(&PetManager::onPetEquipRes);
+PetManager::PetManager() {
+  Listen(MH_RESET, MA_RESET, {this, &PetManager::AppReset});
+  Listen<CS_PacketPetInfoRes>({this, &PetManager::onPetInfoRes});
+  Listen<CS_PacketPetEvolRes>({this, &PetManager::onPetUpgradeRes});
+  Listen<CS_PacketPetChangeEvolRes>({this, &PetManager::onPetChangeShowRes});
+  Listen<CS_PacketPetRenameRes>({this, &PetManager::onPetRenameRes});
+  Listen<CS_PacketPetFeedRes>({this, &PetManager::onPetFeedRes});
+  Listen<CS_PacketPetEquipRes>({this, &PetManager::onPetEquipRes});
 }
 
 void PetManager::AppReset(Args pars) {
@@ -86,6 +82,15 @@ void PetManager::openPetResolve(std::vector<BagData> datas) {
            !petExist(thing.ID);
   });
   if (!datas.empty()) UIManager::OpenWindow("PetResolveWindow", {Value(datas)});
+}
+
+void PetManager::TellNews() {
+  SCRIPTED(PetManager, TellNews);
+  constexpr int kHungry = 7022;
+  if (isLevelUp)
+    UIManager::OpenWindow("PetLevelUpWindow");
+  else if (std::exchange(needMsgFeed, false))
+    TopUI::Instance().ShowTip(kHungry);
 }
 
 // Answers

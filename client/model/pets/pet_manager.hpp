@@ -1,17 +1,15 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 namespace Qm {
 struct PetDetail;
 struct PetInfo;
 }  // namespace Qm
 
-// The player's pets as the server last told them. It is made at the sign-in, and so hears each answer before
+// The player's pets as the server last told them. It is made at the start, and so hears each answer before
 // any window does.
-class PetManager : public Singleton<PetManager> {
+class PetManager : public Singleton<PetManager>, public Ears {
  public:
   using Record = std::shared_ptr<Qm::PetInfo>;
   static constexpr int kStages = 3, kFull = 100;
@@ -29,6 +27,7 @@ class PetManager : public Singleton<PetManager> {
   // Shows what became of those rewards that are pets of a kind which the player has already.
   void openPetResolve(std::vector<int> itemCodes, std::vector<int> counts);
   void openPetResolve(std::vector<BagData> datas);
+  void TellNews();  // after a round, when there is nothing else to tell: it has grown, or is hungry
 
   static std::shared_ptr<Qm::PetDetail> Row(int itemCode);
   static int CodeOfStage(int itemCode, int stage) { return itemCode / 10 * 10 + stage; }
@@ -43,12 +42,7 @@ class PetManager : public Singleton<PetManager> {
   void AppReset(Args pars);
 
  private:
-  template <class Reply>
-  void Hear(void (PetManager::*handler)(const Bytes&));
   template <class Reply, class Change>
   void Apply(const Bytes& ms, Change change);
   void TakeAlong(Record pet);
-
-  std::vector<Qm::MsgListening> messages;
-  Listening reset;
 };

@@ -1,7 +1,6 @@
 #include "client/model/player/role_manager.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -29,9 +28,8 @@ RoleInitialItem::RoleInitialItem(::Gender gender, RolePart site, std::string nam
 
 RoleManager::RoleManager() : root(PrefabManager::CreateEmptyObject("Role Root", Vector3(0))) {
   World::Keep(root.get());
-  auto& events = ClientMsgDispatcher::Instance();
-  events.Register(MH_RESET, MA_RESET, {this, &RoleManager::AppReset});
-  events.Register(MH_RoleInfo, MA_RoleLevelUp, {this, &RoleManager::onRoleLevelUp});
+  Listen(MH_RESET, MA_RESET, {this, &RoleManager::AppReset});
+  Listen(MH_RoleInfo, MA_RoleLevelUp, {this, &RoleManager::onRoleLevelUp});
 }
 RoleManager::~RoleManager() = default;
 

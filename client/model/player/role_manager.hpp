@@ -1,7 +1,7 @@
 #pragma once
-#include "client/core/singleton.hpp"
 #include "client/model/items/cart_data.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/singing.hpp"
 
 class Item;
@@ -32,7 +32,7 @@ struct RoleMotion {
 
 // All players that the client knows, with their records and their avatars, and who of them sits at this
 // phone.
-class RoleManager : public Singleton<RoleManager> {
+class RoleManager : public Singleton<RoleManager>, public Ears {
  public:
   static constexpr int TOTAL_PARTS_COUNT = kPartPlaces;
 

@@ -12,9 +12,8 @@ FIELDS(GameRecordManager, savePath, mCurRecorder, mIsReplay, mCurRecordFile);
 MAY_BE_NONE(GameRecordManager, mCurRecorder);
 METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetRoom);
 
-GameRecordManager::GameRecordManager()
-    : savePath(Device::persistentPath + "/museum/"),
-      reset(MH_RESET, MA_RESET, {this, &GameRecordManager::OnAppReset}) {
+GameRecordManager::GameRecordManager() : savePath(Device::persistentPath + "/museum/") {
+  Listen(MH_RESET, MA_RESET, {this, &GameRecordManager::OnAppReset});
   Files::MakeFolder(savePath);
 }
 

@@ -1,11 +1,11 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/records/dance_recorder.hpp"
+#include "client/net/ears.hpp"
 
 class Room;
 
 // Holds the recorder of the current match or playback, and knows where recordings are kept.
-class GameRecordManager : public Singleton<GameRecordManager> {
+class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
  public:
   GameRecordManager();
 
@@ -41,8 +41,6 @@ class GameRecordManager : public Singleton<GameRecordManager> {
 
  private:
   void PlaceSeatMarkers();  // the scripts'
-
-  Listening reset;
 };
 
 // Stands behind a recorder's CLASS line: recordings of that input mode are played back with it.

@@ -4,6 +4,6 @@
 namespace Texts {
 constexpr int kAnySong = 310, kAnyStage = 311, kInvitesToRoom = 319, kAskToSendOut = 325,
               kOnlyHostInvites = 362, kNotSoFast = 367, kNoWeddingStage = 415, kNoGrandWeddingStage = 416,
-              kSecondsLeft = 2327, kLeaveToWatch = 2490, kPetIsHungry = 7022, kNoSwimwear = 8048,
-              kGetOff = 8401, kComeAndDance = 9049;
+              kSecondsLeft = 2327, kLeaveToWatch = 2490, kNoSwimwear = 8048, kGetOff = 8401,
+              kComeAndDance = 9049;
 }  // namespace Texts

@@ -9,12 +9,12 @@ void AnswerWatch::Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nob
   Stop();
   this->nobodyAnswers = std::move(nobodyAnswers);
   end = Time::Real() + kPatience;
-  answer = {Client::Dispatcher(), id1, id2, [this](const Bytes&) { Stop(); }};
+  Listen(id1, id2, [this](const Bytes&) { Stop(); });
   TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
 }
 
 void AnswerWatch::Stop() {
-  answer = {};
+  StopListening();
   nobodyAnswers = nullptr;
   TimerManager::Instance().DelTimer({this, &AnswerWatch::Look});
 }

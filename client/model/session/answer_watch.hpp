@@ -1,11 +1,10 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/core/singleton.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 // The wait for the server's next word while a player signs in. The session has one, so a new question takes
 // the place of the one before. Whoever asked hears of it when no answer comes in time or the line ends.
-class AnswerWatch : public Singleton<AnswerWatch> {
+class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
  public:
   template <class Answer>
   void Await(MethodCallback1 nobodyAnswers) {
@@ -19,7 +18,6 @@ class AnswerWatch : public Singleton<AnswerWatch> {
  private:
   void Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
   void Look(Args = nullptr);
-  Qm::MsgListening answer;
   MethodCallback1 nobodyAnswers;
   double end = 0;
 };

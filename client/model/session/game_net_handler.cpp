@@ -37,34 +37,33 @@ FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEnterin
 constexpr int kSignedInElsewhere = 464;
 
 GameNetHandler::GameNetHandler() {
-  auto& replies = Client::Dispatcher();
-  replies.Register<CS_PacketLoginKeyRes>({this, &GameNetHandler::LoginKeyRes});
-  replies.Register<CS_PacketLoginRegisterRes>({this, &GameNetHandler::LoginRegisterRes});
-  replies.Register<CS_PacketLoginLoginRes>({this, &GameNetHandler::LoginLoginRes});
-  replies.Register<CS_PacketGsListRes>({this, &GameNetHandler::GsListRes});
-  replies.Register<CS_PacketEnterGameRes>({this, &GameNetHandler::EnterGameRes});
-  replies.Register<CS_PacketKickRes>({this, &GameNetHandler::LoginKickRes});
-  replies.Register<CS_PacketChannelenterRes>({this, &GameNetHandler::EnterChannelRes});
-  replies.Register<CS_PacketChannellistRes>({this, &GameNetHandler::GetChannelListRes});
-  replies.Register<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::GetSelfUserInfoRes});
-  replies.Register<CS_PacketCreateCharRes>({this, &GameNetHandler::CreateRoleRes});
-  replies.Register<CS_PacketBinFileVerRes>({this, &GameNetHandler::GetUpdateConfigVerRes});
-  replies.Register<CS_PacketBinFileRes>({this, &GameNetHandler::GetUpdateConfigRes});
-  replies.Register<CS_PacketUpdateInfoRes>({this, &GameNetHandler::NoticeUpdateInfoRes});
-  replies.Register<CS_PacketUpdateBagRes>({this, &GameNetHandler::NoticeBagChangedRes});
-  replies.Register<CS_PacketSystemNoticeRes>({this, &GameNetHandler::GetSystemNoticeRes});
-  replies.Register<CS_PacketAmIZhuboRes>({this, &GameNetHandler::OnGetAmIZhuboRes});
-  replies.Register<CS_PacketBindMobileRes>({this, &GameNetHandler::OnBindPhoneRes});
-  replies.Register<CS_PacketBinFileUpdateRes>({this, &GameNetHandler::ConfigUpdateNoticRes});
-  replies.Register<CS_PacketRoomCreateRes>({this, &GameNetHandler::CreateRoomRes});
-  replies.Register<CS_PacketRoomEnterRes>({this, &GameNetHandler::EnterRoomRes});
-  replies.Register<CS_PacketInviteRes>({this, &GameNetHandler::InviteRes});
-  replies.Register<CS_PacketRoomKindInfoRes>({this, &GameNetHandler::OnGetWeddingRooms});
-  replies.Register(PacketID::SOCIAL_PROTOCOL, PacketID2::SOCIAL_COUPLE_ONLINE,
-                   {this, &GameNetHandler::OnCoupleOnlineNotice});
-  replies.Register<CS_PacketBabyInRoomRes>({this, &GameNetHandler::OnEnterCoupleHouseRes});
-  replies.Register<CS_PacketInviteMaskRes>({this, &GameNetHandler::OnInviteMaskRes});
-  replies.Register<CS_PacketChatHengfuRes>({this, &GameNetHandler::OnHenFuRes});
+  Listen<CS_PacketLoginKeyRes>({this, &GameNetHandler::LoginKeyRes});
+  Listen<CS_PacketLoginRegisterRes>({this, &GameNetHandler::LoginRegisterRes});
+  Listen<CS_PacketLoginLoginRes>({this, &GameNetHandler::LoginLoginRes});
+  Listen<CS_PacketGsListRes>({this, &GameNetHandler::GsListRes});
+  Listen<CS_PacketEnterGameRes>({this, &GameNetHandler::EnterGameRes});
+  Listen<CS_PacketKickRes>({this, &GameNetHandler::LoginKickRes});
+  Listen<CS_PacketChannelenterRes>({this, &GameNetHandler::EnterChannelRes});
+  Listen<CS_PacketChannellistRes>({this, &GameNetHandler::GetChannelListRes});
+  Listen<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::GetSelfUserInfoRes});
+  Listen<CS_PacketCreateCharRes>({this, &GameNetHandler::CreateRoleRes});
+  Listen<CS_PacketBinFileVerRes>({this, &GameNetHandler::GetUpdateConfigVerRes});
+  Listen<CS_PacketBinFileRes>({this, &GameNetHandler::GetUpdateConfigRes});
+  Listen<CS_PacketUpdateInfoRes>({this, &GameNetHandler::NoticeUpdateInfoRes});
+  Listen<CS_PacketUpdateBagRes>({this, &GameNetHandler::NoticeBagChangedRes});
+  Listen<CS_PacketSystemNoticeRes>({this, &GameNetHandler::GetSystemNoticeRes});
+  Listen<CS_PacketAmIZhuboRes>({this, &GameNetHandler::OnGetAmIZhuboRes});
+  Listen<CS_PacketBindMobileRes>({this, &GameNetHandler::OnBindPhoneRes});
+  Listen<CS_PacketBinFileUpdateRes>({this, &GameNetHandler::ConfigUpdateNoticRes});
+  Listen<CS_PacketRoomCreateRes>({this, &GameNetHandler::CreateRoomRes});
+  Listen<CS_PacketRoomEnterRes>({this, &GameNetHandler::EnterRoomRes});
+  Listen<CS_PacketInviteRes>({this, &GameNetHandler::InviteRes});
+  Listen<CS_PacketRoomKindInfoRes>({this, &GameNetHandler::OnGetWeddingRooms});
+  Listen(PacketID::SOCIAL_PROTOCOL, PacketID2::SOCIAL_COUPLE_ONLINE,
+         {this, &GameNetHandler::OnCoupleOnlineNotice});
+  Listen<CS_PacketBabyInRoomRes>({this, &GameNetHandler::OnEnterCoupleHouseRes});
+  Listen<CS_PacketInviteMaskRes>({this, &GameNetHandler::OnInviteMaskRes});
+  Listen<CS_PacketChatHengfuRes>({this, &GameNetHandler::OnHenFuRes});
 
   tables.ask = [this](int number) { GetUpdateConfigReq(number); };
   tables.finished = [this] {

@@ -1,13 +1,13 @@
 #pragma once
 #include "client/core/native.hpp"
-#include "client/core/singleton.hpp"
 #include "client/model/session/play_time_watch.hpp"
 #include "client/model/session/server_tables.hpp"
+#include "client/net/ears.hpp"
 
 // The talk with the game server around the game itself: the key, accounts, the way into a server, its tables,
-// channels, and what it tells at any time. It is made before all managers and windows, so each of its
-// handlers runs before theirs.
-class GameNetHandler : public Singleton<GameNetHandler> {
+// channels, and what it tells at any time. It is made before all managers and windows that hear the
+// same, so each of its handlers runs before theirs.
+class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
  public:
   GameNetHandler();
   ~GameNetHandler() override;

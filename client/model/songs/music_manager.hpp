@@ -1,14 +1,13 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/sing_song_data.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 
 class AudioMixer;
 
 // The catalogue of all songs, in the order of their tables, and the stars that the player has won with them.
 // It is empty until the scripts call InitDatas. Look-ups give none, or 0, for what is not there.
-class MusicManager : public Singleton<MusicManager> {
+class MusicManager : public Singleton<MusicManager>, public Ears {
  public:
   using DanceSongs = std::vector<std::shared_ptr<DanceSongData>>;
   using SingSongs = std::vector<std::shared_ptr<SingSongData>>;
@@ -74,6 +73,4 @@ class MusicManager : public Singleton<MusicManager> {
  private:
   void LoadHasSingSongs();
   MethodCallback1 mOnDataLoaded;
-  Qm::MsgListening starInfo, starReward;
-  Listening reset;
 };

@@ -11,17 +11,13 @@ namespace {
 
 std::string KeyOf(int musicid, int diff) { return Format("{0}_{1}", musicid, diff); }
 
-template <class Reply>
-Qm::MsgListening Hear(Qm::HandleMsgCallback handler) {
-  return {Client::Dispatcher(), Reply::kFamily, Reply::kMessage, std::move(handler)};
-}
-
 }  // namespace
 
-MusicManager::MusicManager()
-    : starInfo(Hear<Qm::CS_PacketStarInfoRes>({this, &MusicManager::GetStarInfoRes})),
-      starReward(Hear<Qm::CS_PacketRoomStarGetRes>({this, &MusicManager::OnRoomStarGetRes})),
-      reset(MH_RESET, MA_RESET, {this, &MusicManager::AppReset}) {}
+MusicManager::MusicManager() {
+  Listen<Qm::CS_PacketStarInfoRes>({this, &MusicManager::GetStarInfoRes});
+  Listen<Qm::CS_PacketRoomStarGetRes>({this, &MusicManager::OnRoomStarGetRes});
+  Listen(MH_RESET, MA_RESET, {this, &MusicManager::AppReset});
+}
 
 int MusicManager::GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff) {
   SCRIPTED(MusicManager, GetSongStar, gamemode, musicid, diff);

@@ -12,7 +12,8 @@ METHODS(SevenBatMgr, IsTimeOut, SetIsTimeOut, HasReward, SetHasReward);
 using namespace Qm;
 
 SevenBatMgr::SevenBatMgr() {
-  Client::Dispatcher().Register<CS_PacketRechargeInfoRes>({this, &SevenBatMgr::onRechargeInfoRes});
+  Listen(MH_RESET, MA_RESET, {this, &SevenBatMgr::AppReset});
+  Listen<CS_PacketRechargeInfoRes>({this, &SevenBatMgr::onRechargeInfoRes});
 }
 
 void SevenBatMgr::JudgeReward(std::shared_ptr<CS_PacketSevenDayInfoRes> res) {

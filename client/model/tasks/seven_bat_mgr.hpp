@@ -1,11 +1,10 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/messages/quests.hpp"
 
 // Whether the first seven days are over, or a reward of theirs waits. It also tells the paid orders of each
 // growth of the account's total.
-class SevenBatMgr : public Singleton<SevenBatMgr> {
+class SevenBatMgr : public Singleton<SevenBatMgr>, public Ears {
  public:
   SevenBatMgr();
   bool IsTimeOut() const { return _isTimeOut; }
@@ -22,5 +21,4 @@ class SevenBatMgr : public Singleton<SevenBatMgr> {
 
  private:
   static constexpr int kUnknown = -1;
-  Listening reset{MH_RESET, MA_RESET, {this, &SevenBatMgr::AppReset}};
 };

@@ -9,10 +9,11 @@ FIELDS(TaskManager, growTaskInfos, dailyTask, badgeTask, finishiTasks, canGetTas
 using namespace Qm;
 
 TaskManager::TaskManager() {
-  Client::Dispatcher().Register<CS_PacketQuestInfoRes>({this, &TaskManager::onGetQuestInfoRes});
-  Client::Dispatcher().Register<CS_PacketGrowTaskInfoRes>({this, &TaskManager::onGetGrowthInfoRes});
-  Client::Dispatcher().Register<CS_PacketAchInfoRes>({this, &TaskManager::onGetQuestAchInfoRes});
-  Client::Dispatcher().Register<CS_PacketIntroPushRes>({this, &TaskManager::onQuestNoticeRes});
+  Listen(MH_RESET, MA_RESET, {this, &TaskManager::AppReset});
+  Listen<CS_PacketQuestInfoRes>({this, &TaskManager::onGetQuestInfoRes});
+  Listen<CS_PacketGrowTaskInfoRes>({this, &TaskManager::onGetGrowthInfoRes});
+  Listen<CS_PacketAchInfoRes>({this, &TaskManager::onGetQuestAchInfoRes});
+  Listen<CS_PacketIntroPushRes>({this, &TaskManager::onQuestNoticeRes});
 }
 
 void TaskManager::Init() { SCRIPTED(TaskManager, Init); }

@@ -1,10 +1,9 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 
 // Which tasks are finished, and whose rewards can be taken. The scripts read the server's answers
 // (content/scripts/tasks/tasks.lua). The lists are only ever cleared, so the guide may hold them.
-class TaskManager : public Singleton<TaskManager> {
+class TaskManager : public Singleton<TaskManager>, public Ears {
  public:
   TaskManager();
   void Init();
@@ -21,7 +20,4 @@ class TaskManager : public Singleton<TaskManager> {
 
   std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of those that are open
   std::vector<int> dailyTask, badgeTask, finishiTasks, canGetTasks;
-
- private:
-  Listening reset{MH_RESET, MA_RESET, {this, &TaskManager::AppReset}};
 };

@@ -71,10 +71,10 @@ void KeepOwnResult(std::vector<std::shared_ptr<Qm::PacketRecord>>& results, int 
 
 }  // namespace
 
-DanceMovieMgr::DanceMovieMgr()
-    : ownSlot(Client::Dispatcher(), OwnSlot::kFamily, OwnSlot::kMessage,
-              {this, &DanceMovieMgr::onGetSelfInfo}),
-      reset(MH_RESET, MA_RESET, {this, &DanceMovieMgr::AppReset}) {}
+DanceMovieMgr::DanceMovieMgr() {
+  Listen<OwnSlot>({this, &DanceMovieMgr::onGetSelfInfo});
+  Listen(MH_RESET, MA_RESET, {this, &DanceMovieMgr::AppReset});
+}
 
 void DanceMovieMgr::MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> me) {
   SCRIPTED(DanceMovieMgr, MinePacketUserInfoRecv, me);

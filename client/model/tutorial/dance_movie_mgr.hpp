@@ -1,12 +1,12 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/tutorial/dance_movie_config_cell.hpp"
 #include "client/net/client.hpp"
+#include "client/net/ears.hpp"
 
 // A tutorial is a recording that comes with the game, played back as if the player had danced it. This makes
 // his own copy of it, and knows whether one is playing.
-class DanceMovieMgr : public Singleton<DanceMovieMgr> {
+class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
  public:
   using GameType = DanceMovieConfigCell::GameType;
   using Items = std::vector<std::shared_ptr<Qm::PacketItemInfo>>;
@@ -34,6 +34,4 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr> {
   void AppReset(Args pars);
 
   std::shared_ptr<Qm::PacketUserInfo> _mine;
-  Qm::MsgListening ownSlot;
-  Listening reset;
 };

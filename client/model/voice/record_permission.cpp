@@ -16,7 +16,7 @@ namespace {
 constexpr double kSecondsToBegin = 3;  // a device that takes longer counts as refused
 }
 
-RecordPermission::RecordPermission() : focusing(MH_Activity, MA_Focus, {this, &RecordPermission::AppFocus}) {}
+RecordPermission::RecordPermission() { Listen(MH_Activity, MA_Focus, {this, &RecordPermission::AppFocus}); }
 
 void RecordPermission::AppFocus(Args args) {
   SCRIPTED(RecordPermission, AppFocus, args);

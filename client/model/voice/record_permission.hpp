@@ -1,12 +1,12 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "engine/base/routine.hpp"
 
 class AudioClip;
 
 // Whether the game may record. Some phones refuse in silence, so it listens for a moment: anything but zeros
 // is a yes.
-class RecordPermission : public Singleton<RecordPermission> {
+class RecordPermission : public Singleton<RecordPermission>, public Ears {
  public:
   enum class AuthType { OK, NO, UNKnown };
   static constexpr int SamplingRate = 8000;
@@ -30,5 +30,4 @@ class RecordPermission : public Singleton<RecordPermission> {
   void RecordEnd(MethodCallback1 meth);
 
   std::shared_ptr<AudioClip> clip;
-  Listening focusing;
 };

@@ -176,8 +176,7 @@ void QuicklyEnterRoom::EnterRoom(int usersn) {
 void QuicklyEnterRoom::Wake() {
   SCRIPTED(QuicklyEnterRoom, Wake);
   World::Keep(node);
-  status = MsgListening(Client::Dispatcher(), CS_PacketGetUserStatusRes::kFamily,
-                        CS_PacketGetUserStatusRes::kMessage, {this, &QuicklyEnterRoom::onUserStatusRes});
+  Listen<CS_PacketGetUserStatusRes>({this, &QuicklyEnterRoom::onUserStatusRes});
   Run(GiveUpLater());
 }
 
@@ -199,6 +198,6 @@ Routine QuicklyEnterRoom::GiveUpLater() {
 }
 
 void QuicklyEnterRoom::Finish() {
-  status = {};
+  StopListening();
   ::Destroy(node);
 }

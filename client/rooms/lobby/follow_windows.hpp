@@ -1,6 +1,7 @@
 #pragma once
 // The ways into a room that may lie in another channel.
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/singing.hpp"
 #include "client/ui/ui_window.hpp"
@@ -54,7 +55,7 @@ class EnterAnchorRoomWindow : public ChannelCrossingWindow {
 };
 
 // Follows a player from anywhere: it outlives scenes until the server has said where they are, or fails to.
-class QuicklyEnterRoom : public LuaBehaviour {
+class QuicklyEnterRoom : public LuaBehaviour, public Ears {
  public:
   static void EnterRoom(int usersn);
   void Wake() override;
@@ -66,5 +67,4 @@ class QuicklyEnterRoom : public LuaBehaviour {
  private:
   Routine GiveUpLater();
   void Finish();
-  Qm::MsgListening status;
 };

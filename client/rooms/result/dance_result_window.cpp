@@ -1,9 +1,9 @@
 #include "client/rooms/result/dance_result_window.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/upstairs.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -13,7 +13,6 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "client/rooms/result/shown_round.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -128,10 +127,8 @@ void DanceResultWindow::OnClose() {
     auto& room = Room::CurrentRoom();
     if (IsGuided() && room && room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_KTV) return;
     UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gaingcash});
-  } else if (Upstairs::PetLevelUp()) {
-    UIManager::OpenWindow("PetLevelUpWindow");
-  } else if (Upstairs::TakePetReminder()) {
-    TopUI::Instance().ShowTip(Helper::GetLanguage(Texts::kPetIsHungry), 0.5f);
+  } else {
+    PetManager::Instance().TellNews();
   }
   UIManager::CloseWindow("DanceMovieWindow");
 }

@@ -29,13 +29,7 @@ void ShelfCell::Wake() {
   MeiliGo = node->Find("meiliSpr");
   MeiliLab = Helper::GetElement<Label>(node, "meiliSpr/Label");
   soundEffect = node->Get<SoundEffect>();
-  ClientMsgDispatcher::Instance().Register(MH_ShopItemSelect, MA_ShopItemSelect,
-                                           {this, &ShelfCell::OnRefreshSelect});
-}
-
-void ShelfCell::OnDestroy() {
-  ClientMsgDispatcher::Instance().Unregister(MH_ShopItemSelect, MA_ShopItemSelect,
-                                             {this, &ShelfCell::OnRefreshSelect});
+  Listen(MH_ShopItemSelect, MA_ShopItemSelect, {this, &ShelfCell::OnRefreshSelect});
 }
 
 void ShelfCell::ShowItem(int code) {

@@ -2,12 +2,13 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/items/item_texts.hpp"
+#include "client/net/ears.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/base/held.hpp"
 
 // What the cells of all shops are: a thing with its name, frame and charm, marked while it is tried on.
-class ShelfCell : public LuaBehaviour {
+class ShelfCell : public LuaBehaviour, public Ears {
  public:
   Ref<Label> itemName, MeiliLab;
   Ref<Sprite> qualitySpr;
@@ -18,7 +19,6 @@ class ShelfCell : public LuaBehaviour {
   Held<Item> _ItemData;
 
   void Wake() override;
-  void OnDestroy() override;
   void ShowItem(int code);
   std::string AmountOf(std::int64_t amount);
   void Shine(bool on);  // only fine things to wear do

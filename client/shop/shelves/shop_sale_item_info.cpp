@@ -48,13 +48,7 @@ void ShopSaleItemInfo::Wake() {
   ShelfCell::Wake();
   BtnBuy->onClick.Set({this, &ShopSaleItemInfo::onBuyClicked});
   BtnGift->onClick.Set({this, &ShopSaleItemInfo::onGiftClicked});
-  Client::Dispatcher().Register<CS_PacketShopZhekouInfoRes>({this, &ShopSaleItemInfo::OnZhekouItemsRes});
-}
-
-void ShopSaleItemInfo::OnDestroy() {
-  Client::Dispatcher().Unregister(CS_PacketShopZhekouInfoRes::kFamily, CS_PacketShopZhekouInfoRes::kMessage,
-                                  {this, &ShopSaleItemInfo::OnZhekouItemsRes});
-  ShelfCell::OnDestroy();
+  Listen<CS_PacketShopZhekouInfoRes>({this, &ShopSaleItemInfo::OnZhekouItemsRes});
 }
 
 void ShopSaleItemInfo::OnZhekouItemsRes(const Bytes& ms) {

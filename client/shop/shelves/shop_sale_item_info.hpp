@@ -16,7 +16,6 @@ class ShopSaleItemInfo : public ShelfCell {
   MethodCallback2 _OnSelect;
 
   void Wake() override;
-  void OnDestroy() override;
   void Update() override;
   void OnClick() override;
 

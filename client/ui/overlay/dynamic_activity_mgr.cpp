@@ -14,10 +14,9 @@ constexpr float kRefreshSeconds = 90;
 }
 
 DynamicActivityMgr::DynamicActivityMgr() {
-  Client::Dispatcher().Register<Qm::CS_PacketMessageBoxRes>({this, &DynamicActivityMgr::onDynamicListRes});
-  Client::Dispatcher().Register<Qm::CS_PacketMessageBoxReadRes>(
-      {this, &DynamicActivityMgr::onDynamicReadRes});
-  ClientMsgDispatcher::Instance().Register(MH_RESET, MA_RESET, {this, &DynamicActivityMgr::AppReset});
+  Listen<Qm::CS_PacketMessageBoxRes>({this, &DynamicActivityMgr::onDynamicListRes});
+  Listen<Qm::CS_PacketMessageBoxReadRes>({this, &DynamicActivityMgr::onDynamicReadRes});
+  Listen(MH_RESET, MA_RESET, {this, &DynamicActivityMgr::AppReset});
 }
 
 void DynamicActivityMgr::StartMsgRefresh() {
@@ -109,8 +108,8 @@ void DynamicActivityMgr::AppReset(Args pars) {
   TimerManager::Instance().DelTimer({this, &DynamicActivityMgr::TimerDelay});
 }
 
-void DyActivityBtn::OnEnable() { news = Listening(MH_DyMsg, MA_Refresh, {this, &DyActivityBtn::Refresh}); }
-void DyActivityBtn::OnDisable() { news = {}; }
+void DyActivityBtn::OnEnable() { Listen(MH_DyMsg, MA_Refresh, {this, &DyActivityBtn::Refresh}); }
+void DyActivityBtn::OnDisable() { StopListening(); }
 
 void DyActivityBtn::Start() {
   Refresh({});

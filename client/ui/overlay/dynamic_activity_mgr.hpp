@@ -1,11 +1,11 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/messages/account.hpp"
 
 // The player's box of short news: gifts, likes, visits. It is fetched when the player enters the game and
 // then every 90 seconds; each change is told as MH_DyMsg / MA_Refresh.
-class DynamicActivityMgr : public Singleton<DynamicActivityMgr> {
+class DynamicActivityMgr : public Singleton<DynamicActivityMgr>, public Ears {
  public:
   using News = std::vector<std::shared_ptr<Qm::MessageBoxInfo>>;
   DynamicActivityMgr();
@@ -29,7 +29,7 @@ class DynamicActivityMgr : public Singleton<DynamicActivityMgr> {
 };
 
 // The button that opens the news: its dot is shown while something is unread.
-class DyActivityBtn : public LuaBehaviour {
+class DyActivityBtn : public LuaBehaviour, public Ears {
  public:
   Ref<Node> _redPoint;
   void OnEnable() override;
@@ -39,5 +39,4 @@ class DyActivityBtn : public LuaBehaviour {
  private:
   void Refresh(Args);
   void OnButton(Node*);
-  Listening news;
 };

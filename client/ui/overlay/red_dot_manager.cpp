@@ -8,9 +8,7 @@ CLASS(RedDotManager, LuaObjectBase);
 
 static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
 
-RedDotManager::RedDotManager() {
-  Client::Dispatcher().Register<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes});
-}
+RedDotManager::RedDotManager() { Listen<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes}); }
 
 void RedDotManager::GetAllRedPoint() {
   SCRIPTED(RedDotManager, GetAllRedPoint);

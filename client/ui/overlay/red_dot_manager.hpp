@@ -1,12 +1,12 @@
 #pragma once
 #include <array>
 
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 #include "client/protocol/enums.hpp"
 
 // Whether something new waits behind a button. The server is asked when the player enters the lobby, each
 // kind at most every 30 seconds; windows look when they open, and clear the dot when the player has seen it.
-class RedDotManager : public Singleton<RedDotManager> {
+class RedDotManager : public Singleton<RedDotManager>, public Ears {
  public:
   RedDotManager();
   void GetAllRedPoint();

@@ -22,9 +22,7 @@ void TopTouchEffect::Wake() {
   tail->SetActive(false);
 }
 
-void TopTouchEffect::Start() {
-  loading = Listening(MH_Loading, MA_Start, {this, &TopTouchEffect::MousePressUp});
-}
+void TopTouchEffect::Start() { Listen(MH_Loading, MA_Start, {this, &TopTouchEffect::MousePressUp}); }
 
 void TopTouchEffect::Update() {
   if (Input::KeyDown(Key::Escape)) CallLater("onQuitButtonClick", 0.1);

@@ -1,10 +1,10 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/ears.hpp"
 
 // Answers every touch with a small effect, again and again while the finger rests, and follows it with a tail
 // when it moves. Also hands the back key on. It is silent during a match.
-class TopTouchEffect : public LuaBehaviour {
+class TopTouchEffect : public LuaBehaviour, public Ears {
  public:
   static TopTouchEffect* Instance() { return instance.get(); }
 
@@ -28,7 +28,6 @@ class TopTouchEffect : public LuaBehaviour {
   void MousePressUp(Args) { OnPress(false, {}); }
 
   static inline Ref<TopTouchEffect> instance;
-  Listening loading;
   Vector2 finger{0};
   bool intouch = false, ismove = false;
 };

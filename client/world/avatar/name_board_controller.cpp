@@ -89,9 +89,9 @@ void NameBoards::LateUpdate() {
 void NameBoardController::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
-  hidings = {MH_MainCamera, MA_Hide, ClinetMessage([this](Args isHidden) {
-               node->Parent()->Need("Camera")->Need<Camera>()->SetEnabled(!isHidden.Get<bool>(0));
-             })};
+  Listen(MH_MainCamera, MA_Hide, [this](Args isHidden) {  // what is written over the world goes with it
+    node->Parent()->Need("Camera")->Need<Camera>()->SetEnabled(!isHidden.Get<bool>(0));
+  });
 }
 UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {
   SCRIPTED_STATIC(NameBoardController, CreateNameBoard, role);

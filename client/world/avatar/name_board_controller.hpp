@@ -1,6 +1,6 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/net/ears.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 
@@ -45,7 +45,7 @@ class NameBoards : public LuaBehaviour {
   std::map<int, Ref<Node>> boards;  // by the id of whom they follow
 };
 
-class NameBoardController : public NameBoards {
+class NameBoardController : public NameBoards, public Ears {
  public:
   NameBoardController() : NameBoards(8) {}
   static inline Ref<NameBoardController> Instance;
@@ -55,9 +55,6 @@ class NameBoardController : public NameBoards {
   static void Show();
   static void Hide();
   void Wake() override;
-
- private:
-  Listening hidings;  // of the world's camera: what is written over the world goes with it
 };
 
 class NameBoradController2 : public NameBoards {  // of preview windows

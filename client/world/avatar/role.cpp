@@ -55,7 +55,7 @@ void Role::Initialize() {
   parts.clear();
   dance = node->GetOrAdd<::DanceAnimator>();
   dance->SetAnimator(animator);
-  ClientMsgDispatcher::Instance().Register(MH_RESET, MA_RESET, {this, &Role::AppReset});
+  Listen(MH_RESET, MA_RESET, {this, &Role::AppReset});
 }
 
 void Role::AppReset(Args pars) {
@@ -65,7 +65,6 @@ void Role::AppReset(Args pars) {
 
 void Role::OnDestroy() {
   LuaBehaviour::OnDestroy();
-  ClientMsgDispatcher::Instance().Unregister(MH_RESET, MA_RESET, {this, &Role::AppReset});
   if (nameBoard) {
     ShowName(false, false);
     Destroy(nameBoard->node);

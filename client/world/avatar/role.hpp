@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/player/role_data.hpp"
+#include "client/net/ears.hpp"
 #include "client/world/avatar/companion.hpp"
 #include "client/world/avatar/expression_manager.hpp"
 #include "client/world/avatar/role_controller.hpp"
@@ -21,7 +22,7 @@ struct AnimRandTimeCell {  // one of the clips that an idle avatar plays in turn
 // An avatar: a body whose skeleton carries exchangeable parts, with what belongs to its player around it. The
 // template "Avatar/Role" brings the controller, the capsule and a sound source; the body is "Avatar/Body".
 // The scripts dress it.
-class Role : public LuaBehaviour {
+class Role : public LuaBehaviour, public Ears {
  public:
   // The body and its parts
   Ref<SkinnedMesh> mFace;  // shows expressions and mouths

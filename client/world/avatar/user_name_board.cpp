@@ -1,7 +1,6 @@
 #include "client/world/avatar/user_name_board.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -42,20 +41,13 @@ void UserNameBoard::Wake() {
   LuaBehaviour::Wake();
   if (panel) panelHeight = panel->node->LocalPosition().y;
   nameLabel->SetAlpha(0);
-  auto& events = ClientMsgDispatcher::Instance();
-  events.Register(MH_Badge, MA_Badge, {this, &UserNameBoard::OnBadge});
-  events.Register(MH_Dance, MA_LingWu, {this, &UserNameBoard::OnLingwu});
-  nickChanges = {Client::Dispatcher(),
-                 Qm::PacketID::ITEM_PROTOCOL,
-                 Qm::PacketID2::ITEM_CHANGENICK,
-                 {this, &UserNameBoard::OnChangeNick}};
+  Listen(MH_Badge, MA_Badge, {this, &UserNameBoard::OnBadge});
+  Listen(MH_Dance, MA_LingWu, {this, &UserNameBoard::OnLingwu});
+  Listen(Qm::PacketID::ITEM_PROTOCOL, Qm::PacketID2::ITEM_CHANGENICK, {this, &UserNameBoard::OnChangeNick});
 }
 
 void UserNameBoard::OnDestroy() {
   LuaBehaviour::OnDestroy();
-  auto& events = ClientMsgDispatcher::Instance();
-  events.Unregister(MH_Badge, MA_Badge, {this, &UserNameBoard::OnBadge});
-  events.Unregister(MH_Dance, MA_LingWu, {this, &UserNameBoard::OnLingwu});
   if (isExtra)
     NameBoradController2::Remove(roleId);
   else

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -9,7 +9,7 @@ class Role;
 
 // The board that floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and
 // experience. The template "Element/UserNameBoard" brings its widgets, a pool makes it, the avatar moves it.
-class UserNameBoard : public LuaBehaviour {
+class UserNameBoard : public LuaBehaviour, public Ears {
  public:
   Ref<Label> nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp;
   Ref<Node> lingwu, badgeGo, guildGO, m_Perfect, addExp;
@@ -53,7 +53,6 @@ class UserNameBoard : public LuaBehaviour {
  private:
   Routine Reveal();
   void Restart(std::string_view routine);
-  Qm::MsgListening nickChanges;
   Handle role;
   int roleId = 0;  // its object's, under which the pool knows this board
   Ref<Node> roleNode;

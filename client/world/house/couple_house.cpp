@@ -52,34 +52,27 @@ void CoupleHouse::SetCurrentHouse(std::shared_ptr<CoupleHouse> house) {
   if (auto last = std::exchange(CurrentHouse, std::move(house))) last->Release();
 }
 
-template <class Reply>
-void CoupleHouse::Hear(void (CoupleHouse::*handler)(const Bytes&)) {
-  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
-                        HandleMsgCallback(this, handler));
-}
-
 void CoupleHouse::Init() {
   SCRIPTED(CoupleHouse, Init);
-  Hear<CS_PacketBabyInRoomRes>(&CoupleHouse::OnEnterCoupleHouseRes);
-  Hear<CS_PacketBabyWalkRes>(&CoupleHouse::OnWalkRes);
-  Hear<CS_PacketHouseEnterPosRes>(&CoupleHouse::OnCoupleHouseEnterPos);
-  Hear<CS_PacketBabyInfoRes>(&CoupleHouse::OnGetBabyInfo);
-  Hear<CS_PacketBabyAdoptRes>(&CoupleHouse::OnBabyAdoptRes);
-  Hear<CS_PacketBabyCallbackRes>(&CoupleHouse::OnBabyCallBackRes);
-  Hear<CS_PacketBabyFeedRes>(&CoupleHouse::OnBabyFeedRes);
-  Hear<CS_PacketBabyPlayRes>(&CoupleHouse::OnBabyPlayRes);
-  Hear<CS_PacketBabyOutRes>(&CoupleHouse::OnBabyOutRes);
-  Hear<CS_PacketBabyEvolRes>(&CoupleHouse::OnBabyEvolUpRes);
-  Hear<CS_PacketBabyRenameRes>(&CoupleHouse::OnBabyRenameRes);
-  Hear<CS_PacketItemShopBuyRes>(&CoupleHouse::onShopBuyRes);
-  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage(this, &CoupleHouse::AppReset));
-  events.emplace_back(MH_Reconnect, MA_Refresh, ClinetMessage(this, &CoupleHouse::OnReconnect));
+  Listen<CS_PacketBabyInRoomRes>({this, &CoupleHouse::OnEnterCoupleHouseRes});
+  Listen<CS_PacketBabyWalkRes>({this, &CoupleHouse::OnWalkRes});
+  Listen<CS_PacketHouseEnterPosRes>({this, &CoupleHouse::OnCoupleHouseEnterPos});
+  Listen<CS_PacketBabyInfoRes>({this, &CoupleHouse::OnGetBabyInfo});
+  Listen<CS_PacketBabyAdoptRes>({this, &CoupleHouse::OnBabyAdoptRes});
+  Listen<CS_PacketBabyCallbackRes>({this, &CoupleHouse::OnBabyCallBackRes});
+  Listen<CS_PacketBabyFeedRes>({this, &CoupleHouse::OnBabyFeedRes});
+  Listen<CS_PacketBabyPlayRes>({this, &CoupleHouse::OnBabyPlayRes});
+  Listen<CS_PacketBabyOutRes>({this, &CoupleHouse::OnBabyOutRes});
+  Listen<CS_PacketBabyEvolRes>({this, &CoupleHouse::OnBabyEvolUpRes});
+  Listen<CS_PacketBabyRenameRes>({this, &CoupleHouse::OnBabyRenameRes});
+  Listen<CS_PacketItemShopBuyRes>({this, &CoupleHouse::onShopBuyRes});
+  Listen(MH_RESET, MA_RESET, {this, &CoupleHouse::AppReset});
+  Listen(MH_Reconnect, MA_Refresh, {this, &CoupleHouse::OnReconnect});
 }
 
 void CoupleHouse::Release() {
   SCRIPTED(CoupleHouse, Release);
-  messages.clear();
-  events.clear();
+  StopListening();
   ClearRolesAndBaby();
 }
 

@@ -1,6 +1,5 @@
 #include "client/world/scene/camera_control.hpp"
 
-#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/model/room/room.hpp"
@@ -43,19 +42,10 @@ void CameraControl::Wake() {
   camera = node->Get<Camera>();
   animator = node->Get<::Animator>();
   overlook = node->GetOrAdd<Overlook>();
-  auto& events = ClientMsgDispatcher::Instance();
-  events.Register(MH_Room, MA_MoveCamera, {this, &CameraControl::OnMoveCamera});
-  events.Register(MH_Room, MA_RotateCamera, {this, &CameraControl::OnRotateCamera});
-  events.Register(MH_Room, MA_ScaleCamera, {this, &CameraControl::OnScaleCamera});
-  events.Register(MH_MainCamera, MA_Hide, {this, &CameraControl::OnHideCamera});
-}
-void CameraControl::OnDestroy() {
-  LuaBehaviour::OnDestroy();
-  auto& events = ClientMsgDispatcher::Instance();
-  events.Unregister(MH_Room, MA_MoveCamera, {this, &CameraControl::OnMoveCamera});
-  events.Unregister(MH_Room, MA_RotateCamera, {this, &CameraControl::OnRotateCamera});
-  events.Unregister(MH_Room, MA_ScaleCamera, {this, &CameraControl::OnScaleCamera});
-  events.Unregister(MH_MainCamera, MA_Hide, {this, &CameraControl::OnHideCamera});
+  Listen(MH_Room, MA_MoveCamera, {this, &CameraControl::OnMoveCamera});
+  Listen(MH_Room, MA_RotateCamera, {this, &CameraControl::OnRotateCamera});
+  Listen(MH_Room, MA_ScaleCamera, {this, &CameraControl::OnScaleCamera});
+  Listen(MH_MainCamera, MA_Hide, {this, &CameraControl::OnHideCamera});
 }
 
 // Each frame

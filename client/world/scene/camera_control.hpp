@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
-#include "client/core/singleton.hpp"
+#include "client/net/ears.hpp"
 #include "engine/animation/animator.hpp"
 #include "engine/graphics/camera.hpp"
 
@@ -11,7 +11,7 @@ class RoleController;
 // Drives the one camera that shows all world scenes. A scene hands it a starting pose, a range and a fixed
 // view; it then follows a locked avatar, moves freely with the sticks, plays the camera clips of matches, or
 // stands still.
-class CameraControl : public LuaBehaviour {
+class CameraControl : public LuaBehaviour, public Ears {
  public:
   static inline Ref<CameraControl> Instance;
   CallbackList<> onCameraMove;
@@ -58,7 +58,6 @@ class CameraControl : public LuaBehaviour {
 
   void Wake() override;
   void Update() override;
-  void OnDestroy() override;
 
  private:
   struct View {  // a pose that a scene gave

@@ -1,6 +1,5 @@
 #include "client/world/scene/work_lead.hpp"
 
-#include "client/core/client_msg_dispatcher.hpp"
 #include "engine/objects/world.hpp"
 
 namespace WorkLead {
@@ -121,11 +120,10 @@ void WorkLeadPack::addRecord(std::string key, Value value) {
 void WorkLeadPack::Wake() {
   LuaBehaviour::Wake();
   World::Keep(node);
-  ClientMsgDispatcher::Instance().Register(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
+  Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
 }
 void WorkLeadPack::OnDestroy() {
   LuaBehaviour::OnDestroy();
-  ClientMsgDispatcher::Instance().Unregister(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
   for (auto& brick : bricks) brick->release();
 }
 

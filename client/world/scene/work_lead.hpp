@@ -2,6 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/work_lead_step.hpp"
+#include "client/net/ears.hpp"
 
 // Flows that go on across a change of scene. A list of values tells the steps:
 //
@@ -53,7 +54,7 @@ class WaitTime : public Brick {
   float time = 0;
 };
 
-class WorkLeadPack : public LuaBehaviour {
+class WorkLeadPack : public LuaBehaviour, public Ears {
  public:
   static WorkLeadPack* AddWorkLead(Args ob);
   WorkLeadPack* AutoDestroy();  // at the latest 10 seconds from now

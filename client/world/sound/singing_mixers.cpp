@@ -18,8 +18,7 @@ static void Set(const char* parameter, float value) {
 void SingBgSetMixer::Wake() {
   LuaBehaviour::Wake();
   mAudioSource = node->Get<AudioSource>();
-  surround =
-      Listening(MsgHandle::MH_Sing, MsgAction::MA_SetBgSurround, {this, &SingBgSetMixer::OnSetBgSurround});
+  Listen(MH_Sing, MA_SetBgSurround, {this, &SingBgSetMixer::OnSetBgSurround});
 }
 
 void SingBgSetMixer::OnSetBgSurround(Args args) {
@@ -29,15 +28,11 @@ void SingBgSetMixer::OnSetBgSurround(Args args) {
 
 void SingVoiceSetMixer::Wake() {
   LuaBehaviour::Wake();
-  mAudioSource = node->Get<AudioSource>();
-  mAudioSource->group = Group("voc_pitch");
-  const std::pair<MsgAction, void (SingVoiceSetMixer::*)(Args)> events[] = {
-      {MsgAction::MA_SetVoiceSfx, &SingVoiceSetMixer::OnSetVoiceSfx},
-      {MsgAction::MA_SetVoiceReverb, &SingVoiceSetMixer::OnSetVoiceReverb},
-      {MsgAction::MA_SetVoiceReverbNum, &SingVoiceSetMixer::OnSetVoiceReverbNum},
-      {MsgAction::MA_SetVoiceChangePitch, &SingVoiceSetMixer::OnSetVoiceChangePitch}};
-  for (auto& [action, handler] : events)
-    listening.emplace_back(MsgHandle::MH_Sing, action, ClinetMessage(this, handler));
+  node->Need<AudioSource>()->group = Group("voc_pitch");
+  Listen(MH_Sing, MA_SetVoiceSfx, {this, &SingVoiceSetMixer::OnSetVoiceSfx});
+  Listen(MH_Sing, MA_SetVoiceReverb, {this, &SingVoiceSetMixer::OnSetVoiceReverb});
+  Listen(MH_Sing, MA_SetVoiceReverbNum, {this, &SingVoiceSetMixer::OnSetVoiceReverbNum});
+  Listen(MH_Sing, MA_SetVoiceChangePitch, {this, &SingVoiceSetMixer::OnSetVoiceChangePitch});
 }
 
 void SingVoiceSetMixer::OnSetVoiceSfx(Args args) {

@@ -66,7 +66,7 @@ void SoundController::Wake() {
   mSoundAudio = effects->Add<EffectSource>();
   mUserSound = effects->Add<AudioSource>();
   initialize();
-  reset = Listening(MsgHandle::MH_RESET, MsgAction::MA_RESET, {this, &SoundController::AppReset});
+  Listen(MH_RESET, MA_RESET, {this, &SoundController::AppReset});
 }
 
 void SoundController::OnDestroy() {

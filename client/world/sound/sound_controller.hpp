@@ -1,5 +1,5 @@
 #pragma once
-#include "client/core/client_msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/world/sound/effect_source.hpp"
 #include "engine/base/held.hpp"
 
@@ -8,7 +8,7 @@ class SongData;
 // All sound of the game: background music with its playlist, the song of a match or of karaoke as two tracks,
 // effects by their number, and the voices of players. It keeps the volumes that the player has set. The
 // scripts fill the playlist.
-class SoundController : public LuaBehaviour {
+class SoundController : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SoundController> Instance;
 
@@ -81,5 +81,4 @@ class SoundController : public LuaBehaviour {
   Held<AudioClip> m_ShortClip, nextTrack;
   bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
   RoutineHandle _startBgMusic;
-  Listening reset;
 };

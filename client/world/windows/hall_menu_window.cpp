@@ -1,7 +1,7 @@
 #include "client/world/windows/hall_menu_window.hpp"
 
 #include "client/core/ui_names.hpp"
-#include "client/core/upstairs.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -92,7 +92,7 @@ void HallMenuWindow::OnOpenPet() {
   SCRIPTED(HallMenuWindow, OnOpenPet);
   Leave();
   std::string tip;
-  if (Upstairs::MayOpenWindow(NameOf(UINames::PetWindow), tip))
+  if (GuideManager::Instance().CheckCanOpenWindow(NameOf(UINames::PetWindow), tip))
     OpenNamed(UINames::PetWindow);
   else
     TopUI::Instance().ShowTip(tip, 0.5f);

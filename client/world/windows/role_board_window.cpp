@@ -104,13 +104,11 @@ void DragRoleBoardWindow::OnOpen(Args pars) {
   Begin(pars, pars.Get<int>(2, 0) != 0 ? "Mask/BottomRightPos2" : "Mask/BottomRightPos");
   CenterBetween(*dragPanel, *topLeft, *bottomRight);
   lotteryStand = FindChild("Mask/DragPanel/lotteryTaiZi");
-  ClientMsgDispatcher::Instance().Register(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi,
-                                           {this, &DragRoleBoardWindow::OnShowLotteryTaiZi});
+  Listen(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi, {this, &DragRoleBoardWindow::OnShowLotteryTaiZi});
 }
 void DragRoleBoardWindow::OnClose() {
   SCRIPTED(DragRoleBoardWindow, OnClose);
-  ClientMsgDispatcher::Instance().Unregister(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi,
-                                             {this, &DragRoleBoardWindow::OnShowLotteryTaiZi});
+  StopListening();
   UIWindow::OnClose();
 }
 void DragRoleBoardWindow::OnShowLotteryTaiZi(Args pars) {

@@ -3,11 +3,10 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room_texts.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 
@@ -27,10 +26,8 @@ void RoleLevelUpWindow::onBtnOkClicked() {
   SCRIPTED(RoleLevelUpWindow, onBtnOkClicked);
   if (!_gifts.empty()) {
     Qm::UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gcash});
-  } else if (Upstairs::PetLevelUp()) {
-    Qm::UIManager::OpenWindow("PetLevelUpWindow");
-  } else if (Upstairs::TakePetReminder()) {
-    TopUI::Instance().ShowTip(Helper::GetLanguage(Texts::kPetIsHungry), 0.5f);
+  } else {
+    PetManager::Instance().TellNews();
   }
   RoleManager::Instance().isLevelUp = false;
   Qm::UIManager::CloseWindow(Name(), true);
@@ -90,5 +87,5 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
   }
   Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(kForYou)});
   Qm::UIManager::CloseWindow(Name(), true);
-  Upstairs::ReportGain("红心奖励", codes, counts);
+  AliCollection::gainItems("红心奖励", codes, counts);
 }

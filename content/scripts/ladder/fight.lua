@@ -2,8 +2,6 @@
 
 LadderFight = {}
 
-local kPetIsHungry = 7022
-
 local earned -- the player's record of the latest fight, until he is back at the ladder
 
 function LadderFight.Open(room)
@@ -45,11 +43,8 @@ function LadderFight.HandOutRewards()
     Qm.UIManager.OpenWindow('RoleLevelUpWindow', { roles:SelfData().Level, record.giftid, record.base_gcash })
   elseif #record.giftid > 0 then
     Qm.UIManager.OpenWindow('HeartGiftWindow', { record.giftid, record.base_gcash })
-  elseif PetManager.Instance.isLevelUp then
-    Qm.UIManager.OpenWindow('PetLevelUpWindow')
-  elseif PetManager.Instance.needMsgFeed then
-    PetManager.Instance.needMsgFeed = false
-    Hint(kPetIsHungry)
+  else
+    PetManager.Instance:TellNews()
   end
   return true
 end
