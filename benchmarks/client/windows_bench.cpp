@@ -1,5 +1,4 @@
 #include "benchmarks/bench.hpp"
-#include "client/ui/lists/chat_update_helper.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -47,11 +46,12 @@ BENCH(long_list, "ms") {
   auto* view = list->Add<ScrollView>();
   auto* board = Make<Widget>(list, "board", {0, 250}, 600, 500);
   board->SetPivot(Pivot::Top);
-  auto* row = Make<HoleMask>(board->node, "element", {0, 0}, 600, 60);
+  auto* row = Make<Image>(board->node, "element", {0, 0}, 600, 60);
+  row->SetTexture(Geometry::White());
   row->SetPivot(Pivot::Top);
   Make<Label>(row->node, "name", {-150, -30}, 280, 24);
   Make<Label>(row->node, "score", {150, -30}, 280, 24);
-  TableView::TableScrollView<RankCell> rows(view, board, row, list->Add<ChatUpdateHelper>());
+  TableView::TableScrollView<RankCell> rows(row->node);
   rows.setData(10'000);
   World::Frame(1.0 / 60);
 

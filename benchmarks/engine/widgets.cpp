@@ -31,6 +31,12 @@ T* Make(Node* parent, Vector2 at, int width, int height) {
   return widget;
 }
 
+Image* MakePlain(Node* parent, Vector2 at, int width, int height) {
+  auto* image = Make<Image>(parent, at, width, height);
+  image->SetTexture(Geometry::White());
+  return image;
+}
+
 double FrameMilliseconds(const std::function<void(int)>& move) {
   int frame = 0;
   for (int i = 0; i < 10; ++i) move(frame++), World::Frame(1.0 / 60);
@@ -48,7 +54,7 @@ BENCH(moving_widgets, "ms") {
   for (int i = 0; i < 300; ++i) {
     Vector2 at(i % 20 * 40 - 400, i / 20 * 40 - 300);
     if (i % 3)
-      nodes.push_back(Make<HoleMask>(interface.camera, at, 30, 30)->node);
+      nodes.push_back(MakePlain(interface.camera, at, 30, 30)->node);
     else {
       auto* label = Make<Label>(interface.camera, at, 100, 20);
       label->SetText("Dancer " + std::to_string(i));
@@ -64,7 +70,7 @@ BENCH(moving_widgets, "ms") {
 BENCH(still_widgets, "ms") {
   Interface interface;
   for (int i = 0; i < 1000; ++i)
-    Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
+    MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
   return FrameMilliseconds([](int) {});
 }
 
@@ -85,7 +91,7 @@ BENCH(coming_widgets, "ms") {
   Interface interface;
   std::vector<Node*> nodes;
   for (int i = 0; i < 1000; ++i)
-    nodes.push_back(Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18)->node);
+    nodes.push_back(MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18)->node);
   return FrameMilliseconds(
       [&](int frame) { nodes[static_cast<std::size_t>(frame / 2 % 1000)]->SetActive(frame % 2); });
 }

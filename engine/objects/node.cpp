@@ -131,12 +131,6 @@ void Node::Lacks(std::string_view what) const {
 
 std::string Node::Path() const { return parent ? parent->Path() + "/" + name : name; }
 
-Scene* Node::GetScene() const {
-  auto* top = this;
-  while (top->parent) top = top->parent;
-  return top->scene;
-}
-
 // Activity: all components of a tree are woken before any is enabled.
 
 void Node::SetActive(bool on) {

@@ -31,7 +31,6 @@ class Node final : public Object {
   Node* Need(std::string_view path) const;  // for whoever goes on from it: none is an error that names it
   bool IsBelow(const Node* other) const;    // or the same
   std::string Path() const;
-  Scene* GetScene() const;
 
   bool Active() const { return active; }  // its own flag
   bool IsActive() const { return activeInTree; }

@@ -9,7 +9,6 @@ class Image : public Widget {
   void SetTexture(std::shared_ptr<Texture> value);
   const std::shared_ptr<Texture>& GetMask() const { return mask; }
   void SetMask(std::shared_ptr<Texture> value);  // its alpha counts
-  float FillAmount() const { return fillAmount; }
   void SetFillAmount(float value);
   void SetUvRect(const Rect& value);  // the part that is shown, from the lower left corner
   void CropToFill();                  // the middle of the picture, in the widget's proportions

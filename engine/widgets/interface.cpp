@@ -4,7 +4,6 @@
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
-#include "engine/widgets/hole_mask.hpp"
 #include "engine/widgets/label.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
@@ -118,7 +117,6 @@ Hit HitAt(Vector2 point) {
         continue;
       Vector3 world = node->ToWorld(at);
       if (!panel->IsInside(world)) continue;
-      if (auto* mask = node->Get<HoleMask>(); mask && mask->LetsThrough(world)) continue;
       std::pair standing(panel->OrderOfContent(), Standing(node, panel->node));
       if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = world;
     }

@@ -50,7 +50,6 @@ void Label::Paint(T& field, const T& value) {
 }
 void Label::SetEffect(TextEffect value) { Paint(effect, value); }
 void Label::SetEffectColor(Color value) { Paint(effectColor, value); }
-void Label::SetEffectDistance(float value) { Paint(effectDistance, value); }
 void Label::SetApplyGradient(bool value) { Paint(applyGradient, value); }
 void Label::SetGradientTop(Color value) { Paint(gradientTop, value); }
 void Label::SetGradientBottom(Color value) { Paint(gradientBottom, value); }

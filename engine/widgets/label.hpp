@@ -29,11 +29,9 @@ class Label : public Widget {
   TextEffect Effect() const { return effect; }
   void SetEffect(TextEffect value);
   void SetEffectColor(Color value);
-  void SetEffectDistance(float value);
   void SetApplyGradient(bool value);
   void SetGradientTop(Color value);
   void SetGradientBottom(Color value);
-  bool Markup() const { return markup; }
   void SetMarkup(bool value);
 
   const std::string& ProcessedText() const;  // with its line breaks, shortened when it has to be

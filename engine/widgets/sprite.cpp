@@ -5,7 +5,7 @@
 CLASS(Sprite, Widget);
 PRIVATE_FIELDS(Sprite, atlas, sprite, fillAmount, fillDirection, fillFromEnd, flip, leftType, topType,
                rightType, bottomType, centerType, pixelSnap);
-METHODS(Sprite, SetAtlas, SpriteName, SetSprite, FillAmount, SetFillAmount, SetFlip);
+METHODS(Sprite, SetAtlas, SpriteName, SetSprite, SetFillAmount, SetFlip);
 CLASS(SpriteAnimation, Component);
 FIELDS(SpriteAnimation, prefix, framesPerSecond, loop, snap);
 METHODS(SpriteAnimation, Frames, SetPrefix, Rebuild, Play, PlayOnce, PlayReverse, Pause, Rewind, IsPlaying);

@@ -16,8 +16,7 @@ class Sprite : public Widget {
   const Atlas::Entry* Entry() const;
   void MakePixelPerfect() override;
 
-  float FillAmount() const { return fillAmount; }  // 0 to 1
-  void SetFillAmount(float value);
+  void SetFillAmount(float value);  // 0 to 1
   FillDirection fillDirection = FillDirection::Horizontal;
   bool fillFromEnd = false;
   void SetFlip(Flip value);

@@ -5,7 +5,6 @@
 #include "engine/widgets/drag_item.hpp"
 #include "engine/widgets/drop_down.hpp"
 #include "engine/widgets/grid.hpp"
-#include "engine/widgets/hole_mask.hpp"
 #include "engine/widgets/image.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "engine/widgets/interface.hpp"

@@ -183,20 +183,3 @@ TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
   EXPECT_EQ(node->Find("a")->LocalPosition().y, -50);
   EXPECT_EQ(node->Find("b")->LocalPosition().y, -125);
 }
-
-TEST_F(Controls, OnlyTheHoleLetsTouchesThrough) {
-  int taps = 0;
-  auto* below = Make<Widget>(camera, "below", {0, 0}, 900, 600, true);
-  Listener::Get(below->node)->onClick.Add([&](Node*) { ++taps; });
-  auto* mask = Make<HoleMask>(camera, "mask", {0, 0}, 2000, 2000, true);
-  Frame();
-  for (auto [shape, expected] :
-       {std::pair(HoleShape::None, 0), {HoleShape::Rectangle, 2}, {HoleShape::Circle, 1}}) {
-    mask->SetHole(shape, {50, 50, 100, 100});
-    taps = 0;
-    Tap({100, 100});
-    Tap({55, 55});
-    Tap({0, 0});
-    EXPECT_EQ(taps, expected) << NameOf(shape);
-  }
-}

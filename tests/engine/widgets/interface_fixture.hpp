@@ -36,6 +36,13 @@ struct InterfaceTest : testing::Test {
     }
     return widget;
   }
+  // A white rectangle.
+  Image* MakePlain(Node* parent, std::string name, Vector2 at, int width, int height,
+                   bool touchable = false) {
+    auto* image = Make<Image>(parent, std::move(name), at, width, height, touchable);
+    image->SetTexture(Geometry::White());
+    return image;
+  }
 
   static void Frame(int count = 1) {
     for (int i = 0; i < count; ++i) {

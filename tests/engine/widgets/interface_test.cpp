@@ -119,9 +119,9 @@ TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
 
 TEST_F(Interface, PanelsKeepTheirBatchesWhileNothingChangesAndDrawFewOfThem) {
   auto* panel = camera->Get<Panel>();
-  std::vector<HoleMask*> plain;
+  std::vector<Image*> plain;
   for (int i = 0; i < 50; ++i) {
-    plain.push_back(Make<HoleMask>(camera, "plain", {i, 0}, 10, 10));
+    plain.push_back(MakePlain(camera, "plain", {i, 0}, 10, 10));
     auto* label = Make<Label>(camera, "label", {i, 50}, 100, 20);
     label->SetText("Text");
   }

@@ -11,7 +11,7 @@ struct ScrollTest : InterfaceTest {
     panel->SetBaseClip({0, 0, 400, 300});
     view = node->Add<ScrollView>();
     for (int i = 0; i < 20; ++i)
-      rows.push_back(Make<HoleMask>(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
+      rows.push_back(MakePlain(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
     Frame(2);
   }
   static std::size_t Drawn() {
@@ -28,7 +28,7 @@ struct ScrollTest : InterfaceTest {
   }
   Panel* panel;
   ScrollView* view;
-  std::vector<HoleMask*> rows;
+  std::vector<Image*> rows;
 };
 
 TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
