@@ -12,7 +12,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/login.hpp"

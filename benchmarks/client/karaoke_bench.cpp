@@ -6,7 +6,7 @@
 #include "client/core/helper.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/voice/mic_record.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -6,7 +6,7 @@
 #include "benchmarks/bench.hpp"
 #include "client/core/helper.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -1,7 +1,7 @@
 // The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst
 // mode.
 #include "benchmarks/bench.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/graphics/screen.hpp"

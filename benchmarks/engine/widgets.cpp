@@ -69,8 +69,7 @@ BENCH(moving_widgets, "ms") {
 
 BENCH(still_widgets, "ms") {
   Interface interface;
-  for (int i = 0; i < 1000; ++i)
-    MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
+  for (int i = 0; i < 1000; ++i) MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
   return FrameMilliseconds([](int) {});
 }
 

@@ -11,7 +11,7 @@
 #include "client/core/game.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"

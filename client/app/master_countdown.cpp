@@ -4,7 +4,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/boxes/box.hpp"
 
 namespace {

@@ -18,7 +18,7 @@
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"

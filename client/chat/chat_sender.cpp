@@ -3,7 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 
 CLASS(ChatSender, Object);
 

@@ -2,7 +2,7 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/social/page/personal_detail.hpp"

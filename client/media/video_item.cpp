@@ -1,7 +1,7 @@
 #include "client/media/video_item.hpp"
 
 #include "client/model/media/museum_mgr.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"

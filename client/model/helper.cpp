@@ -4,7 +4,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -1,7 +1,7 @@
 // What the other dancers do reaches the running match through the room. Between rounds it is dropped.
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/matches.hpp"
 
 using namespace Qm;

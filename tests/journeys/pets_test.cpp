@@ -1,7 +1,7 @@
 #include "client/protocol/messages/pets.hpp"
 
 #include "client/model/pets/pet_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/pet.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/pets/pets.hpp"

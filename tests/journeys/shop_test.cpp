@@ -1,5 +1,5 @@
 #include "client/protocol/messages/shop.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"

@@ -1,6 +1,6 @@
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/client/playing.hpp"

@@ -1,6 +1,6 @@
 // From the square through the Dance Hall into a room of one's own, and a round in it.
 #include "client/game/songs/dance_setting_window.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/camera.hpp"
 #include "tools/journey/journeys.hpp"

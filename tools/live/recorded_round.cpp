@@ -1,7 +1,7 @@
 #include "tools/live/recorded_round.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "tools/journey/perfect_player.hpp"

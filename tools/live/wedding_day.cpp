@@ -1,7 +1,7 @@
 #include "tools/live/wedding_day.hpp"
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -6,7 +6,7 @@
 
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -6,7 +6,7 @@
 #include <ranges>
 
 #include "client/config/data_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "tools/live/recorded_round.hpp"
 
 namespace {

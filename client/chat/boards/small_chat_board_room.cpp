@@ -2,7 +2,7 @@
 
 #include "client/chat/list/chat_items.hpp"
 #include "client/model/chat/chat_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SmallChatBoardRoom, ChatBoard);

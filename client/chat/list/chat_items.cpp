@@ -10,7 +10,7 @@
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/overlay/top_ui.hpp"

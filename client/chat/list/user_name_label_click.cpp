@@ -3,7 +3,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/interface.hpp"
 

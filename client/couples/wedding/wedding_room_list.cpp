@@ -3,7 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/records/couples.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -4,7 +4,7 @@
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "engine/animation/tween.hpp"

@@ -6,7 +6,7 @@
 #include "client/model/player/sys_set_manger.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/avatar_cameras.hpp"

@@ -11,7 +11,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"

@@ -7,7 +7,7 @@
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"

@@ -3,7 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/game/rhythm/song_info_item.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"

@@ -4,7 +4,7 @@
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/ladder/ladder_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/effect_target.hpp"

@@ -4,7 +4,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/camera_control.hpp"

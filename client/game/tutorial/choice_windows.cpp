@@ -1,7 +1,7 @@
 // The two windows that start a tutorial.
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -5,7 +5,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"

@@ -2,7 +2,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/core/game.hpp"
 #include "client/guilds/battle/battle_detail_window.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/seven_zip_helper.hpp"

@@ -1,7 +1,7 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/pieces/player_row.hpp"
 #include "client/ui/lists/short_list.hpp"
 

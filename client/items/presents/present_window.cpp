@@ -2,7 +2,7 @@
 
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"

@@ -1,7 +1,7 @@
 #include "client/core/texts.hpp"
 #include "client/karaoke/songs/song_shelf_window.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"

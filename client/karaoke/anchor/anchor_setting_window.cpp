@@ -1,5 +1,5 @@
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/label.hpp"

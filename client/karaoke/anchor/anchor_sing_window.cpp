@@ -1,6 +1,6 @@
 #include "client/core/helper.hpp"
 #include "client/karaoke/round/song_window.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"

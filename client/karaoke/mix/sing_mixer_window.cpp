@@ -1,5 +1,5 @@
 // The singer's mix: every change is heard and kept at once, and goes to the listeners when the window closes.
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/sound/sing_mix.hpp"
 #include "engine/device/settings.hpp"
 

@@ -1,7 +1,7 @@
 #include "client/karaoke/room/sing_lists.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "engine/widgets/widgets.hpp"
 

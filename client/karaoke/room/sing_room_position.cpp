@@ -1,10 +1,10 @@
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 
-// The marker of a seat on the karaoke stage. What its states mean: content/scripts/room/singing.lua.
+// The marker of a seat on the karaoke stage. What its states mean: content/scripts/rooms/singing.lua.
 class SingRoomPosition : public SceneInputReceiver {
  public:
   void Init(int pos);

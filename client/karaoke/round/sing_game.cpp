@@ -1,7 +1,7 @@
 // The earlier form of the singing controller, for templates that name it: it neither sends nor shows a voice,
 // and the scripts start its singer.
 #include "client/karaoke/round/sing_controller.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 
 class SingGame : public SingController {
  public:

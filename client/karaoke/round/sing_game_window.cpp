@@ -3,7 +3,7 @@
 #include "client/karaoke/round/song_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"

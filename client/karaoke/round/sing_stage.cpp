@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "client/karaoke/round/sing_controller.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/sound/sound_controller.hpp"

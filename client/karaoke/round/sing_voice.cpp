@@ -4,7 +4,7 @@
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/chat/chat_texts.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/voice/audio_tool.hpp"
 #include "client/model/voice/mic_record.hpp"
 #include "client/ui/overlay/top_ui.hpp"

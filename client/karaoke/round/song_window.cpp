@@ -4,7 +4,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/songs/sing_song_data.hpp"
 #include "client/protocol/messages/karaoke.hpp"

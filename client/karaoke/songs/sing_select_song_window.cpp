@@ -1,7 +1,7 @@
 #include "client/karaoke/songs/song_shelf_window.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 // The player puts a song into the queue of a karaoke room.

@@ -2,7 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/model/media/media_texts.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -2,7 +2,7 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/game/songs/star_gift.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/matches.hpp"

@@ -2,7 +2,7 @@
 // of its lag by local events.
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 
 class RoomAudioController : public VoiceController {
  public:

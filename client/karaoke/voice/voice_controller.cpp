@@ -2,7 +2,7 @@
 
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/voice/mic_record.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/voice.hpp"

@@ -5,7 +5,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 

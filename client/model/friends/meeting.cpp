@@ -3,7 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/ui/ui_manager.hpp"

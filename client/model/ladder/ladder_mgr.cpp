@@ -1,7 +1,7 @@
 #include "client/model/ladder/ladder_mgr.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 
 using namespace Qm;

@@ -1,6 +1,6 @@
 #include "client/model/records/game_record_manager.hpp"
 
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_config_cell.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"

@@ -16,7 +16,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/songs/music_manager.hpp"

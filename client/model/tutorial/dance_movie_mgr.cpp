@@ -5,7 +5,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/assets/text_asset.hpp"

@@ -4,7 +4,7 @@
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "client/rooms/result/shown_round.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -5,7 +5,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
 #include "client/ui/boxes/box.hpp"

@@ -1,6 +1,6 @@
 #pragma once
 // Both ends of an invitation into a room.
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/protocol/records/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/player_cell.hpp"

@@ -2,7 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/model/player/role_data.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/ui/ui_manager.hpp"
 

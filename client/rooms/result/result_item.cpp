@@ -2,7 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
 #include "client/rooms/result/shown_round.hpp"
 

@@ -3,7 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/world/scene/scene_manager.hpp"

@@ -1,7 +1,7 @@
 #include "client/rooms/waiting/room_song_item.hpp"
 
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 

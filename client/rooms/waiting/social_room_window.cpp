@@ -1,7 +1,7 @@
 #include "client/rooms/waiting/social_room_window.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "engine/widgets/label.hpp"
 
 CLASS(SocialRoomWindow, RoomWindow);

@@ -2,7 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "engine/widgets/label.hpp"
 
 CLASS(TumblerTimeCount, LuaBehaviour);

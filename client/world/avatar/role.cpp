@@ -4,7 +4,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/bones.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/mount.hpp"

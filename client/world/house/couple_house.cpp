@@ -8,7 +8,7 @@
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"

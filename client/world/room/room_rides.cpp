@@ -1,7 +1,7 @@
 // Riding along: who has a mount with seats carries others through the room.
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -3,7 +3,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/challenge/challenge_dace_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"

@@ -1,7 +1,7 @@
 // The spots of a social room: chairs, swings, the carousel and the pool.
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
-#include "client/model/room/room_texts.hpp"
+#include "client/model/rooms/room.hpp"
+#include "client/model/rooms/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/boxes/box.hpp"

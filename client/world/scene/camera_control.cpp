@@ -2,7 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/model/house/couple_house.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/role_controller.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "client/world/scene/sight_lines.hpp"

@@ -3,7 +3,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/player_photos.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"

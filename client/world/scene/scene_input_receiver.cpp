@@ -2,7 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/overlook.hpp"

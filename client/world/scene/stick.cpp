@@ -2,7 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/house/couple_house.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/screen.hpp"
 

@@ -2,7 +2,7 @@
 
 #include "client/core/ui_names.hpp"
 #include "client/model/guide/guide_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"

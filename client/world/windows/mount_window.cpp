@@ -7,7 +7,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"

@@ -1,5 +1,5 @@
 -- A sung round: from the stage to its results. The round itself is the window's SingController.
-require 'Lua.room.kinds'
+require 'Lua.rooms.kinds'
 
 local kinds = Qm.ROOMKIND
 local kMiddle = 2  -- of the microphones

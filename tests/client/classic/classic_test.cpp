@@ -2,7 +2,7 @@
 #include "client/game/classic/classics_dance_beat_bar.hpp"
 #include "client/game/classic/classics_dance_controller.hpp"
 #include "client/game/rhythm/match_windows.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"

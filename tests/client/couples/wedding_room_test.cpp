@@ -2,7 +2,7 @@
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"

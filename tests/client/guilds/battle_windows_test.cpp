@@ -3,7 +3,7 @@
 #include "client/guilds/battle/sofa_window.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/world/avatar/role.hpp"

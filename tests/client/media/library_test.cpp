@@ -3,7 +3,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/data/checksum.hpp"

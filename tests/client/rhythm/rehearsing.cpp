@@ -1,6 +1,6 @@
 #include "tests/client/rhythm/rehearsing.hpp"
 
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/objects/world.hpp"

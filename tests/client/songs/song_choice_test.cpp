@@ -1,5 +1,5 @@
 #include "client/game/songs/dance_setting_window.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/notes.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"

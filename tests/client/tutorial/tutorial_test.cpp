@@ -4,7 +4,7 @@
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/game/tutorial/dance_movie_window.hpp"
 #include "client/model/records/game_record_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"

@@ -1,5 +1,5 @@
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/walk_ground.hpp"

@@ -1,6 +1,6 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/records/items.hpp"
 #include "tests/client/world/town.hpp"
 

@@ -2,7 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"

@@ -2,7 +2,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/rooms.hpp"

@@ -3,7 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/karaoke.hpp"

@@ -1,4 +1,4 @@
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/player/role_manager.hpp"

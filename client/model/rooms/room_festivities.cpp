@@ -6,7 +6,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/couples.hpp"

@@ -22,7 +22,7 @@ class UDPClient;
 // in the scene. A replay has a room of its own beside it.
 //
 // Requests never wait. A handler changes the model and then raises MH_Room/MA_Refresh, on which the windows
-// redraw. The flows (entering, the round, leaving) are the scripts', in content/scripts/room.
+// redraw. The flows (entering, the round, leaving) are the scripts', in content/scripts/rooms.
 class Room : public Object {
  public:
   using Slot = Qm::PacketSlotUserInfo;

@@ -2,7 +2,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"

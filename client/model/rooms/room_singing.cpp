@@ -1,7 +1,7 @@
 // The seats and the queue of songs in karaoke rooms, and the same in an anchor's room.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
-#include "client/model/room/room.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/ui/overlay/top_ui.hpp"
