@@ -17,15 +17,15 @@ using namespace Qm;
 
 namespace {
 
-constexpr const char *kDrag = "DragRoleBoardWindow", *kStand = "ql_daiji_01";
+constexpr const char *kDrag = "DragRoleBoardWindow", *kName = "CoupleNameWindow", *kStand = "ql_daiji_01";
 constexpr int kBottomCenter = 1;
 constexpr std::size_t kMostBabies = 2;
 
 struct Place {
-  Vector3 topLeft, bottomRight;
+  Vector3 topLeft, bottomRight, name;
 };
-const Place kOnTheLawn{{-370, 96, 0}, {-40, -234, 0}};   // below the lovers' tree
-const Place kOnThePage{{-458, 30, 0}, {-158, -270, 0}};  // where the player stood
+const Place kOnTheLawn{{-370, 96, 0}, {-40, -234, 0}, {-205, -266, 0}};   // below the lovers' tree
+const Place kOnThePage{{-458, 30, 0}, {-158, -270, 0}, {-308, -274, 0}};  // where the player stood
 
 void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {
   for (int code : codes) {
@@ -107,6 +107,7 @@ void CoupleBoardWindow::OnOpen(Args pars) {
   if (!m_Data) return LogError("CoupleBoardWindow OnOpen Fail:");
   ShowBoth();
   ShowBabies();
+  LoversTreeMgr::Ins().OpenCoupleNameBoard(m_Data->coupleid, m_Data->name);
   if (bottomCenter == kBottomCenter) {
     Root->SetLocalPosition({0, 0.07f, -0.3f});
     UIManager::OpenWindow(kDrag, {MethodCallback2(this, &CoupleBoardWindow::OnDrag),
@@ -117,7 +118,8 @@ void CoupleBoardWindow::OnOpen(Args pars) {
       kDrag, Args{MethodCallback2(this, &CoupleBoardWindow::OnDrag), GetParentComponent<Viewport>()});
   auto* drag = UIManager::GetWindow(kDrag);
   auto* page = UIManager::GetWindow("PersonalWindow");
-  const auto& [topLeft, bottomRight] = page && page->IsOpen() ? kOnThePage : kOnTheLawn;
+  const auto& [topLeft, bottomRight, name] = page && page->IsOpen() ? kOnThePage : kOnTheLawn;
+  UIManager::GetWindow(kName)->GetChild("Container/BottomLeft/Container")->SetLocalPosition(name);
   drag->GetChild("Mask/TopLeftPos")->SetLocalPosition(topLeft);
   drag->GetChild("Mask/BottomRightPos")->SetLocalPosition(bottomRight);
   drag->GetChild("Mask/DragPanel")->SetLocalPosition((topLeft + bottomRight) * 0.5f);
@@ -137,10 +139,11 @@ void CoupleBoardWindow::ShowBabies() {
   Node* parent = m_Male->node->Parent();
   const auto count = std::min<std::size_t>(m_Data->babyinfo.size(), kMostBabies);
   const float aside = count > 1 ? 0.15f : 0;
+  const int call = ++babyCalls;
   for (std::size_t i = 0; i < count; ++i) {
     auto info = m_Data->babyinfo[i];
-    OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), [=, this, shown = &*m_Data](bool isHere) {
-      Baby* baby = isHere && parent->IsActive() && m_Data && &*m_Data == shown
+    OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), [=, this](bool isHere) {
+      Baby* baby = isHere && parent->IsActive() && call == babyCalls
                        ? Baby::CreateBaby(std::make_shared<BabyData>(info), parent, true)
                        : nullptr;
       if (!baby) return;
@@ -153,6 +156,7 @@ void CoupleBoardWindow::ShowBabies() {
 void CoupleBoardWindow::OnClose() {
   SCRIPTED(CoupleBoardWindow, OnClose);
   UIManager::CloseWindow(kDrag, true);
+  LoversTreeMgr::Ins().CloseCoupleNameBoard();
 }
 
 void CoupleBoardWindow::OnDrag(Value dir) {
@@ -163,8 +167,11 @@ void CoupleBoardWindow::OnDrag(Value dir) {
 
 void CoupleBoardWindow::CoupleChange(Args pars) {
   SCRIPTED(CoupleBoardWindow, CoupleChange, pars);
-  m_Data = pars.Get<LoversTreeMgr::Couple>(0);
+  const auto couple = pars.Get<LoversTreeMgr::Couple>(0);
+  const bool isAnother = !m_Data || m_Data->coupleid != couple->coupleid;
+  m_Data = couple;
   ShowBoth();
+  if (isAnother) ShowBabies();
 }
 
 void CoupleBoardWindow::ShowBaozuo(Args pars) {

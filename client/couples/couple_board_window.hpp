@@ -29,5 +29,6 @@ class CoupleBoardWindow : public UIWindow {
  private:
   void ShowBoth();
   void Play(const std::string& clip, float fade);
-  int asked = 0;  // whose record is awaited
+  int asked = 0;      // whose record is awaited
+  int babyCalls = 0;  // only those of the last call come
 };

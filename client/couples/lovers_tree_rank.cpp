@@ -144,9 +144,11 @@ void LoversTreeRank::OnOpen(Args pars) {
 void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
   tableScrollView = nullptr;
-  LoversTreeMgr::Ins().CloseCoupleNameBoard();
-  LoversTreeMgr::Ins().closeAvatar();
-  CoupleAvatar::selectCoupleId(belowTree);
+  if (UIManager::GetWindow("LoversTreeWindow")) {  // else another window may have the board by now
+    LoversTreeMgr::Ins().CloseCoupleNameBoard();
+    LoversTreeMgr::Ins().closeAvatar();
+    CoupleAvatar::selectCoupleId(belowTree);
+  }
   Tell(UITag::RankClose);
   UIWindow::OnClose();
 }
@@ -211,6 +213,7 @@ void LoversTreeRank::onLookClick() {
   for (auto line : Ranking()) {
     if (line->coupleid != _curcoupleid) continue;
     UIManager::CloseWindow(Name(), true);
+    _curcoupleid = 0;  // the next answer about them is for the page
     PersonalDetail::curSelectType = PersonalDetail::kCoupleTab;
     return SocialSystemMgr::Ins().GoLookPlayer(line->usersn);
   }

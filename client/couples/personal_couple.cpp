@@ -65,7 +65,7 @@ namespace {
 
 enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
 constexpr const char *kBoard = "CoupleBoardWindow", *kFigure = "RoleBoardWindow";
-const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/";
+const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/", kWays = "OtherNoCouple/Ways";
 
 }  // namespace
 
@@ -76,8 +76,8 @@ PersonalCouple::PersonalCouple(Node* root) : ChildWindow(root) {
   OnTap(kFacts + "ring/RingIcon", {this, &PersonalCouple::onRingClick});
   OnTap(kOwn + "ButtonBless", {this, &PersonalCouple::onBlessListClick});
   OnTap("NoCouple/ButtonGaoBai", {this, &PersonalCouple::OnSelfClickGaoBai});
-  OnTap("OtherNoCouple/ButtonGaoBai", {this, &PersonalCouple::OnClickGaoBai});
-  OnTap("OtherNoCouple/ButtonBuy", {this, &PersonalCouple::OnClickBuy});
+  OnTap(kWays + "/ButtonGaoBai", {this, &PersonalCouple::OnClickGaoBai});
+  OnTap(kWays + "/ButtonBuy", {this, &PersonalCouple::OnClickBuy});
   ShowPanel("");
 }
 
@@ -191,7 +191,12 @@ void PersonalCouple::ShowCloseness() {
 void PersonalCouple::SetUI() {
   SCRIPTED(PersonalCouple, SetUI);
   if (!m_Data) return;
-  if (!HasCouple()) return ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
+  if (!HasCouple()) {
+    ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
+    const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
+    GetChild(kWays + "/ButtonGaoBai")->SetActive(isSingle);  // others may write no love letters
+    return GetChildComponent<Grid>(kWays)->Reposition();
+  }
   if (!m_CoupleInfo) return;
   ShowPanel("CoupleData");
   const auto& couple = *m_CoupleInfo;

@@ -157,10 +157,11 @@ void CoupleChangeRingWindow::UpdateUI() {
                           {elementClick(this, &CoupleChangeRingWindow::OnRingClick), _dlgtype});
 }
 
-// The couple takes off what it has tried on, if it still stands there.
+// The couple takes off what it has tried on, if it still stands below the tree.
 void CoupleChangeRingWindow::OnClose() {
   SCRIPTED(CoupleChangeRingWindow, OnClose);
-  if (UIManager::GetWindow("CoupleBoardWindow")) LoversTreeMgr::Ins().setSelfAvatar();
+  if (UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("CoupleBoardWindow"))
+    LoversTreeMgr::Ins().setSelfAvatar();
   tableScrollView = nullptr;
   UIWindow::OnClose();
 }

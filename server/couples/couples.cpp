@@ -101,6 +101,7 @@ void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_Packe
   one.buycnt = {1};
   Till::Pay(player, Till::PriceFor(player, &one, ERROR_COUPLE_BUYRING_FAILED), ERROR_COUPLE_BUYRING_NOMONEY);
   couple.rings.push_back(request.itemcode);
+  couple.blessed += ring->value;
 }
 
 void GrowByPresents(Session& giver, const PresentGiven& present) {

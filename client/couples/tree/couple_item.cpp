@@ -1,6 +1,7 @@
 #include "client/couples/tree/couple_item.hpp"
 
 #include "client/core/texts.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 
 CLASS(CoupleItem, ChildWindow);
 CONSTRUCTOR(CoupleItem, Node*, Vector3);
@@ -52,10 +53,10 @@ void CoupleItem::OnClickItem() {
 
 void CoupleItem::OnClickMaleIcon() {
   SCRIPTED(CoupleItem, OnClickMaleIcon);
-  if (m_Male) Qm::UIManager::OpenWindow("PersonalWindow", {std::shared_ptr<RoleData>(m_Male)});
+  if (m_CouleData) SocialSystemMgr::Ins().GoLookPlayer(static_cast<int>(m_CouleData->m_Male));
 }
 
 void CoupleItem::OnClickFemaleIcon() {
   SCRIPTED(CoupleItem, OnClickFemaleIcon);
-  if (m_Female) Qm::UIManager::OpenWindow("PersonalWindow", {std::shared_ptr<RoleData>(m_Female)});
+  if (m_CouleData) SocialSystemMgr::Ins().GoLookPlayer(static_cast<int>(m_CouleData->m_Female));
 }

@@ -73,9 +73,9 @@ function SocialSystemMenu:ShowInfo(board, data, showReturn)
   self:GetChild 'Card/Plate/Line/Vip':SetActive(data.VIPLevel > 0)
   self:Part('Table', 'Card/Plate/Line'):Reposition()
   if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page has brought the first
-  local actions, couple = SocialSystemMenu.personType, data.CoupleID ~= 0 and data.couple
-  if couple and (Profile.IsOwn(couple.malesn) or Profile.IsOwn(couple.femalesn)) then
-    actions = actions & ~(1 << BtnSlot.kissit)  -- that has been said
+  local actions = SocialSystemMenu.personType
+  if data.CoupleID ~= 0 or RoleManager.Instance:SelfData().CoupleID ~= 0 then
+    actions = actions & ~(1 << BtnSlot.kissit)  -- letters go from one single player to another
   end
   self:onUser { actions, data.ID, data.Name, data.CoupleID }
 end

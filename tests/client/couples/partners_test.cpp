@@ -1,6 +1,10 @@
+#include "client/couples/couple_board_window.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/baby.hpp"
+#include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
 
@@ -106,11 +110,33 @@ TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_other_single");
-  Tap(kTab + "OtherNoCouple/ButtonGaoBai");
+  Tap(kTab + "OtherNoCouple/Ways/ButtonGaoBai");
   Until("the letter", [&] { return IsOpen("ConfessReCheckWindow"); });
   Tap("ConfessReCheckWindow/Mask/Background/ButtonClose");
-  Tap(kTab + "OtherNoCouple/ButtonBuy");
+  Tap(kTab + "OtherNoCouple/Ways/ButtonBuy");
   Until("the shop", [&] { return IsOpen("ShopWindow"); });
+}
+
+TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
+  const std::string page = "SocialSystemMenu/Actions/", tab = kTab + "OtherNoCouple/Ways/";
+  auto look = [&](const char* name) {
+    int usersn = 0;
+    server.Do([&] { usersn = Server::Players::Find(server, name); });
+    SocialSystemMgr::Ins().GoLookPlayer(usersn);
+    Until(name, [&] { return Text("PersonalWindow/Mask/TopLeft/Title").find(name) != std::string::npos; });
+    Tap("PersonalWindow/Mask/Tabs/Tab4");
+    Seconds(1);
+  };
+  look("Ravi");
+  Shot("page_married");
+  EXPECT_TRUE(Sees(page + "sendgifts"));
+  EXPECT_FALSE(Sees(page + "kissit"));
+  Open("CommunityWindow");
+  Join(100);
+  look("Noor");
+  Shot("page_single_for_lovers");
+  EXPECT_TRUE(Sees(tab + "ButtonBuy"));
+  EXPECT_FALSE(Sees(page + "kissit") || Sees(tab + "ButtonGaoBai"));
 }
 
 TEST_F(Partners, TheClosestCouplesAreRanked) {
@@ -134,6 +160,12 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   EXPECT_EQ(chosen(), second);
   Tap(rank + "Left/ButtonGoLook");
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
+  Seconds(1);
+  Shot("ranked_on_their_page");
+  EXPECT_EQ(
+      Lua("local board = Qm.UIManager.GetWindow 'CoupleBoardWindow' return board and board.m_Data.coupleid")
+          .To<int>(),
+      second);
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   Tap(rank + "BottomRight/ButtonClose");
@@ -146,6 +178,28 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Open("CommunityWindow");  // as an invitation would
   for (auto* left : {"LoversTreeRank", "CoupleBoardWindow", "CoupleNameWindow", "LoversTreeLeftMenu"})
     EXPECT_FALSE(IsOpen(left)) << left;
+}
+
+TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
+  Join(5000);  // the second in the ranking
+  Marry();
+  server.Do([&] { Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0); });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the baby", [] { return !LoversTreeMgr::Ins().coupleInfo->babyinfo.empty(); });
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  auto baby = [] {
+    auto* board = UIManager::GetWindow<CoupleBoardWindow>();
+    return board && !board->m_Babies.empty() ? dynamic_cast<Baby&>(*board->m_Babies[0]).babyData->id : 0;
+  };
+  const Vector2 first =
+      PointOf(WaitFor("LoversTreeRank/Container/BottomRight/Scroll View/Container/Element(Clone)/LabelName"));
+  const int own = LoversTreeMgr::Ins().coupleInfo->babyinfo[0]->id;
+  Until("the first couple's", [&] { return baby() && baby() != own; });
+  Tap(first - Vector2(0, 104));
+  Until("the own", [&] { return baby() == own; });
+  Shot("with_baby");
+  Tap(first - Vector2(0, 208));
+  Until("none", [&] { return baby() == 0; });
 }
 
 TEST_F(Partners, AProposalOutlivesALostEvening) {

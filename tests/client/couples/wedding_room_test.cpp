@@ -183,6 +183,13 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Tap("WeddingHallWindow/Right/Scroll View/Grid/0001/Background");
   Seconds(1);
   Shot("hall_second");
+  Tap("WeddingHallWindow/Right/Scroll View/Grid/0001/Background/MaleIcon");
+  Until("his page", [this] { return Sees("PersonalWindow"); });
+  EXPECT_TRUE(
+      Lua("local he = Qm.UIManager.GetWindow 'PersonalWindow'.m_Data return he.Level > 0 and he.CoupleID > 0")
+          .To<bool>());
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("the hall again", [this] { return Sees("WeddingHallWindow/Right/Scroll View/Grid/0001"); });
   Tap("WeddingHallWindow/Right/ButtonWeddings");
   Seconds(1);
   Shot("no_weddings");

@@ -112,6 +112,10 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_EQ((ben.Ask<CS_PacketCoupleBuyRingRes, CS_PacketCoupleBuyRingReq>(ring)->res),
             ERROR_COUPLE_BUYRING_ALREADY);
 
+  server.Do([&] {
+    EXPECT_EQ(Couples::Get(server, Couples::Of(server, ada.usersn)).blessed, 5) << "they come with the ring";
+  });
+
   EXPECT_EQ(Propose(ada, 1), kYes);
   EXPECT_EQ(Propose(ada, 1), kYes);
   EXPECT_EQ(Propose(ada), kYes);
