@@ -18,9 +18,8 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
   constexpr auto sender = &CS_PacketChatPrivateRes::sourcesn;
   if (std::ranges::count(lines, line->sourcesn, sender) >= kMostOfOne)
     lines.erase(std::ranges::find(lines, line->sourcesn, sender));
-  else if (std::ssize(lines) >= kMostLeft)
-    lines.erase(lines.begin());
   lines.push_back(std::move(line));
+  if (std::ssize(lines) > kMostLeft) lines.erase(Relations::FirstToGo(server, usersn, lines, sender));
 }
 
 void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketChatPrivateRes& answer) {

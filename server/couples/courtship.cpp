@@ -1,5 +1,7 @@
 // Love letters, proposals and partings. Each waits with its couple or its reader until it is answered, so an
 // answer to what has been settled meanwhile is refused.
+#include <ranges>
+
 #include "client/protocol/messages/couples.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
@@ -19,7 +21,7 @@ using Couples::kLongestLetter;
 namespace {
 
 constexpr int kSeparationCard = 100007, kLetterStays = 30 * kDay;
-constexpr std::size_t kMostLetters = 100;
+constexpr std::size_t kMostLetters = 60;  // all of them go out in one message
 constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
 auto& LettersTo(GameServer& server, int usersn) {
@@ -34,7 +36,7 @@ bool TakeLetter(GameServer& server, int reader, int from) {
 
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
-  for (auto& letter : LettersTo(player.server, player.usersn)) {
+  for (auto& letter : LettersTo(player.server, player.usersn) | std::views::take(kMostLetters)) {
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
     Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;
@@ -63,12 +65,13 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
       server.catalogue.Value(type ? "SENIOR_EXPRESSING_COST" : "EXPRESSING_COST");
   Till::Pay(player, bill, ERROR_COUPLE_CONFESSION_NOMONEY);
 
-  if (letters.size() >= kMostLetters) letters.erase(letters.begin());
   auto& letter = *letters.emplace_back(std::make_shared<Kept::LoveLetter>());
   letter.from = player.usersn;
   letter.text = request.content;
   letter.type = type;
   letter.date = Now();
+  if (letters.size() > kMostLetters)
+    letters.erase(Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from));
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
     push.sourcesn = player.usersn;

@@ -159,6 +159,21 @@ void TellOfficers(GameServer& server, const Kept::Guild& guild, bool isWaiting) 
   }
 }
 
+// Nobody can close a guild by applying: the oldest application of a stranger makes room, none of somebody
+// whom an officer follows.
+void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
+  auto isKnown = [&](int usersn) {
+    return std::ranges::any_of(guild.members, [&](auto& member) {
+      auto* rights = Guilds::Rights(server, member->duty);
+      return rights && rights->JoinPermission && Relations::Follows(server, member->usersn, usersn);
+    });
+  };
+  auto stranger = std::ranges::find_if_not(guild.applicants, isKnown);
+  Require(stranger < guild.applicants.end() - 1, ERROR_GUILD_APP_MAX_APPUSER);  // the latest is the new one
+  std::erase(server.store.Get<Kept::Membership>(*stranger).applied, number);
+  guild.applicants.erase(stranger);
+}
+
 // Without an application to wait for, the answer brings the guild.
 void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildAppRes& answer) {
   auto& server = player.server;
@@ -180,10 +195,10 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
   Require(std::ssize(mine.applied) < server.catalogue.Value("GUILD_MAX_APP_CNT"),
           ERROR_GUILD_APP_TOOMANY_APP);
-  Require(guild->applicants.size() < kMostApplicants, ERROR_GUILD_APP_MAX_APPUSER);
   Require(player.Allows("guild application", kRequestsPerMinute, 60), ERROR_GUILD_APP_FAILED);
   mine.applied.push_back(request.guildid);
   guild->applicants.push_back(player.usersn);
+  if (guild->applicants.size() > kMostApplicants) DropAnApplicant(server, request.guildid, *guild);
   TellOfficers(server, *guild, true);
 }
 

@@ -1,13 +1,30 @@
 // How letters are written, and get into a player's box.
 #include "server/player/mail.hpp"
 
+#include "server/player/relations.hpp"
+
 namespace Server {
 
 using namespace Qm;
 
 namespace {
-constexpr std::size_t kMostLetters = 100;
+constexpr std::size_t kLongestTitle = 60;
+
+// Bills that others ask her to pay are counted apart: they push out nothing but each other.
+void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::Letter>>& letters) {
+  std::vector<std::shared_ptr<Kept::Letter>> bills;
+  std::ranges::copy_if(letters, std::back_inserter(bills),
+                       [](auto& one) { return Mail::IsBill(*one->head); });
+  if (bills.size() > Mail::kMostBills)
+    std::erase(letters,
+               *Relations::FirstToGo(server, usersn, bills, [](auto& bill) { return bill.head->sendersn; }));
+  if (letters.size() - bills.size() <= Mail::kMostLetters) return;
+  const auto latest = letters.end() - 1;
+  auto oldest = std::find_if(letters.begin(), latest, [](auto& letter) { return letter->head->pid.empty(); });
+  if (oldest != latest) letters.erase(oldest);
 }
+
+}  // namespace
 
 PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
   auto& base = Players::Base(server, usersn);
@@ -32,15 +49,13 @@ void Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const s
   Require(Players::Exists(server, usersn) && head.pid.size() == head.pidcnt.size(),
           ret_error_code::ERROR_OPERATE_FAILED);
   auto& box = server.store.Get<Kept::Mailbox>(usersn);
-  if (box.letters.size() >= kMostLetters) {
-    auto oldest = std::ranges::find_if(box.letters, [](auto& letter) { return letter->head->pid.empty(); });
-    if (oldest != box.letters.end()) box.letters.erase(oldest);
-  }
   head.id = ++box.last;
   head.sec = Now();
+  head.titile = Cut(head.titile, 0, kLongestTitle);
   auto& letter = *box.letters.emplace_back(std::make_shared<Kept::Letter>());
   letter.head = std::make_shared<PacketNoteInfoLite>(std::move(head));
   letter.text = text;
+  MakeRoom(server, usersn, box.letters);
   Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE);
 }
 

@@ -4,6 +4,12 @@
 
 namespace Server::Mail {
 
+constexpr std::size_t kMostLetters = 100, kMostBills = 20;
+
+inline bool IsBill(const Qm::PacketNoteInfoLite& head) {  // a request to pay, not a thing to take
+  return head.type == Qm::NOTE_TYPE::NOTE_TYPE_TAKE;
+}
+
 // The head of a letter that a player sends.
 Qm::PacketNoteInfoLite From(GameServer& server, int usersn, Qm::NOTE_TYPE type);
 void Attach(Qm::PacketNoteInfoLite& head, int code, int count);

@@ -17,11 +17,8 @@ namespace {
 
 constexpr int kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
 constexpr int kRose = 25001, kWelcomeRoses = 3;
-// Letters with goods pile up without limit, but the list must fit into one message. The rest moves up in
-// time.
-constexpr std::size_t kMostListed = 100;
 
-bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && head.type != NOTE_TYPE_TAKE; }
+bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && !Mail::IsBill(head); }
 
 // Goods may have been paid for, so they wait for ever.
 auto& Letters(Session& player) {
@@ -54,7 +51,12 @@ void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& an
   for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
-  if (answer.notelist.size() > kMostListed) answer.notelist.resize(kMostListed);
+  // Letters with goods pile up without limit, but the list must fit into one message. The rest moves up in
+  // time.
+  std::size_t letters = 0, bills = 0;
+  std::erase_if(answer.notelist, [&](auto& head) {
+    return Mail::IsBill(*head) ? ++bills > Mail::kMostBills : ++letters > Mail::kMostLetters;
+  });
   UpdateDot(player);
 }
 

@@ -100,6 +100,22 @@ TEST_F(Talking, AWhisperWaitsUntilItIsReadButNotFromSomebodyBlocked) {
   EXPECT_TRUE(ben.Heard<CS_PacketChatPrivateRes>().empty());
 }
 
+TEST_F(Talking, StrangersPushOutOnlyStrangersWords) {
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  Session* bensLine = nullptr;
+  server.Do([&] { server.Leave(*(bensLine = server.FindPlayer(ben.usersn))); });
+  EXPECT_EQ(Whisper(ada, ben.usersn, "Call me"), ERROR_CHAT_OFFLINE);
+  for (int i = 0; i < 60; ++i) {
+    Guest stranger(server, Format("Stranger{0}", i));
+    Whisper(stranger, ben.usersn, "Buy gold");
+  }
+  server.Do([&] { server.Enter(*bensLine, 1); });
+  auto left = ben.Ask<CS_PacketLeaveWordRes, CS_PacketLeaveWordReq>()->leaveword;
+  ASSERT_EQ(left.size(), 50u);
+  EXPECT_EQ(left[0]->sourcenick, "Ada");
+  EXPECT_EQ(left.back()->sourcenick, "Stranger59");
+}
+
 TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   auto blow = [&] { return Say<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(ada, "Party!")->res; };
   server.Do([&] {

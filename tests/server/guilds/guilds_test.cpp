@@ -1,6 +1,7 @@
 #include "server/guilds/guilds.hpp"
 
 #include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -95,6 +96,20 @@ TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
   EXPECT_EQ(cleo.Heard<CS_PacketGuildInviteRes>().at(0)->guildid, ours);
   EXPECT_EQ(Apply(cleo, ours, true), kFine);
   EXPECT_TRUE(Mine(cleo)->guildinfo);
+}
+
+TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
+  const int ours = Found(ada, "Ours");
+  ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  EXPECT_EQ(Apply(ben, ours), kFine);
+  for (int i = 0; i < 60; ++i) {
+    Guest stranger(server, Format("Stranger{0}", i));
+    ASSERT_EQ(Apply(stranger, ours), kFine);
+  }
+  EXPECT_EQ(Apply(cleo, ours), kFine);
+  EXPECT_EQ(Mine(ada)->appuser.size(), 50u);
+  EXPECT_EQ(Accept(ada, ben), kFine);
+  EXPECT_EQ(Accept(ada, cleo), kFine);
 }
 
 TEST_F(GuildHall, AGuildHasOneHead) {

@@ -147,6 +147,18 @@ TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
   EXPECT_EQ(Letters(ben).back()->id, 50) << "an older one has moved up";
 }
 
+TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
+  server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Yours, Ada"); });
+  ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
+  for (int i = 0; i < 110; ++i) {
+    Guest stranger(server, Format("Stranger{0}", i));
+    ASSERT_EQ(AskFor(stranger, ben.usersn), kYes);
+  }
+  const auto letters = Letters(ben);
+  EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 2);
+  EXPECT_EQ(letters.size(), 22u);
+}
+
 TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
   ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
   const int id = Letters(ben).at(0)->id;
