@@ -3,6 +3,7 @@
 #include <openssl/rand.h>
 
 #include "client/core/rc4.hpp"
+#include "client/protocol/members.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "server/core/game_server.hpp"
 
@@ -28,6 +29,19 @@ class Noise {
   std::map<int, double> fadesAt;
 };
 
+// What goes out in place of a message that is too long: its numbers, and a code. So nobody waits for it.
+std::string Shortened(const Message& message) {
+  auto& members = message.Members();
+  const auto rest = members.Make();
+  for (auto& member : members.members)
+    if (member.rule != Rule::Repeated && member.wire < Wire::Text)
+      member.type->assign(member.In(rest.get()),
+                          member.type->load(member.In(const_cast<Message*>(&message))));
+  if (auto* result = members.Find("res"))
+    result->type->assign(result->In(rest.get()), Qm::ret_error_code::ERROR_OPERATE_FAILED);
+  return rest->Encode();
+}
+
 }  // namespace
 
 Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
@@ -47,8 +61,13 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message) {
-  server.outbox.push_back({[self = shared_from_this(), body = message.Encode()] { self->Deliver(body); },
-                           this, &message.Members()});
+  std::string body = message.Encode();
+  if (body.size() + Frames::kHead > Frames::kMost) {
+    LogError(Format("{0} of {1} bytes is too long to be sent.", message.Members().name, body.size()));
+    body = Shortened(message);
+  }
+  server.outbox.push_back({[self = shared_from_this(), body = std::move(body)] { self->Deliver(body); }, this,
+                           &message.Members()});
 }
 
 void Session::SendLatest(const Message& message) {

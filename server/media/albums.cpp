@@ -1,4 +1,6 @@
 // The photos of a player's page.
+#include <ranges>
+
 #include "server/media/opinions.hpp"
 #include "server/media/recordings.hpp"
 #include "server/player/players.hpp"
@@ -12,8 +14,7 @@ namespace {
 std::vector<int> PhotosOf(GameServer& server, int usersn) {
   std::vector<int> photos;
   for (int id : server.store.Get<Kept::Uploads>(usersn).ids)
-    if (server.store.Get<Kept::Upload>(id).type == static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) &&
-        Opinions::IsShared(server, id))
+    if (Uploads::IsPhoto(server.store.Get<Kept::Upload>(id)) && Opinions::IsShared(server, id))
       photos.push_back(id);
   return photos;
 }
@@ -24,7 +25,9 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   answer.pageNo = request.pageNo;
   if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
-  for (int id : PhotosOf(player.server, request.usersn)) answer.info.push_back(Opinions::Entry(player, id));
+  for (int id :
+       PhotosOf(player.server, request.usersn) | std::views::reverse | std::views::take(Uploads::kMostPhotos))
+    answer.info.push_back(Opinions::Entry(player, id));
 }
 
 void Recount(Session& player) {

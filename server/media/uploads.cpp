@@ -115,12 +115,16 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
   auto& ids = owner.My<Kept::Uploads>().ids;
   std::int64_t taken = std::ssize(bytes);
   std::vector<int> voices;
+  std::size_t photos = 0;
   for (int id : ids) {
-    taken += store.Get<Kept::Upload>(id).bytes;
-    if (Uploads::IsVoice(store.Get<Kept::Upload>(id))) voices.push_back(id);
+    const auto& other = store.Get<Kept::Upload>(id);
+    taken += other.bytes;
+    photos += IsPhoto(other);
+    if (IsVoice(other)) voices.push_back(id);
   }
   const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
+  Check(!IsPhoto(upload) || photos < kMostPhotos, "server_media_full");
   if (IsRecording(upload)) CheckShelf(owner, upload);
 
   upload.date = Now();

@@ -37,6 +37,10 @@ Session* HolderOf(GameServer& server, const std::string& ticket);
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
 bool IsVoice(const Kept::Upload& upload);  // of the chat
+inline bool IsPhoto(const Kept::Upload& upload) {
+  return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsShare(upload);
+}
+constexpr std::size_t kMostPhotos = 100;  // of a player: an album goes out in one message
 inline bool IsRecording(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_KTV) ||
          upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);

@@ -21,7 +21,8 @@ namespace {
 
 using Wish = std::shared_ptr<WishInfo>;
 constexpr int kKeptFor = 7 * kDay;
-constexpr std::size_t kMostGoods = 5, kMostListed = 50, kMostOwn = 10;
+constexpr std::size_t kMostGoods = 5, kMostOwn = 10;
+constexpr std::size_t kMostListed = 30;  // of each list: they go out in one message, and wishes may be spoken
 
 std::vector<Wish>& Pool(GameServer& server) { return server.store.Get<Kept::WishPool>(1).wishes; }
 
@@ -37,23 +38,25 @@ Wish Find(GameServer& server, int id) {
 }
 
 // As clients read it: with the owner as he is now, and ages in place of moments.
-Wish Shown(GameServer& server, const WishInfo& kept) {
+Wish Shown(Session& reader, const WishInfo& kept) {
+  auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);
   Portray(*wish, Players::Base(server, kept.usersn));
   wish->lastsec = Now() - kept.lastsec;
   const int left = Remaining(server, kept);
   wish->remainsec = left > 0 ? left : -1;
-  wish->online = server.FindPlayer(kept.usersn) != nullptr;
+  wish->online = server.FindPlayer(kept.usersn) && !Relations::HasBlocked(server, kept.usersn, reader.usersn);
   return wish;
 }
 
-std::vector<Wish> Select(GameServer& server, const std::function<bool(const WishInfo&)>& fits) {
+std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInfo&)>& fits) {
+  auto& server = reader.server;
   auto chosen = Pool(server);
   std::erase_if(chosen, [&](auto& wish) { return !fits(*wish); });
   std::ranges::sort(chosen, std::greater{},
                     [&](auto& wish) { return std::pair(wish->top && IsOpen(server, *wish), wish->id); });
   chosen.resize(std::min(chosen.size(), kMostListed));
-  for (auto& wish : chosen) wish = Shown(server, *wish);
+  for (auto& wish : chosen) wish = Shown(reader, *wish);
   return chosen;
 }
 
@@ -154,20 +157,20 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
 void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
   auto& server = player.server;
   LetInhabitantsWish(server);
-  answer.wishinfo = Select(server, [&](auto& wish) {
+  answer.wishinfo = Select(player, [&](auto& wish) {
     return IsOpen(server, wish) && !Relations::HasBlocked(server, player.usersn, wish.usersn);
   });
-  answer.wishfriendinfo = Select(server, [&](auto& wish) {
+  answer.wishfriendinfo = Select(player, [&](auto& wish) {
     return IsOpen(server, wish) && Relations::Follows(server, player.usersn, wish.usersn);
   });
-  answer.wishmyinfo = Select(server, [&](auto& wish) { return wish.usersn == player.usersn; });
+  answer.wishmyinfo = Select(player, [&](auto& wish) { return wish.usersn == player.usersn; });
 }
 
 void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
                CS_PacketItemWishInfobySNReqRes& answer) {
   LetInhabitantsWish(player.server);
   answer.othersn = request.othersn;
-  answer.wishinfo = Select(player.server, [&](auto& wish) { return wish.usersn == request.othersn; });
+  answer.wishinfo = Select(player, [&](auto& wish) { return wish.usersn == request.othersn; });
 }
 
 void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {

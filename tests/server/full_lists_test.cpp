@@ -1,0 +1,103 @@
+// Every list at its limit, of people who have said as much as they may, still reaches its reader.
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/media/uploads.hpp"
+#include "server/player/mail.hpp"
+#include "tests/server/guest.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum ret_error_code;
+
+std::string Drums(int count) {
+  std::string text;
+  for (int i = 0; i < count; ++i) text += "鼓";
+  return text;
+}
+
+struct FullLists : testing::Test {
+  static constexpr int kPeople = 200, kRose = 25001;
+  static inline const std::string kDigest = std::string(32, 'f');
+
+  FullLists() {
+    for (int i = 0; i < kPeople; ++i) people.emplace_back(server, Drums(9) + std::to_string(100 + i));
+    server.Do([&] {
+      for (auto& one : people) {
+        auto& base = Server::Players::Base(server, one.usersn);
+        base.location = Drums(40);
+        base.headurl = "http://255.255.255.255:65535/media/files/100000-" + kDigest;
+        base.headmd5 = kDigest;
+      }
+    });
+  }
+  // What is too long to be sent is an error in the log, which fails the test.
+  template <class Reply, class Request>
+  std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
+    return ada.Ask<Reply, Request>(fill);
+  }
+
+  GameServer server;
+  Guest ada{server, "Ada"};
+  std::deque<Guest> people;
+};
+
+}  // namespace
+
+TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
+  auto rose = std::make_shared<ShopBatch>();
+  rose->shopid = {kRose * 10 + 1};
+  rose->buycnt = {1};
+  for (auto& one : people) {
+    ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = one.usersn; });
+    one.Send<CS_PacketCoupleConfessionReq>(
+        [&](auto& request) { request.targetsn = ada.usersn, request.content = Drums(200); });
+    one.Send<CS_PacketItemWishReq>([&](auto& request) {
+      request.shopbatch = rose;
+      request.title = R"({"md5":"1","time":"3","url":")" + std::string(470, 'u') + "\"}";
+    });
+  }
+  server.Do([&] {
+    Kept::Upload photo;
+    photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+    photo.name = Drums(64);
+    photo.md5 = kDigest;
+    for (int i = 0; i < 490; ++i) Server::Uploads::AddShipped(*server.FindPlayer(people[0].usersn), photo);
+    auto head = Server::Mail::From(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
+    head.titile = Drums(200);
+    for (int i = 0; i < 100; ++i) Server::Mail::Send(server, ada.usersn, head, "");
+  });
+  EXPECT_EQ((Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>()->info.size()), 200u);
+  EXPECT_EQ((Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->friendinfo.size()), 201u);
+  EXPECT_GE((Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo.size()), 200u);
+  EXPECT_GE((Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.size()), 50u);
+  EXPECT_GE((Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishfriendinfo.size()), 30u);
+  EXPECT_EQ((Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 100u);
+  auto album = Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
+    request.usersn = people[0].usersn;
+    request.type = MEDIA_TYPE::MEDIA_PHOTO;
+  });
+  EXPECT_EQ(album->info.size(), 100u);
+}
+
+TEST_F(FullLists, WhatIsTooLongAllTheSameIsAnAnswerWithACode) {
+  ExpectErrors("CS_PacketFriendListRes of");
+  server.Replace<CS_PacketFriendListReq>([](Session& player, const auto&) {
+    player.Send<CS_PacketFriendListRes>([](auto& answer) {
+      answer.myfan_cnt = 7;
+      for (int i = 0; i < 2000; ++i)
+        answer.info.emplace_back(std::make_shared<FriendInfo>())->name = Drums(12);
+    });
+  });
+  auto answer = Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>();
+  EXPECT_EQ(answer->res, ERROR_OPERATE_FAILED);
+  EXPECT_TRUE(answer->info.empty());
+  EXPECT_EQ(answer->myfan_cnt, 7);
+}
