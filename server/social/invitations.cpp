@@ -6,7 +6,6 @@
 #include "server/player/players.hpp"
 #include "server/social/friend_lists.hpp"
 #include "server/social/social_kept.hpp"
-#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -15,11 +14,24 @@ using enum ret_error_code;
 
 namespace {
 
+void CountLevels(Kept::Invitations& invitations, int from, int to) {
+  invitations.reached.resize(std::max(invitations.reached.size(), static_cast<std::size_t>(to)));
+  for (int level = from; level <= to; ++level) ++invitations.reached[static_cast<std::size_t>(level - 1)];
+}
+
+// They may be thousands, so they are counted when a level changes; once for records from before that.
+Kept::Invitations& Of(GameServer& server, int inviter) {
+  auto& invitations = server.store.Get<Kept::Invitations>(inviter);
+  if (invitations.reached.empty())
+    for (int usersn : invitations.newcomers) CountLevels(invitations, 1, Players::Base(server, usersn).level);
+  return invitations;
+}
+
 // A task counts the newcomers of the level `val2` or above.
 int Progress(GameServer& server, int inviter, const InviteTaskInfo& task) {
-  return static_cast<int>(
-      std::ranges::count_if(server.store.Get<Kept::Invitations>(inviter).newcomers,
-                            [&](int usersn) { return Players::Base(server, usersn).level >= task.val2; }));
+  auto& reached = Of(server, inviter).reached;
+  const auto level = static_cast<std::size_t>(std::max(task.val2, 1));
+  return level <= reached.size() ? reached[level - 1] : 0;
 }
 
 // Those that are not done with, and whose forerunner is.
@@ -65,18 +77,24 @@ void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
   answer.userinfo = FriendLists::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }
 
-// His newcomers may have reached a level meanwhile.
-void LookAtNewcomers(Session& player, const Square::Arrived&) {
-  if (!player.isInhabitant) ShowWhetherARewardWaits(player.server, player.usersn);
+void Follow(GameServer& server, int newcomer, int levels) {
+  const int inviter = server.store.Get<Kept::Character>(newcomer).invitedBy;
+  if (!inviter || !levels) return;
+  auto& invitations = server.store.Get<Kept::Invitations>(inviter);
+  const int level = Players::Base(server, newcomer).level;
+  if (!invitations.reached.empty()) CountLevels(invitations, level - levels + 1, level);
+  ShowWhetherARewardWaits(server, inviter);
 }
 
-const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers), When(LookAtNewcomers)};
-const PlayerListener kNewcomers{{.brings = Invitations::Welcome}};
+const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers)};
+const PlayerListener kNewcomers{{.rises = Follow, .brings = Invitations::Welcome}};
 
 }  // namespace
 
 void Invitations::Welcome(GameServer& server, int inviter, int newcomer) {
-  server.store.Get<Kept::Invitations>(inviter).newcomers.push_back(newcomer);
+  auto& invitations = Of(server, inviter);
+  invitations.newcomers.push_back(newcomer);
+  CountLevels(invitations, 1, Players::Base(server, newcomer).level);
   ShowWhetherARewardWaits(server, inviter);
 }
 

@@ -136,6 +136,12 @@ TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
   auto tasks = ada.Ask<CS_PacketInviteMaskTaskInfoRes, CS_PacketInviteMaskTaskInfoReq>();
   EXPECT_EQ(tasks->taskid, (std::vector{2, 3}));
   EXPECT_EQ(tasks->process, (std::vector{1, 0}));
+
+  server.Do([&] {
+    server.store.Get<Kept::Character>(ben.usersn).invitedBy = ada.usersn;
+    Experience::Give(server, ben.usersn, 10'000'000);
+  });
+  EXPECT_EQ(claim(3), kDone) << "he has risen beyond level 10";
 }
 
 TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
