@@ -28,7 +28,19 @@ bool HasAny(std::string_view text, std::span<const Range> ranges) {
   });
 }
 
+// Cyrillic and Greek letters, and below each the Latin one that it looks like.
+constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕіјорсухԁһԛԝӏΑΒΕΖΗΙΚΜΝΟΡΤΥΧοινϳ",
+                              kLatin = U"ABESIJKMHOPCTYXaesijopcyxdhqwlABEZHIKMNOPTYXoivj";
+static_assert(kAlike.size() == kLatin.size());
+
 }  // namespace
+
+std::string LookOf(std::string_view name) {
+  auto look = Decode(name);
+  for (char32_t& letter : look)
+    if (const auto at = kAlike.find(letter); at != kAlike.npos) letter = kLatin[at];
+  return Lower(Encode(look));
+}
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
   return Units(text) <= longest && !HasAny(text, kUnseen);

@@ -1,5 +1,6 @@
 #pragma once
 // What a player says is checked before it is kept or told to others.
+#include <string>
 #include <string_view>
 
 namespace Server {
@@ -9,5 +10,8 @@ bool IsPlainText(std::string_view text, std::size_t longest);
 
 // A name that others see: plain, not empty, without markup, pictures or unusual blanks.
 bool IsCallable(std::string_view name, std::size_t longest);
+
+// The same for names that look alike: in small letters, and those of other alphabets as the Latin ones.
+std::string LookOf(std::string_view name);
 
 }  // namespace Server

@@ -2,6 +2,7 @@
 #include "server/player/players.hpp"
 
 #include "client/protocol/messages/account.hpp"
+#include "server/core/checks.hpp"
 #include "server/player/listener.hpp"
 
 namespace Server {
@@ -50,7 +51,7 @@ PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
   auto& ride = put(kLentRide);
   ride.in_intime = true;
   ride.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
-  player.server.store.Name<Kept::Character>(Lower(nick), player.usersn);
+  player.server.store.Name<Kept::Character>(LookOf(nick), player.usersn);
   return base;
 }
 
@@ -59,7 +60,8 @@ bool Players::Exists(GameServer& server, int usersn) {
 }
 
 int Players::Find(GameServer& server, const std::string& nick) {
-  return server.store.Named<Kept::Character>(Lower(nick));
+  const int usersn = server.store.Named<Kept::Character>(LookOf(nick));
+  return usersn ? usersn : server.store.Named<Kept::Character>(Lower(nick));  // so older ones are kept
 }
 
 PacketBaseInfo& Players::Base(GameServer& server, int usersn) {
@@ -70,6 +72,8 @@ PacketBaseInfo& Players::Base(GameServer& server, int usersn) {
 std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketUserInfo>();
   info->baseinfo = Message::Copy(Base(server, usersn));
+  info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery =
+      0;  // a purse is its owner's affair
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
   PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;

@@ -83,8 +83,10 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
   const int owner = Players::Find(player.server, nick);
   Require(nick != base.nick && (!owner || owner == player.usersn), ERROR_ITEM_CHANGE_NICK_ALREADY);
   Bag::Take(player, kNameCard, 1, ERROR_ITEM_CHANGE_NICK_NOMONEY);
-  player.server.store.Name<Kept::Character>(Lower(base.nick), 0);
-  player.server.store.Name<Kept::Character>(Lower(nick), player.usersn);
+  auto& store = player.server.store;
+  for (auto& former : {LookOf(base.nick), Lower(base.nick)})
+    if (store.Named<Kept::Character>(former) == player.usersn) store.Name<Kept::Character>(former, 0);
+  store.Name<Kept::Character>(LookOf(nick), player.usersn);
   answer.newnick = base.nick = nick;
   Raise(player, LooksChanged{});
 }
@@ -99,6 +101,7 @@ void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   Bag::WatchExpiry(player);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {
     answer.userinfo = Players::Info(player.server, player.usersn);
+    answer.userinfo->baseinfo = Message::Copy(Players::Base(player.server, player.usersn));  // with the purse
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
   });
   Players::TellValues(player.server, player.usersn);  // some are in no other message

@@ -72,13 +72,15 @@ void Lobby::TellGone(Room& room) {
 }
 
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
-  TellOnlookers<CS_PacketChangeLocationRes>(server, place, [&](auto& push) {
-    auto player = Players::Info(server, usersn);
-    push.baseinfo = player->baseinfo;
-    push.guildinfo = player->guildinfo;
-    push.location = room ? LOCATION::ROOM : LOCATION::LOBBY;
-    push.roomno = room;
-  });
+  auto push = Message::New<CS_PacketChangeLocationRes>();
+  auto player = Players::Info(server, usersn);
+  push->baseinfo = player->baseinfo;
+  push->guildinfo = player->guildinfo;
+  push->location = room ? LOCATION::ROOM : LOCATION::LOBBY;
+  push->roomno = room;
+  for (Session* onlooker : Onlookers(server))
+    if (Place::Of(*onlooker) == place && !(room && Relations::HasBlocked(server, usersn, onlooker->usersn)))
+      onlooker->Send(*push);
 }
 
 // For one whom he has blocked, a player is always away.

@@ -4,6 +4,7 @@
 #include "server/couples/house.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/presents.hpp"
 #include "server/town/square.hpp"
 
@@ -26,10 +27,10 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.photos = base.photos;
       info.medias = base.medias;
       info.guildid = Guilds::Of(player.server, base.usersn);
-      info.location = other->room              ? LOCATION::ROOM
+      info.roomno = Relations::HasBlocked(player.server, base.usersn, player.usersn) ? 0 : other->room;
+      info.location = info.roomno              ? LOCATION::ROOM
                       : Square::IsSeen(*other) ? LOCATION::LOBBY
                                                : LOCATION::NO_WHERE;
-      info.roomno = other->room;
     }
   });
   const bool isElsewhere = player.room || House::Has(player);
@@ -38,9 +39,11 @@ void List(Session& player, const CS_PacketUserlistReq&) {
   Square::Show(player, player);
 }
 
-// Without one for a number that is nobody's. Of a neighbour, what they are doing follows.
+// Without one for a number that is nobody's. Of a neighbour, what they are doing follows. For one whom she
+// has blocked, a player is always away.
 void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
-  Session* other = player.server.FindPlayer(request.targetsn);
+  const bool isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn);
+  Session* other = isBlocked ? nullptr : player.server.FindPlayer(request.targetsn);
   player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
     if (!Players::Exists(player.server, request.targetsn)) return;
     auto info = Players::Info(player.server, request.targetsn);

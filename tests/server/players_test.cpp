@@ -101,6 +101,15 @@ TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
   });
 }
 
+TEST_F(ServerPlayers, APurseIsItsOwnersAffair) {
+  Guest ben(server, "Ben");
+  auto seen = ben.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
+                     [&](auto& request) { request.targetsn = ada.usersn; })
+                  ->baseinfo;
+  EXPECT_EQ(std::tuple(seen->nick, seen->gcash, seen->mcash), std::tuple("Ada", 0, 0));
+  EXPECT_EQ(Self()->baseinfo->gcash, 2000);
+}
+
 TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);

@@ -118,6 +118,7 @@ TEST_F(Goods, ANewNickCostsACardAndFreesTheOldOne) {
   EXPECT_EQ(rename(ada, "Marlo"), ERROR_ITEM_CHANGE_NICK_NOMONEY);
   Give(kNameCard, 1);
   EXPECT_EQ(rename(ada, "ben"), ERROR_ITEM_CHANGE_NICK_ALREADY);
+  EXPECT_EQ(rename(ada, "Веn"), ERROR_ITEM_CHANGE_NICK_ALREADY) << "two of its letters are Cyrillic";
   EXPECT_EQ(rename(ada, "[b]"), ERROR_ITEM_CHANGE_NICK_INVALID);
   EXPECT_EQ(rename(ada, "Marlo"), ERROR_NONE);
   EXPECT_EQ(Count(kNameCard), 0);

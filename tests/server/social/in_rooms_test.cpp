@@ -1,4 +1,5 @@
 // What blocks and friendships mean in rooms. Whispers and letters are tested with the chat and the shop.
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -59,11 +60,20 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
     auto entry = guest.Ask<CS_PacketSearchUserRes, CS_PacketSearchUserReq>(fill)->info;
     return std::tuple(entry->status, entry->roomid, entry->xpos);
   };
+  auto whereabouts = [&](Guest& guest) {  // by her card, and by the list of all in the channel
+    auto card = guest.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
+        [&](auto& request) { request.targetsn = ada.usersn; });
+    auto people = guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
+    auto line = std::ranges::find(people, ada.usersn, &UserListInfo::usersn);
+    return std::tuple(card->isonline, card->roomno, card->channelno, (*line)->roomno);
+  };
   ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = request.pos_y = 10; });
   Create(ada);
   AdaBlocksBen();
   EXPECT_EQ(adaAsSeenBy(cleo), std::tuple(USER_STATUS::USER_STATUS_INROOM, number, 10.f));
   EXPECT_EQ(adaAsSeenBy(ben), std::tuple(USER_STATUS::USER_STATUS_OFFLINE, 0, 0.f));
+  EXPECT_EQ(whereabouts(cleo), std::tuple(true, number, 1, number));
+  EXPECT_EQ(whereabouts(ben), std::tuple(false, 0, 0, 0));
   EXPECT_EQ(Enter(ben), ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(Enter(cleo), ERROR_NONE);
 }
