@@ -8,7 +8,10 @@ CLASS(RedDotManager, LuaObjectBase);
 
 static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
 
-RedDotManager::RedDotManager() { Listen<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes}); }
+RedDotManager::RedDotManager() {
+  Listen<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes});
+  Listen(MH_RESET, MA_RESET, [this](Args) { getRedPointTime = {}, redpointState = {}; });
+}
 
 void RedDotManager::GetAllRedPoint() {
   SCRIPTED(RedDotManager, GetAllRedPoint);

@@ -241,6 +241,21 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   WaitFor("CommunityWindow");
 }
 
+TEST_F(WorldSquare, DotsEndWithTheSignOut) {
+  const std::string dot = "CommunityWindow/BottomRight/TaskWindow/Dot";
+  server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_QUEST); });
+  Until("the dot", [&] { return Sees(dot); });
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Settings");
+  Tap("SysSet/Board/SignOut");
+  WaitFor("LoginWindow/Welcome");
+  server.Do([&] { Server::Dots::PutOut(server, usersn, REDPOINT::REDPOINT_QUEST); });  // on another phone
+  Tap("LoginWindow/Welcome/Continue");
+  Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/TaskWindow"); });
+  Seconds(1);
+  EXPECT_FALSE(Sees(dot));
+}
+
 TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
   Tell<CS_PacketChatHengfuRes>([](auto& banner) {
     banner.res = ret_error_code::ERROR_CHAT_NOTICE;
