@@ -240,17 +240,17 @@ void LotteryWindow::RequestLottery(bool isFive) {
   SCRIPTED(LotteryWindow, RequestLottery, isFive);
   RewardIds.clear();
   IsLotterying = Client::Send<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
-  if (IsLotterying) TintButtons(Color(0.5f, 0.5f, 0.5f, 1));  // dimmed: on black the words would be lost
+  if (IsLotterying) ShowUsable(false);
 }
 
-void LotteryWindow::TintButtons(Color tint) {
-  for (auto& button : {BtnOne, BtnFive}) button->node->Need<Sprite>()->SetColor(tint);
+void LotteryWindow::ShowUsable(bool on) {
+  for (auto& button : {BtnOne, BtnFive}) button->SetDisabledLook(!on);
 }
 
 void LotteryWindow::OnRePosEffect(Args pars) {
   SCRIPTED(LotteryWindow, OnRePosEffect, pars);
   IsLotterying = false;
-  TintButtons(Color(1, 1, 1, 1));
+  ShowUsable(true);
   PutLightOn(*LotteryPath->Routine.at(0), 0);
   LotteryEffectGo->SetActive(false);
   ClearEffectStatus();

@@ -64,7 +64,7 @@ class LotteryWindow : public UIWindow {
  private:
   void ShowPrice(bool isFree);
   void ShowFreeCount();
-  void TintButtons(Color tint);
+  void ShowUsable(bool on);  // the buttons that draw
   void PutLightOn(Node& stop, int margin);
   Routine RunRound();
   Routine Flash();

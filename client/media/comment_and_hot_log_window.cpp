@@ -44,6 +44,10 @@ CLASS(CommentAndHotLogWindow, UIWindow);
 FIELDS(CommentAndHotLogWindow, CommentPfb, HotPfb, btnOK, CommentGrid, HotGrid, CommentTog, HotTog, mediaId,
        CurMediaType, CommentLogGoLst, HotLogGoLst, MediaCommentLst);
 
+static int Age(const MediaComment& comment) {
+  return static_cast<int>(Client::Instance().ServerTime()) - comment.date;
+}
+
 void CommentAndHotLogWindow::OnInit() {
   SCRIPTED(CommentAndHotLogWindow, OnInit);
   Listen<CS_PacketMediaRecordRes>({this, &CommentAndHotLogWindow::OnGotMediaLogRes});
@@ -134,9 +138,9 @@ void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaC
   constexpr int kRoomForTheName = 2307;
   go->name = std::to_string(info->id);
   go->Need("labName")->Need<Label>()->SetText(ChatText::Nick(info->name));
-  go->Need("Label")->Need<Label>()->SetText(
-      "[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" + PenText::Read(info->content).words +
-      "（" + GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) + ")");
+  go->Need("Label")->Need<Label>()->SetText("[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" +
+                                            PenText::Read(info->content).words + "（" +
+                                            GetTimeText(Age(*info)) + ")");
   go->Need("BtnDel")->Need<Button>()->onClick.Set(
       [this, button = Ref<Node>(go->Need("BtnDel"))] { OnClickDelLog(button.get()); });
 }
@@ -148,8 +152,7 @@ void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComme
   const bool isEgg = info->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG;
   if (!isEgg && info->type != MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER) return;
   go->Need("Label")->Need<Label>()->SetText(Helper::GetLanguage(isEgg ? kEgg : kFlower) +
-                                            GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) +
-                                            ")");
+                                            GetTimeText(Age(*info)) + ")");
 }
 
 std::string CommentAndHotLogWindow::GetTimeText(int seconds) {

@@ -85,7 +85,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   record->type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
   record->usersn = static_cast<int>(self->ID);
   record->name = self->Name;
-  record->date = static_cast<int>(Time::Utc() / 1000);
+  record->date = static_cast<int>(Client::Instance().ServerTime());
   record->content = answer->content;
   reViewScrollView->pages.AddDataToBegin(record);
   setreViewScrollView(false);

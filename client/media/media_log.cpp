@@ -46,7 +46,8 @@ std::string MediaLogWindow::GetTimeText(int seconds) {
   using namespace Spans;
   constexpr int kMonth = 31 * kDay;
   constexpr int kDaysAgo = 2312, kMonthsAgo = 2313;
-  const auto age = static_cast<int>(std::clamp<std::int64_t>(Time::Utc() / 1000 - seconds, kMinute, INT_MAX));
+  const auto age = static_cast<int>(
+      std::clamp<std::int64_t>(std::int64_t{Client::Instance().ServerTime()} - seconds, kMinute, INT_MAX));
   if (age <= kHour) return Format(Helper::GetLanguage(Texts::kMinutesAgo), age / kMinute);
   if (age <= kDay) return Format(Helper::GetLanguage(Texts::kHoursAgo), age / kHour);
   if (age <= kMonth) return Format(Helper::GetLanguage(kDaysAgo), age / kDay);

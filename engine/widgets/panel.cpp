@@ -197,7 +197,7 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
     for (int axis : {0, 1})
       toPanel[3][axis] = std::round((toPanel[3][axis] + origin[axis]) / pixel) * pixel - origin[axis];
   }
-  bool moved = false;
+  bool moved = !std::isfinite(spot.toPanel[3].x + spot.toPanel[3].y);
   for (int i = 0; i < 4; ++i) {
     Vector4 change = glm::abs(toPanel[i] - spot.toPanel[i]);  // rounding is no movement
     moved |= std::max({change.x, change.y, change.z}) > (i == 3 ? 1e-3f : 1e-5f);

@@ -196,6 +196,7 @@ void Widget::AnchorNow() {
   };
   Rect l = follow(left, leftTarget, anchoredTo[0]), r = follow(right, rightTarget, anchoredTo[1]);
   Rect b = follow(bottom, bottomTarget, anchoredTo[2]), t = follow(top, topTarget, anchoredTo[3]);
+  if (!std::isfinite(l.x + r.x + b.y + t.y)) return;  // a row that hides by having no size: it comes back
   int newWidth = axis(left, right, l.x, l.width, r.x, r.width, width, offset.x, at.x);
   int newHeight = axis(bottom, top, b.y, b.height, t.y, t.height, height, offset.y, at.y);
   node->SetLocalPosition(at);

@@ -89,7 +89,7 @@ bool SingController::TakeRole() {
   recorder = std::make_shared<SingGameRecorder>();
   recorder->ktvGameRecord->songId = _curSongId;
   Qm::RoomInfoRecord& info = *recorder->roomInfo;
-  info.date = static_cast<int>(Time::Utc() / 1000);
+  info.date = static_cast<int>(Client::Instance().ServerTime());
   info.self = RoleManager::Instance().UID();
   // Copies: the room goes on changing until the recording is saved.
   info.roominfo = Message::Read<Qm::PacketRoomInfo>(_room->RoomInfo->Encode());

@@ -17,7 +17,7 @@ MAY_BE_NONE(RoleDressingWindow, dressing, cell);
 namespace {
 
 constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's camera, above windows
-constexpr int kAvatarPart = 0, kThrone = 13, kPet = 15;
+constexpr int kAvatarPart = 0;
 
 }  // namespace
 
@@ -45,7 +45,6 @@ void RoleDressingWindow::OnOpen(Args pars) {
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
-  role = RoleManager::Instance().Extra();
   if (item) dressing(item, nullptr);
   Node* cameraNode = World::Find("RoleCamera/Camera");
   camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;
@@ -54,8 +53,15 @@ void RoleDressingWindow::OnOpen(Args pars) {
   ShowGroup(item ? item->Group : 0);
 }
 
+// Rides have wings and sails, which need the room where other things show their colours.
+void RoleDressingWindow::UseTheWholeStage() {
+  const Ref<UIWindow> frame = Qm::UIManager::GetWindow("DragRoleBoard2Window");
+  frame->GetChild("Mask/BottomRightPos")->SetPosition(frame->GetChild("Mask/BottomRightPos2")->Position());
+  frame->GetChild("Mask/DragPanel")->SetLocalPosition({0, -30, 0});
+}
+
 void RoleDressingWindow::ShowGroup(int group) {
-  if (group < 1) return;
+  if (group < 1) return UseTheWholeStage();
   FillRows(
       GetChild("Mask/Right/Item"), cells, ItemDataManager::Instance().GetGroupItems(group),
       [this](RoleDressingItem& cell, auto& item, int i) {
@@ -81,10 +87,7 @@ void RoleDressingWindow::onGroupItemClicked() {
 
 void RoleDressingWindow::dressing(std::shared_ptr<Item> item, RoleDressingItem* cell) {
   SCRIPTED(RoleDressingWindow, dressing, item, cell);
-  if (item->Type == kPet) return role->ChangePet(item->ID);
-  if (item->Type == kThrone) return role->Data()->SetBaozuoID(item->ID);
-  if (item->Type != kAvatarPart) return;
-  if (FittingRoom::Wears(item))
+  if (item->Type == kAvatarPart && FittingRoom::Wears(item))
     FittingRoom::TakeOff(item);
   else
     FittingRoom::PutOn(item, true);

@@ -30,8 +30,8 @@ class RoleDressingWindow : public UIWindow {
 
  private:
   void ShowGroup(int group);
+  void UseTheWholeStage();
   void MarkWorn();
-  Ref<Role> role;
   Ref<Camera> camera;
   bool boardWasOpen = false;
   std::vector<std::unique_ptr<RoleDressingItem>> cells;

@@ -16,7 +16,13 @@ local function bindList(self)
   self._toggleModle = modes
   self._toggleWaiting = toggle('BottomLeft/Waiting/Toggle', self.OnSelectToggleWating)
   self._toggleKTV = toggle('Left/Singing/Karaoke', self.OnSelectKTVToggle)
-  self._toggleAnchor = toggle('Left/Singing/Anchors', self.OnSelectAnchorToggle)
+  self._toggleAnchor = toggle('Left/Singing/Anchors', function()
+    self:OnSelectAnchorToggle()
+    -- These work on the rooms with numbers, which the hosts' rooms hide.
+    for _, path in ipairs { 'BottomLeft/Waiting', 'BottomRight/Search', 'BottomRight/FastJoin' } do
+      self:GetChild(path):SetActive(not self._toggleAnchor:Value())
+    end
+  end)
 end
 
 local function tellAboutSinging()

@@ -82,7 +82,7 @@ Texts.Add('en', {
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
   zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',
 
-  points_title = 'Lucky shop', points_draw = 'Lucky draw', points_hint = 'Every lucky draw brings points.', points_ask = 'Take %s for %d points?',
+  points_title = 'Lucky shop', points_draw = 'Lucky draw', points_hint = 'Lucky draws bring points, free ones none.', points_ask = 'Take %s for %d points?',
 })
 
 ResultCodes.Add {

@@ -62,8 +62,8 @@ Texts.Add('en', {
   place_my_house = 'My House',
   place_rankings = 'Rankings',
   place_wedding_bell = 'Wedding Bell',
-  rides_ask_first = 'Others ask before they get on',
   rides_none = 'No rides yet. The shop has some.',
+  rides_only_invited = 'Only those I invite may get on',
   rides_refuse_invitations = 'Nobody may invite me',
   rides_settings = 'Riding together',
 })

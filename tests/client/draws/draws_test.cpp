@@ -1,5 +1,6 @@
 #include "client/draws/lottery_window.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/world/avatar/role.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -28,11 +29,18 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
 
   Tap(reels + "Lottery");
   WaitFor(board + "Button/BtnOne/Label_Free");
+  Tap(board + "1/23002");  // as the board names what each cell shows
+  Until("the best prize, tried on", [] { return RoleManager::Instance().Extra()->MountID() == 23002; });
+  Seconds(1);
+  Shot("ride_tried_on");
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
   for (std::string button : {"Button/BtnOne", "Button/BtnFive"}) {
     Tap(board + button);
     Tap(board + button);
     Seconds(1.5);
     Shot("lights");
+    for (auto* other : {"BtnOne", "BtnFive"})
+      EXPECT_EQ(WaitFor(board + "Button/" + other)->Get<Sprite>()->SpriteName(), "button_off") << button;
     WaitFor("CommonRewardWindow");
     auto& window = *UIManager::GetWindow<LotteryWindow>();
     EXPECT_EQ(window.RewardIds.size(), window.IsFive ? 5u : 1u);
@@ -41,6 +49,7 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
     Shot("won");
     Tap("CommonRewardWindow/Board/Ok");
     WaitFor(board + "LabelContainer/TimeCount");
+    EXPECT_NE(WaitFor(board + button)->Get<Sprite>()->SpriteName(), "button_off");
   }
   EXPECT_EQ(diamonds(), rich - 40 - 90);
   Until("the points", [&] { return Text("LotteryWindow/Mask/BottomRight/Others/SprTitle/fenLab") == "10"; });

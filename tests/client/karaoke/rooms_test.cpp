@@ -63,8 +63,18 @@ TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
   auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
   Tap(kHall + "Left/Singing/Anchors");
   Until("the list", [&] { return asked() == 1; });
+  const auto finds = [&] {  // what works on the list of rooms with numbers
+    return Sees(kHall + "BottomRight/Search") + Sees(kHall + "BottomRight/FastJoin") +
+           Sees(kHall + "BottomLeft/Waiting");
+  };
+  EXPECT_EQ(finds(), 0);
+  Shot("hosts");
+  Tap(kHall + "Left/Singing/Karaoke");
+  EXPECT_EQ(finds(), 3);
+  Tap(kHall + "Left/Singing/Anchors");
+  Until("the list once more", [&] { return asked() == 2; });
   server.CutLines();
-  Until("the new list", [&] { return asked() > 1; }, 40);
+  Until("the new list", [&] { return asked() > 2; }, 40);
 }
 
 TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {

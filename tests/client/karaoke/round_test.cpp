@@ -1,3 +1,4 @@
+#include "client/core/spans.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -280,6 +281,8 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
 }
 
 TEST_F(InSong, AListenersRecordingPlaysWithoutAVoiceToItsResult) {
+  const std::uint32_t today = Client::Instance().ServerTime() + 3 * Spans::kDay;
+  Client::Instance().SetServerTime(today);  // the phone's own clock is late
   Listen();
   PlayUntil(1);
   server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
@@ -289,6 +292,7 @@ TEST_F(InSong, AListenersRecordingPlaysWithoutAVoiceToItsResult) {
   WaitFor(kHall + "BottomRight/Create");
   auto& records = GameRecordManager::Instance();
   const std::string file = records.ListRecordings().at(0), whole = *Files::Read(file);
+  EXPECT_GE(records.GetRoomInfo(file)->date, static_cast<int>(today));
   using Lie = void (*)(RoomInfoRecord&);
   for (Lie lie : std::initializer_list<Lie>{
            [](auto& info) { info.self = 987; }, [](auto& info) { info.roominfo->ktvpos.resize(99); },

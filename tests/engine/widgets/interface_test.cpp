@@ -117,6 +117,23 @@ TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
   EXPECT_EQ(frame->Height(), 688);
 }
 
+TEST_F(Interface, WhatStandsBesideANeighbourComesBackWithItsRow) {
+  auto* row = Make<Widget>(camera, "row", {0, 0}, 400, 40);
+  auto* name = Make<Widget>(row->node, "name", {-100, 0}, 80, 20);
+  auto* date = MakePlain(row->node, "date", {0, 0}, 60, 20);
+  date->SetAnchorTargets(name->node, nullptr, nullptr, nullptr);
+  Frame(2);
+  const auto place = [] { return Batch::All().front()->vertices.at(0).position; };
+  const Vector3 before = place();
+  for (int size : {0, 1}) {
+    row->node->SetLocalScale(Vector3(size));  // as lists hide the rows that they keep
+    row->node->SetLocalPosition({0, size * 30, 0});
+    Frame(2);
+    EXPECT_TRUE(std::isfinite(date->node->LocalPosition().x));
+  }
+  EXPECT_EQ(place(), before + Vector3(0, 30, 0));
+}
+
 TEST_F(Interface, PanelsKeepTheirBatchesWhileNothingChangesAndDrawFewOfThem) {
   auto* panel = camera->Get<Panel>();
   std::vector<Image*> plain;
