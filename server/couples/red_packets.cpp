@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kStays = 60 * 60, kWorthTelling = 500;  // seconds; diamonds
 constexpr double kBetweenTwo = 2, kLooksEvery = 30;   // seconds
-constexpr std::size_t kMostListed = 20;
+constexpr std::size_t kMostListed = 15;               // with all their shares, in one message
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 

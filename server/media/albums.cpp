@@ -25,9 +25,9 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   answer.pageNo = request.pageNo;
   if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
-  for (int id :
-       PhotosOf(player.server, request.usersn) | std::views::reverse | std::views::take(Uploads::kMostPhotos))
-    answer.info.push_back(Opinions::Entry(player, id));
+  const auto photos = PhotosOf(player.server, request.usersn);
+  const std::size_t older = photos.size() - std::min(photos.size(), Uploads::kMostPhotos);
+  for (int id : photos | std::views::drop(older)) answer.info.push_back(Opinions::Entry(player, id));
 }
 
 void Recount(Session& player) {
