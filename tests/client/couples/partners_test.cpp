@@ -3,6 +3,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/social/page/personal_detail.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -54,6 +55,25 @@ TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
   Until("the other ring", [] { return LoversTreeMgr::Ins().coupleInfo->ringcode == kPearl; });
   EXPECT_FALSE(IsOpen("CoupleChangeRingWindow"));
   Until("it is worn", [&] { return shown() == kPearl; });
+}
+
+TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
+  Join(1000);
+  Marry({kRibbon});
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(kOwn + "TextureRingIcon");
+  WaitFor("CoupleChangeRingWindow/Mask/BottomRight/ButtonClose");
+  int ravi = 0, couple = 0;
+  server.Do([&] { couple = Server::Couples::Of(server, ravi = Server::Players::Find(server, "Ravi")); });
+  PersonalDetail::curSelectType = PersonalDetail::kCoupleTab;
+  SocialSystemMgr::Ins().GoLookPlayer(ravi);
+  Until("the page", [&] { return IsOpen("PersonalWindow"); });
+  Seconds(1);
+  auto* board = UIManager::GetWindow<CoupleBoardWindow>();
+  ASSERT_TRUE(board);
+  EXPECT_EQ(board->m_Data->coupleid, couple);
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not the own one
+  EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 
 TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
