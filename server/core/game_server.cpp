@@ -22,11 +22,9 @@ GameServer::GameServer(ServerOptions given)
     } catch (...) {
       return opened.set_exception(std::current_exception());
     }
-    Job([&] {
-      if (!options.tables.empty()) LoadTables(options.tables);
-      Session nobody(*this, nullptr);
-      for (auto& handler : Handlers::Find(Handler::Starting)) handler.run(nobody, {});
-    });
+    if (!options.tables.empty()) Job([&] { LoadTables(options.tables); });
+    Session nobody(*this, nullptr);
+    for (auto& handler : Handlers::Find(Handler::Starting)) Job([&] { handler.run(nobody, {}); });
     Tick();
     opened.set_value();
   });

@@ -125,13 +125,18 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
              server.catalogue.Text("server_red_packet_back", left, packet.mcash));
 }
 
+// A job for each: one that fails keeps nobody else's.
 void GiveBackOldOnes(GameServer& server) {
   for (int couple : server.store.Numbers<Kept::RedPackets>())
-    std::erase_if(server.store.Get<Kept::RedPackets>(couple).packets, [&](auto& packet) {
-      const bool isOver = packet->sec + kStays <= Now();
-      if (isOver) GiveBack(server, *packet);
-      return isOver;
-    });
+    for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets)
+      if (old->sec + kStays <= Now())
+        server.After(0, [&server, couple, id = old->id] {
+          auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
+          const auto packet = std::ranges::find(packets, id, &HongbaoInfo::id);
+          if (packet == packets.end()) return;
+          GiveBack(server, **packet);
+          packets.erase(packet);
+        });
 }
 
 // By hand, to those of them who are still there.

@@ -25,8 +25,8 @@ using enum WEDDING_STAFF;
 namespace {
 
 constexpr int kHosts = 2;
-constexpr int kFirstGarden = 100, kLastGarden = 199;       // a scene's `jurisdiction`: by day, then by night
-constexpr int kForTheCouple = 27105, kForHelpers = 27106;  // boxes
+constexpr int kFirstGarden = 100, kLastGarden = 199;      // a scene's `jurisdiction`: by day, then by night
+constexpr int kForTheCouple = 27105, kForOthers = 27106;  // boxes
 constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds
 
 struct Garden {  // of a room
@@ -157,13 +157,13 @@ void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& re
   });
 }
 
-// What each gets for the wedding, once. 0: everybody who has not been thanked yet.
-void Thank(GameServer& server, int couple, int usersn = 0) {
+// What each gets for the wedding, once.
+void Thank(GameServer& server, int couple, int usersn) {
   auto& waiting = Couples::Get(server, couple).unthanked;
   const auto parts = waiting;
   for (auto& part : parts) {
-    if (usersn && part->usersn != usersn) continue;
-    const int box = part->staff == STAFF_NONE ? kForTheCouple : kForHelpers;
+    if (part->usersn != usersn) continue;
+    const int box = part->staff == STAFF_NONE && !part->isRemarried ? kForTheCouple : kForOthers;
     auto& item = *server.catalogue.Item(box);
     for (std::size_t i = 0; i < item.subItems.size(); ++i)
       Bag::Reward(server, part->usersn, item.subItems[i], item.subItemNums[i]);
@@ -175,7 +175,10 @@ void Thank(GameServer& server, int couple, int usersn = 0) {
 }
 
 void ThankLater(GameServer& server, int couple, double seconds) {
-  server.After(seconds, [&server, couple] { Thank(server, couple); });
+  server.After(seconds, [&server, couple] {
+    for (auto& part : Couples::Get(server, couple).unthanked)
+      server.After(0, [&server, couple, usersn = part->usersn] { Thank(server, couple, usersn); });
+  });
 }
 
 // The server went down during a ceremony.
@@ -205,6 +208,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
     auto& part = *couple.unthanked.emplace_back(std::make_shared<Kept::WeddingPart>());
     part.usersn = slot->baseinfo->usersn;
     part.staff = slot->staff;
+    part.isRemarried = !server.store.Get<Kept::Gardens>(part.usersn).kinds.empty();
   }
   for (int partner : couple.partners)  // who may dance there from now on
     if (auto& kinds = server.store.Get<Kept::Gardens>(partner).kinds;

@@ -182,8 +182,10 @@ void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& rec
 // No room outlasts the server, so what still waited when that ended will never be sung.
 void PayBackOldRequests(GameServer& server) {
   for (int usersn : server.store.Numbers<Kept::PaidRequests>())
-    Wallet::Give(server, usersn, MONEYTYPE::MCASH,
-                 std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
+    server.After(0, [&server, usersn] {  // a job for each: one that fails keeps nobody else's
+      Wallet::Give(server, usersn, MONEYTYPE::MCASH,
+                   std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
+    });
 }
 
 const RoomListener kStudios{{.left = CloseWithAnchor, .closes = TellLobby, .roundEnds = NoticeNewAnchor}};

@@ -15,7 +15,7 @@ namespace {
 
 constexpr auto kNotReached = static_cast<ret_error_code>(8301), kTaken = static_cast<ret_error_code>(8302);
 constexpr int kFirstPay = 0, kDailyPresent = -1;  // asked for as if they were levels
-constexpr int kDiamonds = 700000, kDaysOfCard = 30, kTenths = 10;
+constexpr int kDaysOfCard = 30, kTenths = 10;
 
 int ValueOf(Session& player, const char* name, int level) {
   return player.server.catalogue.Value(name + std::to_string(level));
@@ -31,7 +31,7 @@ void SendCardDiamonds(Session& player) {
     card->paidUpTo += days;
     auto& catalogue = player.server.catalogue;
     PacketNoteInfoLite head;
-    Mail::Attach(head, kDiamonds,
+    Mail::Attach(head, Mail::CodeOf(MONEYTYPE::MCASH),
                  days * catalogue.Value(IsSecondCard(card->product) ? "MONTH2_PER_DAY_DIAMOND"
                                                                     : "MONTH1_PER_DAY_DIAMOND"));
     Mail::Send(player.server, player.usersn, head, catalogue.Text("server_month_card"));

@@ -102,7 +102,7 @@ bool Put(GameServer& server, int usersn, int code, int count) {
     Prolong(*item, count);
   } else {
     const int pieces = count == Bag::kForEver ? 1 : count;
-    Require(pieces <= INT32_MAX - item->itemcnt, ERROR_OPERATE_FAILED);
+    if (pieces > INT32_MAX - item->itemcnt) return false;
     item->itemcnt += pieces;
   }
   TellOfChange(server, usersn);

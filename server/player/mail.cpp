@@ -45,6 +45,11 @@ void Mail::Attach(PacketNoteInfoLite& head, int code, int count) {
   head.isitem.push_back(true);
 }
 
+int Mail::CodeOf(MONEYTYPE money) {
+  constexpr int kDiamonds = 700000, kGold = 700001;
+  return money == MONEYTYPE::MCASH ? kDiamonds : money == MONEYTYPE::GCASH ? kGold : 0;
+}
+
 void Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const std::string& text) {
   Require(Players::Exists(server, usersn) && head.pid.size() == head.pidcnt.size(),
           ret_error_code::ERROR_OPERATE_FAILED);

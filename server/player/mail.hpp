@@ -13,5 +13,6 @@ inline bool IsBill(const Qm::PacketNoteInfoLite& head) {  // a request to pay, n
 // The head of a letter that a player sends.
 Qm::PacketNoteInfoLite From(GameServer& server, int usersn, Qm::NOTE_TYPE type);
 void Attach(Qm::PacketNoteInfoLite& head, int code, int count);
+int CodeOf(Qm::MONEYTYPE money);  // to attach it; 0: letters bring none of that kind
 
 }  // namespace Server::Mail

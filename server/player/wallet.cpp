@@ -1,6 +1,6 @@
 // What a player spends: four kinds of money, and hearts.
 #include "server/player/listener.hpp"
-#include "server/player/players.hpp"
+#include "server/player/mail.hpp"
 
 namespace Server {
 
@@ -17,9 +17,15 @@ int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
   return *purses[static_cast<std::size_t>(money)];
 }
 
-void Add(int& purse, std::int64_t amount) {
-  Require(amount >= 0 && amount <= INT32_MAX - purse, ERROR_OPERATE_FAILED);
-  purse += static_cast<int>(amount);
+// What does not fit waits in the mail, as with a full bag: whoever pays, refunds or rewards need not care.
+void Add(GameServer& server, int usersn, int& purse, std::int64_t amount, int code) {
+  Require(amount >= 0 && amount <= INT32_MAX, ERROR_OPERATE_FAILED);
+  const int fits = static_cast<int>(std::min<std::int64_t>(amount, INT32_MAX - purse));
+  purse += fits;
+  if (fits == amount || !code) return;
+  PacketNoteInfoLite head;
+  Mail::Attach(head, code, static_cast<int>(amount) - fits);
+  Mail::Send(server, usersn, head, server.catalogue.Text("server_purse_was_full"));
 }
 
 void Subtract(int& purse, std::int64_t amount, ret_error_code tooLittle) {
@@ -40,7 +46,7 @@ int& GrownHearts(GameServer& server, int usersn) {
 }  // namespace
 
 void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
-  Add(Purse(server, usersn, money), amount);
+  Add(server, usersn, Purse(server, usersn, money), amount, Mail::CodeOf(money));
   Players::TellValues(server, usersn);
 }
 
@@ -53,7 +59,8 @@ void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_erro
 int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }
 
 void Hearts::Give(GameServer& server, int usersn, int count) {
-  Add(GrownHearts(server, usersn), count);
+  constexpr int kHearts = 700005;
+  Add(server, usersn, GrownHearts(server, usersn), count, kHearts);
   Players::TellValues(server, usersn);
 }
 

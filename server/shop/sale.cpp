@@ -16,7 +16,7 @@ using enum ZHEKOU_SHOPTYPE;
 
 namespace {
 
-constexpr int kDiamonds = 700000, kGold = 700001, kOffersADay = 10;
+constexpr int kOffersADay = 10;
 
 struct Terms {
   ZHEKOU_SHOPTYPE type;
@@ -98,7 +98,7 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
   Require(!Till::OwnsForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  mine.owedCode = offer.moneytype == MONEYTYPE::MCASH ? kDiamonds : kGold;
+  mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   if (!offer.nowcnt) InviteNeighbours(server, offer);
   if (offer.nowcnt + 1 < offer.limitcnt) return;

@@ -120,13 +120,8 @@ TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
 }
 
 TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
-  for (auto [code, count] : {std::pair(kGold, -5),
-                             {kGold, -1},
-                             {kGold, INT32_MAX},
-                             {kScooter, 0},
-                             {kScooter, -2},
-                             {kTimedHat, -2},
-                             {12345678, 1}})
+  for (auto [code, count] :
+       {std::pair(kGold, -5), {kGold, -1}, {kScooter, 0}, {kScooter, -2}, {kTimedHat, -2}, {12345678, 1}})
     EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;
   EXPECT_NE(
       AsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
@@ -135,6 +130,18 @@ TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
   EXPECT_EQ(Give(kGold, 5), ERROR_NONE);
   EXPECT_EQ(Self()->baseinfo->gcash, gold + 5);
   EXPECT_FALSE(Owned(kGold));
+}
+
+TEST_F(ServerPlayers, WhatAFullPurseCannotHoldWaitsInTheMail) {
+  const int gold = Self()->baseinfo->gcash;
+  EXPECT_EQ(Give(kGold, INT32_MAX), ERROR_NONE);
+  EXPECT_EQ(Self()->baseinfo->gcash, INT32_MAX);
+  server.Do([&] {
+    auto& letters = server.store.Get<Kept::Mailbox>(ada.usersn).letters;
+    ASSERT_EQ(letters.size(), 1u);
+    EXPECT_EQ(std::pair(letters[0]->head->pid, letters[0]->head->pidcnt),
+              std::pair(std::vector{kGold}, std::vector{gold}));
+  });
 }
 
 TEST_F(ServerPlayers, LevelsBringTheTablesRewardsInOnePush) {

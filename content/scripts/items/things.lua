@@ -24,11 +24,11 @@ card { ID = code.ITEMCODE_ROOMTOPCODE2, SubType = 312, Name = 'Golden Spotlight'
 card { ID = code.ITEMCODE_ROOMTOPCODE1, SubType = 312, Name = 'Spotlight', Avatar = 'card_room_top', Quality = 2,
        Value = kHour, Tip = 'Your room stands near the top for an hour.', gold = 300, order = 8 }
 
--- `Value` diamonds off a cart of at least `Value2`.
+-- `Value` diamonds off a cart of at least `Value2`. They cost the most gold that so many diamonds are exchanged for.
 card { ID = code.ITEMCODE_50MCASH_DIYONG_ID, SubType = 304, Name = 'Coupon 50', Avatar = 'coupon_50', Quality = 2,
-       Value = 50, Value2 = 100, Tip = 'Takes 50 diamonds off a cart of 100 or more.', gold = 4500 }
+       Value = 50, Value2 = 100, Tip = 'Takes 50 diamonds off a cart of 100 or more.', gold = 7500 }
 card { ID = code.ITEMCODE_100MCASH_DIYONG_ID, SubType = 304, Name = 'Coupon 100', Avatar = 'coupon_100', Quality = 3,
-       Value = 100, Value2 = 200, Tip = 'Takes 100 diamonds off a cart of 200 or more.', gold = 9000 }
+       Value = 100, Value2 = 200, Tip = 'Takes 100 diamonds off a cart of 200 or more.', gold = 15000 }
 
 -- Names, and room in the bag.
 card { ID = ItemID.ChangeNameCard, SubType = 315, Name = 'Name Card', Avatar = 'card_rename', Quality = 3,
@@ -83,8 +83,9 @@ pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'pres
        status = SaleStatus.New, Tip = 'Three each of Double Points,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
 
--- What a wedding brings to the couple, and to those who have helped.
+-- What a wedding brings to the couple, and to those who have helped or marry once more. Seven of the latter bring less
+-- than the cheapest wedding costs.
 pack({ ID = 27105, Type = big.BIGTYPE_BOX, Name = 'Wedding Basket', Avatar = 'present_plum', Quality = 4, Tip = 'For the newlyweds.' },
      { { kDiamonds, 20 }, { kCake, 3 }, { kRose, 33 } })
-pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'present_plum', Quality = 2, Tip = 'For who helped at a wedding.' },
-     { { kGold, 300 }, { kCake, 1 }, { kRose, 5 } })
+pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'present_plum', Quality = 2, Tip = 'To remember a wedding by.' },
+     { { kGold, 150 }, { kCake, 1 }, { kRose, 5 } })

@@ -2,6 +2,7 @@
 -- "server_", from any file; a feature keeps its own with its other texts.
 Texts.Add('en', {
   server_bag_was_full = 'Your bag was full, so this has waited here for you.',
+  server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
   server_season = 'Season {0}',
   server_season_prize_title = 'Your ladder reward for season {0}',

@@ -76,8 +76,10 @@ TEST_F(RedPackets, SharesAddUpAndNobodyCatchesTwice) {
 }
 
 TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
+  HandOut(cleo, 50, 5);
   const int id = HandOut(ada, 100, 8)->hongbaoid;
   const int caught = Catch(ben, id)->mcash;
+  server.Do([&] { Players::Base(server, cleo.usersn).mcash = INT32_MAX; });  // that stops nobody's refund
   for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
   Time::Turn(59 * 60);
   server.Do([] {});

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -170,6 +171,51 @@ TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
   Time::Turn(5 * 60);
   server.Do([] {});
   server.Do([&] { EXPECT_GT(Bag::Items(server, ada).size(), owned); });
+}
+
+TEST_F(Weddings, ToPartAndMarryAgainCostsMoreThanItBrings) {
+  constexpr int kRing = 28001, kRose = 25001, kCake = 25008, kFiveRounds = 250, kGoldForADiamond = 150;
+  Guest dora(server, "Dora"), emil(server, "Emil"), fay(server, "Fay"), gus(server, "Gus");
+  const std::vector<Guest*> helpers{&cleo, &dora, &emil, &fay, &gus};
+  auto accept = [](auto& request) { request.accept = true; };
+  auto marry = [&] {
+    Open(ada);
+    Open(ben);
+    for (int staff = static_cast<int>(STAFF_MC); Guest * helper : helpers) {
+      Enter(*helper);
+      Appoint(*helper, *helper, static_cast<WEDDING_STAFF>(staff++));
+    }
+    EXPECT_EQ(Marry(ada), kYes);
+    Say<CS_PacketRoomWeddingStaffRewardReq>(ada);
+    Seconds(5);
+    for (Guest* each : {&cleo, &dora, &emil, &fay, &gus, &ada, &ben}) Leave(*each);
+  };
+  auto wealth = [&] {
+    int gold = 0;
+    for (Guest* each : {&cleo, &dora, &emil, &fay, &gus, &ada, &ben}) {
+      each->Send<CS_PacketItemSellReq>([](auto& request) { request.itemcode = {kRose, kCake}; });
+      server.Do([&] {
+        auto& base = Players::Base(server, each->usersn);
+        gold += base.gcash + base.mcash * kGoldForADiamond;
+      });
+    }
+    return gold;
+  };
+  marry();
+  for (int before = wealth(), wedding = 0; wedding < 2; ++wedding) {
+    ada.Send<CS_PacketCoupleSeprateReq>();
+    ben.Send<CS_PacketCoupleSeprateReplyReq>(accept);
+    ada.Send<CS_PacketCoupleConfessionReq>(
+        [&](auto& request) { request.targetsn = ben.usersn, request.content = "Once more?"; });
+    ben.Send<CS_PacketCoupleReplyReq>(
+        [&](auto& request) { request.sourcesn = ada.usersn, request.accept = true; });
+    server.Do([&] { Couples::Grow(server, Couples::Of(server, ada.usersn), kFiveRounds); });
+    ada.Send<CS_PacketCoupleBuyRingReq>([](auto& request) { request.itemcode = kRing; });
+    ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRing; });
+    ben.Send<CS_PacketCoupleMarriageReplyReq>(accept);
+    marry();
+    EXPECT_LT(wealth(), std::exchange(before, wealth()));
+  }
 }
 
 TEST_F(Weddings, TheTownMarriesAgainAndAgain) {

@@ -165,34 +165,42 @@ TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
   EXPECT_EQ(queue[0]->mcash, 10);
 }
 
-// The copy of the store is what a killed server would leave.
+// The copy of the store is what a killed server would leave. Before the one who is looked at comes somebody
+// whose purse has been filled meanwhile.
 TEST(KaraokeRequests, WhatStillWaitsComesBackOnceAfterTheServerWasKilled) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / Format("paid_requests_{0}", getpid());
   fs::create_directories(folder / "live");
-  int payer = 0;
+  int payer = 0, rich = 0;
   {
     GameServer server({.database = folder / "live/store"});
-    Guest ada(server, "Ada"), ben(server, "Ben");
+    Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
     payer = ben.usersn;
+    rich = cleo.usersn;
     server.Do([&] {
       Server::Players::Base(server, payer).mcash = 50;
       Server::Anchors::Appoint(server, ada.usersn);
-      Server::Rooms::Seat(Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)),
-                          *server.FindPlayer(payer), 1);
+      auto& room = Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn));
+      Server::Rooms::Seat(room, *server.FindPlayer(payer), 1);
+      Server::Rooms::Seat(room, *server.FindPlayer(rich), 2);
     });
+    cleo.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = 20021; });
     for (int song : {20021, 20022, 20023})
       ben.Send<CS_PacketAchorAddsongReq>([&](auto& request) { request.musicid = song; });
     ben.Send<CS_PacketAchorDelsongReq>(
         [&](auto& request) { request.usersn = payer, request.musicid = 20022; });
     server.Do([&] {
       EXPECT_EQ(Server::Players::Base(server, payer).mcash, 30);
-      fs::copy(folder / "live", folder / "left");
+      Server::Players::Base(server, rich).mcash = INT32_MAX;
     });
+    server.Do([&] { fs::copy(folder / "live", folder / "left"); });
   }
   for (int start = 0; start < 2; ++start) {
     GameServer server({.database = folder / "left/store"});
-    server.Do([&] { EXPECT_EQ(Server::Players::Base(server, payer).mcash, 50); });
+    server.Do([&] {
+      EXPECT_EQ(Server::Players::Base(server, payer).mcash, 50);
+      EXPECT_EQ(server.store.Get<Kept::Mailbox>(rich).letters.size(), 1u);
+    });
   }
   fs::remove_all(folder);
 }
