@@ -5,6 +5,7 @@
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/names.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -84,11 +85,11 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
   Require(place.rights.rename, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(IsCallable(name, Guilds::kLongestName) && name != place.guild.name,
           ERROR_GUILD_MODIFY_INVALID_PARA);
-  const int owner = store.Named<Kept::Guild>(Lower(name));
+  const int owner = Names::Owner<Kept::Guild>(store, name);
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
   Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY);
-  store.Name<Kept::Guild>(Lower(place.guild.name), 0);
-  store.Name<Kept::Guild>(Lower(name), number);
+  Names::Free<Kept::Guild>(store, place.guild.name, number);
+  Names::Give<Kept::Guild>(store, name, number);
   answer.name = place.guild.name = name;
   Raise(player, LooksChanged{});
   Guilds::TellAll(player.server, place.guild, GUILD_UPDATE_RENAME, player.usersn);

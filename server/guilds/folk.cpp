@@ -1,6 +1,7 @@
 // The inhabitants' guilds. Their heads take everybody in, and who is free joins a new one.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/names.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -37,7 +38,7 @@ void Gather(GameServer& server, const Club& club) {
   const std::string text = server.catalogue.Text(club.text);
   const auto words = Split(text, '|');
   const std::string name(words[0]);
-  if (server.store.Named<Kept::Guild>(Lower(name))) return;
+  if (Names::Owner<Kept::Guild>(server.store, name)) return;
   auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
   for (auto* nick : club.people)
     if (Guilds::Of(server, numberOf(nick))) return;  // a player's guild has got one of them meanwhile

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "server/chat/talk.hpp"
 #include "server/core/days.hpp"
+#include "server/core/names.hpp"
 #include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
 
@@ -21,7 +22,7 @@ Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get
 void Dissolve(GameServer& server, int number) {
   auto& guild = server.store.Get<Kept::Guild>(number);
   for (int usersn : guild.applicants) std::erase(Mine(server, usersn).applied, number);
-  server.store.Name<Kept::Guild>(Lower(guild.name), 0);
+  Names::Free<Kept::Guild>(server.store, guild.name, number);
   guild = {};
   guild.founded = Now();  // what is left keeps its number, which battles may still name, from the next one
 }
@@ -101,7 +102,7 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
   guild.needacp = true;
   guild.room = server.Rows<GuildLevellist>("guildlevellist").at(0).maxuser;
   guild.founded = Now();
-  server.store.Name<Kept::Guild>(Lower(name), number);
+  Names::Give<Kept::Guild>(server.store, name, number);
   Write(guild, server, head, GUILD_OPER::GUILD_OPER_CREATE);
   Enroll(server, number, head);
   Member(guild, head)->duty = kHead;

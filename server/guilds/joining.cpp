@@ -2,6 +2,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
@@ -84,7 +85,7 @@ void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& 
 
 void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
   const int number =
-      request.guildid ? request.guildid : player.server.store.Named<Kept::Guild>(Lower(Trim(request.name)));
+      request.guildid ? request.guildid : Names::Owner<Kept::Guild>(player.server.store, Trim(request.name));
   if (auto* guild = Guilds::Find(player.server, number))
     answer.guildinfo.push_back(Line(player.server, number, *guild));
 }
@@ -142,7 +143,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
           ERROR_GUILD_CREATE_NO_LEVEL);
   Require(IsCallable(name, Guilds::kLongestName) && IsPlainText(request.notice, Guilds::kLongestNotice),
           ERROR_GUILD_MODIFY_INVALID_PARA);
-  Require(!server.store.Named<Kept::Guild>(Lower(name)), ERROR_GUILD_CREATE_SAMENAME);
+  Require(!Names::Owner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
   Till::Pay(player, {.diamonds = server.catalogue.Value("CREATE_GUILD")}, ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
   answer.guildinfo = Guilds::Summary(server, player.usersn);

@@ -2,7 +2,7 @@
 #include "server/player/players.hpp"
 
 #include "client/protocol/messages/account.hpp"
-#include "server/core/checks.hpp"
+#include "server/core/names.hpp"
 #include "server/player/listener.hpp"
 
 namespace Server {
@@ -51,7 +51,7 @@ PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
   auto& ride = put(kLentRide);
   ride.in_intime = true;
   ride.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
-  player.server.store.Name<Kept::Character>(LookOf(nick), player.usersn);
+  Names::Give<Kept::Character>(player.server.store, nick, player.usersn);
   return base;
 }
 
@@ -60,8 +60,7 @@ bool Players::Exists(GameServer& server, int usersn) {
 }
 
 int Players::Find(GameServer& server, const std::string& nick) {
-  const int usersn = server.store.Named<Kept::Character>(LookOf(nick));
-  return usersn ? usersn : server.store.Named<Kept::Character>(Lower(nick));  // so older ones are kept
+  return Names::Owner<Kept::Character>(server.store, nick);
 }
 
 PacketBaseInfo& Players::Base(GameServer& server, int usersn) {

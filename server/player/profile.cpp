@@ -5,6 +5,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/names.hpp"
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
 #include "server/player/listener.hpp"
@@ -83,10 +84,8 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
   const int owner = Players::Find(player.server, nick);
   Require(nick != base.nick && (!owner || owner == player.usersn), ERROR_ITEM_CHANGE_NICK_ALREADY);
   Bag::Take(player, kNameCard, 1, ERROR_ITEM_CHANGE_NICK_NOMONEY);
-  auto& store = player.server.store;
-  for (auto& former : {LookOf(base.nick), Lower(base.nick)})
-    if (store.Named<Kept::Character>(former) == player.usersn) store.Name<Kept::Character>(former, 0);
-  store.Name<Kept::Character>(LookOf(nick), player.usersn);
+  Names::Free<Kept::Character>(player.server.store, base.nick, player.usersn);
+  Names::Give<Kept::Character>(player.server.store, nick, player.usersn);
   answer.newnick = base.nick = nick;
   Raise(player, LooksChanged{});
 }

@@ -73,8 +73,10 @@ TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
   ASSERT_TRUE(ours && theirs);
   EXPECT_EQ(Found(ada, "Another"), 0);
   EXPECT_EQ(result, ERROR_GUILD_CREATE_ALREADY);
-  EXPECT_EQ(Found(cleo, "oURS"), 0);
-  EXPECT_EQ(result, ERROR_GUILD_CREATE_SAMENAME);
+  for (auto* name : {"oURS", "Оurs"}) {  // the second one's first letter is Cyrillic
+    EXPECT_EQ(Found(cleo, name), 0) << name;
+    EXPECT_EQ(result, ERROR_GUILD_CREATE_SAMENAME);
+  }
 
   EXPECT_EQ(Apply(cleo, ours), kFine);
   EXPECT_EQ(Apply(cleo, ours), ERROR_GUILD_APP_APPING);

@@ -1,0 +1,26 @@
+#pragma once
+// The names of players and guilds. Each has one owner, and names that look alike are the same.
+#include "engine/base/text.hpp"
+#include "server/core/checks.hpp"
+#include "server/core/store.hpp"
+
+namespace Server::Names {
+
+template <class Record>
+int Owner(Store& store, std::string_view name) {  // 0: nobody
+  const int owner = store.Named<Record>(LookOf(name));
+  return owner ? owner : store.Named<Record>(Lower(name));  // as they were once kept
+}
+
+template <class Record>
+void Give(Store& store, std::string_view name, int owner) {
+  store.Name<Record>(LookOf(name), owner);
+}
+
+template <class Record>
+void Free(Store& store, std::string_view name, int owner) {
+  for (auto& kept : {LookOf(name), Lower(name)})
+    if (store.Named<Record>(kept) == owner) store.Name<Record>(kept, 0);
+}
+
+}  // namespace Server::Names
