@@ -42,7 +42,7 @@ local function dateOf(seconds)
   local isDate, date = pcall(os.date, '*t', tonumber(seconds) or 0)
   if not isDate then return '' end
   for days, name in pairs { [0] = 'library_today', 'library_yesterday' } do
-    local day = os.date('*t', os.time() - days * 24 * kHours)
+    local day = os.date('*t', Client.Instance:ServerTime() - days * 24 * kHours)
     if day.year == date.year and day.yday == date.yday then return Text(name) end
   end
   local months = {}

@@ -275,6 +275,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
+  Shot("all_again");  // in rows that were hidden meanwhile
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noor"; }, 60);
