@@ -42,6 +42,21 @@ std::string Shortened(const Message& message) {
   return rest->Encode();
 }
 
+// Anybody can break lines without end: the log names some in a minute, and counts the others.
+void TellOfClosed(GameServer& server, const std::string& peer, const std::string& why) {
+  constexpr int kNamed = 10, kSeconds = 60;
+  struct Closed {
+    int minute = 0, lines = 0;
+  };
+  auto& closed = server.notes.Of<Closed>();
+  const int minute = Now() / kSeconds;
+  if (std::exchange(closed.minute, minute) != minute) {
+    if (closed.lines > kNamed) LogWarning(Format("{0} more lines were closed.", closed.lines - kNamed));
+    closed.lines = 0;
+  }
+  if (++closed.lines <= kNamed) LogWarning(Format("The line to {0} is closed: {1}", peer, why));
+}
+
 }  // namespace
 
 Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
@@ -130,7 +145,7 @@ void Session::SendBody(std::string body) {
   auto frame = Frames::Pack(std::move(body), key);
   if (!frame) return LogError(Format("An answer of {0} bytes is too long to be sent.", size));
   if (line->Send(std::move(*frame)) || !line->IsOpen()) return;
-  LogWarning("The line to " + line->Peer() + " is closed: nobody reads there.");
+  TellOfClosed(server, line->Peer(), "nobody reads there.");
   server.Drop(*this);
 }
 
@@ -148,7 +163,7 @@ void Session::Close() {
 }
 
 void Session::ShowTheDoor(const std::string& why) {
-  LogWarning("The line to " + line->Peer() + " is closed: " + why);
+  TellOfClosed(server, line->Peer(), why);
   isClosing = true;
   line->CloseWhenSent();
 }

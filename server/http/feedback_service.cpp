@@ -6,6 +6,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
+#include "server/media/uploads.hpp"
 #include "server/service/help_desk.hpp"
 
 using namespace Server;
@@ -18,7 +19,8 @@ struct Refused {  // before anything is changed
 constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"000003"}, kStranger{"000004"},
     kFault{"000005"}, kEmpty{"002001"}, kTooLong{"002002"}, kStillOpen{"002011"}, kNoPicture{"023002"},
     kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
-constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20, kMostPictures = 1000;
+constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20;
+constexpr std::size_t kPicturesOfAPlayer = 30;  // older ones make way
 constexpr int kPage = 10, kWorstQuality = 2;
 
 void Check(bool condition, Refused otherwise) {
@@ -44,13 +46,12 @@ struct Form {
     Check(number.has_value(), kBadForm);
     return *number;
   }
-  // Only who is in the game has a window to ask from.
+  // He may be away: a broken line is what many ask about.
   int Player() const {
-    const std::string uid = Text("uid");
-    const std::string_view product = FeedbackForm::kProduct;
-    const int usersn = uid.starts_with(product) ? ToNumber<int>(uid.substr(product.size())).value_or(0) : 0;
-    Check(game.FindPlayer(usersn), kStranger);
-    return usersn;
+    const int holder = Uploads::HolderOf(game, request.ticket);
+    const bool isNamed = request.fields.contains("uid");
+    Check(holder && (!isNamed || Text("uid") == Format("{0}{1}", FeedbackForm::kProduct, holder)), kStranger);
+    return holder;
   }
   std::vector<int> Questions() const { return HelpDesk::QuestionsOf(game, Player()); }
   Kept::Question& Question(int id) const { return game.store.Get<Kept::Question>(id); }
@@ -120,14 +121,34 @@ void MarkRead(const Form& form, Json& reply) {
 void Rate(const Form& form, Json&) {
   const int quality = form.Number("reply_quality");
   auto& question = form.Question(form.Number("reply_id"));
-  Check(question.replied, kNoReply);
+  Check(question.replied && question.owner == form.Player(), kNoReply);
   Check(quality >= 0 && quality <= kWorstQuality, kBadRating);
   if (question.rated) return;  // the first one holds; its receipt may have been lost
   question.quality = quality;
   question.rated = Now();
 }
 
+// His latest pictures are kept. Gives the name of one that is to go.
+std::string Remember(GameServer& game, int player, const std::string& picture) {
+  auto& pictures = game.store.Get<Kept::Questions>(player).pictures;
+  std::erase(pictures, picture);
+  pictures.push_back(picture);
+  if (pictures.size() <= kPicturesOfAPlayer) return {};
+  const std::string oldest = pictures.front();
+  pictures.erase(pictures.begin());
+  return oldest;
+}
+
+// On the caller's thread: the game does not wait while a picture is read and written.
 void TakePicture(const Form& form, Json& reply) {
+  int player = 0;
+  bool hasRoom = false;
+  form.game.Do([&] {
+    player = Uploads::HolderOf(form.game, form.request.ticket);
+    const std::size_t size = form.Text("ssBase64Content").size();
+    hasRoom = player && Uploads::HasRoom(form.game, form.request.address, size);
+  });
+  Check(player, kStranger);
   std::string bytes;
   try {
     bytes = FromBase64(form.Text("ssBase64Content"));
@@ -136,9 +157,12 @@ void TakePicture(const Form& form, Json& reply) {
   }
   const bool isPng = bytes.starts_with("\x89PNG");
   Check(isPng || bytes.starts_with("\xff\xd8"), kNoPicture);
-  Check(bytes.size() <= kLargestPicture && Files::List(form.folder).size() < kMostPictures, kNoRoom);
-  const std::string name = Md5(bytes) + (isPng ? ".png" : ".jpg");
+  Check(bytes.size() <= kLargestPicture && hasRoom, kNoRoom);
+  const std::string name = Format("{0}-{1}.{2}", player, Md5(bytes), isPng ? "png" : "jpg");
   Files::Write(Files::Join(form.folder, name), bytes);
+  std::string oldest;
+  form.game.Do([&] { oldest = Remember(form.game, player, name); });
+  if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));
   reply.Set("msg", form.picturesUrl + name);
 }
 
@@ -192,12 +216,13 @@ struct Operation {
   const char* name;
   void (*run)(const Form&, Json&);
   std::vector<const char*> signedFields;
+  bool isJob = true;  // of the game server
 };
 const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
                                  {"get_unread_data", UnreadData, {"uid"}},
                                  {"update_reply_read", MarkRead, {"uid", "recordId"}},
                                  {"reply_quality", Rate, {"reply_id", "reply_quality"}},
-                                 {"submit_image", TakePicture, {}},
+                                 {"submit_image", TakePicture, {}, false},
                                  {"submit_record", TakeQuestion, {"content"}},
                                  {"get_type", Types, {}},
                                  {"get_record_history", History, {"uid", "parent_id", "record_id"}},
@@ -227,7 +252,11 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
     web.Answers(std::string(FeedbackForm::kPath) + operation.name,
                 [=, &game, &operation](const HttpServer::Request& request) {
                   Json reply = Json::Object({{"status", kFault.status}});
-                  game.Do([&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); });
+                  const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
+                  if (operation.isJob)
+                    game.Do(run);
+                  else
+                    Guarded("a form of customer service", run);
                   return HttpServer::Answer{reply.Write(), "application/json"};
                 });
 }

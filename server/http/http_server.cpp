@@ -1,34 +1,24 @@
 #include "server/http/http_server.hpp"
 
-// The library was built with these.
-#define CPPHTTPLIB_OPENSSL_SUPPORT
-#define CPPHTTPLIB_ZLIB_SUPPORT
-#define CPPHTTPLIB_BROTLI_SUPPORT
-#include <httplib.h>
-
+#include <deque>
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
 
 #include "engine/data/mapped_file.hpp"
+#include "server/http/http_library.hpp"
 
 namespace {
 
-constexpr std::size_t kConnections = 64;  // an open connection holds a thread
 constexpr std::size_t kBlock = 1 << 20;
-constexpr std::size_t kLargestPost = 17 << 20;
+constexpr std::size_t kRemembered = 1000;  // transfers
 // The library refuses URL-encoded forms beyond 8 KB, so they pass it under this type and are read here.
 constexpr const char* kLongForm = "application/x-long-form";
-
-class Library : public httplib::Server {
- public:
-  void WidenQueue() { ::listen(svr_sock_, 512); }  // the library lets 5 callers wait
-};
 
 }  // namespace
 
 struct HttpServer::Inner {
-  Library library;
+  HttpLibrary library;
   std::string host;
   int port = 0;
   std::thread thread;
@@ -36,7 +26,7 @@ struct HttpServer::Inner {
   mutable std::mutex mutex;
   std::map<std::string, std::string> folders;
   std::map<std::string, std::function<Answer(const Request&)>> answers;
-  std::vector<std::shared_ptr<Transfer>> transfers;
+  std::deque<std::shared_ptr<Transfer>> transfers;
   std::atomic<int> requests = 0;
 
   template <class T>
@@ -88,6 +78,7 @@ struct HttpServer::Inner {
     {
       std::lock_guard lock(mutex);
       transfers.push_back(transfer);
+      if (transfers.size() > kRemembered) transfers.pop_front();
     }
     if (!size) {
       response.set_content("", "application/octet-stream");
@@ -134,7 +125,11 @@ struct HttpServer::Inner {
       if (auto* place = Match(answers, request.path)) answer = place->second;
     }
     if (!answer) return false;
-    Request asked{request.method, request.path, request.body, {}, {}};
+    Request asked{.method = request.method, .path = request.path, .body = request.body};
+    asked.address = request.remote_addr;
+    const std::string right = request.get_header_value("Authorization");
+    if (const auto words = Split(right, ' '); words.size() == 2 && words[0] == "Bearer")
+      asked.ticket = words[1];
     auto params = request.params;
     if (request.get_header_value("Content-Type") == kLongForm)
       httplib::detail::parse_query_text(request.body, params);
@@ -154,16 +149,12 @@ struct HttpServer::Inner {
 
 HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_unique<Inner>()) {
   auto& library = inner->library;
-  library.new_task_queue = [] { return new httplib::ThreadPool(kConnections); };
   library.set_tcp_nodelay(true);
   library.set_socket_options([](socket_t socket) {  // the library would share the port with another server
     int yes = 1;
     ::setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
-  library.set_keep_alive_max_count(1000000);
-  library.set_keep_alive_timeout(1);
-  library.set_payload_max_length(kLargestPost);
-  // That limit holds only for bodies that tell their true length beforehand.
+  // The limit of a body's length holds only for bodies that tell their true length beforehand.
   library.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
     if (request.get_header_value("Content-Type").starts_with("application/x-www-form-urlencoded"))
       const_cast<httplib::Request&>(request).headers.find("Content-Type")->second = kLongForm;

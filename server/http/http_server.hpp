@@ -24,6 +24,8 @@ class HttpServer {
 
   struct Request {
     std::string method, path, body;
+    std::string address;                        // its sender's
+    std::string ticket;                         // of its header "Authorization: Bearer ..."
     std::map<std::string, std::string> fields;  // of the address, or of a form
     struct File {
       std::string field, name, type, content;
@@ -54,7 +56,7 @@ class HttpServer {
     std::string path;
     std::int64_t from = 0, sent = 0;
   };
-  std::vector<Transfer> Transfers() const;  // all since the start or the last Forget()
+  std::vector<Transfer> Transfers() const;  // the latest thousand since the last Forget()
   void Forget();
 
  private:

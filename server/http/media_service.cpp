@@ -10,7 +10,8 @@ namespace {
 
 class Form {
  public:
-  Form(const HttpServer::Request& request, const std::string& key) : request(request), key(key) {}
+  Form(const HttpServer::Request& request, const std::string& key, const std::string& md5)
+      : md5(md5), request(request), key(key) {}
   std::string Plain(const std::string& name) const {
     auto found = request.fields.find(name);
     if (found == request.fields.end()) throw Uploads::Refused("server_media_form");
@@ -26,6 +27,7 @@ class Form {
       throw Uploads::Refused("server_media_form");
     return request.files[0].content;
   }
+  const std::string& md5;  // of the file
 
  private:
   const HttpServer::Request& request;
@@ -38,7 +40,7 @@ void Upload(Session& player, const Form& form, Json& reply) {
   upload.name = form.Plain("name");
   upload.goals = form.Number("goals");
   upload.gamemode = form.Number("gamemode");
-  upload.md5 = Md5(form.File());
+  upload.md5 = form.md5;
   const int id = Uploads::Add(player, upload, form.File());
   reply.Set("url", Uploads::Address(player, id));
   if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::Address(player, id));
@@ -59,10 +61,11 @@ void Take(HttpServer& web, GameServer& game, const std::string& key, const char*
   const std::string address = Format("/{0}", path);
   web.Answers(address, [=, &game](const HttpServer::Request& request) {
     Json reply = Json::Object({{"errorno", false}, {"info", ""}});
+    const std::string md5 = request.files.empty() ? "" : Md5(request.files[0].content);  // it takes a while
     game.Do([&] {
       try {
-        const Form form(request, key);
-        Session* player = Uploads::HolderOf(game, request.path.substr(address.size()));
+        const Form form(request, key, md5);
+        Session* player = game.FindPlayer(Uploads::HolderOf(game, request.path.substr(address.size())));
         if (request.method != "POST" || !player || player->usersn != form.Number("usersn"))
           throw Uploads::Refused("server_media_stranger");
         run(*player, form, reply);

@@ -1,11 +1,13 @@
 #include "server/media/uploads.hpp"
 
+#include <filesystem>
 #include <random>
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/device/files.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 
 namespace Server {
 
@@ -22,6 +24,11 @@ constexpr int kUploadsAMinute = 20;
 struct Tickets {  // they outlast a line: a client that is back in its room does not ask again
   std::map<int, std::string> ofPlayer;
   std::map<std::string, int> holders;
+};
+
+struct Today {  // how many bytes have come from each address
+  int day = 0;
+  std::map<std::string, std::uintmax_t> from;
 };
 
 std::size_t LargestOf(const Kept::Upload& upload) {
@@ -100,9 +107,22 @@ bool Uploads::IsVoice(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
 }
 
-Session* Uploads::HolderOf(GameServer& server, const std::string& ticket) {
+int Uploads::HolderOf(GameServer& server, const std::string& ticket) {
   const auto& holders = server.notes.Of<Tickets>().holders;
-  return holders.contains(ticket) ? server.FindPlayer(holders.at(ticket)) : nullptr;
+  const auto holder = holders.find(ticket);
+  return holder == holders.end() ? 0 : holder->second;
+}
+
+bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_t bytes) {
+  const auto& place = server.notes.Of<MediaPlace>();
+  auto& today = server.notes.Of<Today>();
+  if (TurnToToday(today.day)) today.from.clear();
+  std::error_code isNew;  // a folder without a file: then all is free
+  const auto free = std::filesystem::space(place.folder, isNew).available;
+  auto& sent = today.from[address];
+  if (sent + bytes > place.ofAnAddress || free < bytes || free - bytes < place.leftFree) return false;
+  sent += bytes;
+  return true;
 }
 
 int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
@@ -126,6 +146,7 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
   Check(!IsPhoto(upload) || photos < kMostPhotos, "server_media_full");
   if (IsRecording(upload)) CheckShelf(owner, upload);
+  Check(HasRoom(owner.server, owner.Address(), bytes.size()), "server_media_crowded");
 
   upload.date = Now();
   upload.bytes = static_cast<int>(bytes.size());

@@ -17,6 +17,10 @@ struct UploadDeleted {  // its record is still there
 struct MediaPlace {  // in the server's notes; without a port there is no service
   int port = 0;
   std::string folder;
+  // Guests cost nothing. So there is a limit for an address, and another for all, since nobody could sign in
+  // or buy with a full disk.
+  std::uintmax_t ofAnAddress = std::uintmax_t{2} << 30;  // bytes a day
+  std::uintmax_t leftFree = 512 << 20;
 };
 
 namespace Uploads {
@@ -29,9 +33,9 @@ struct Refused : std::runtime_error {  // `what` names the text that says why
   using runtime_error::runtime_error;
 };
 
-// The forms name their sender but prove nothing. So each player is given addresses that end in a ticket,
-// which counts while he is signed in.
-Session* HolderOf(GameServer& server, const std::string& ticket);
+// The forms name their sender but prove nothing. So each player is given addresses that end in a ticket.
+int HolderOf(GameServer& server, const std::string& ticket);  // also while he is away; 0: nobody
+bool HasRoom(GameServer& server, const std::string& address, std::size_t bytes);  // and counts them
 
 // For outside the game: its `type` is no MEDIA_TYPE, and it raises no event.
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }

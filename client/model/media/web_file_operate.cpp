@@ -42,6 +42,8 @@ void WebFileOperate::onphpRes(const Bytes& stream) {
   if (answer->mode == MEDIA_MODE::MEDIA_UPLOAD) addurl = address;
 }
 
+std::string WebFileOperate::Ticket() const { return addurl.substr(addurl.rfind('/') + 1); }
+
 std::string WebFileOperate::AtService(std::string url) {
   SCRIPTED(WebFileOperate, AtService, url);
   const auto own = PathAt(addurl), other = PathAt(url);

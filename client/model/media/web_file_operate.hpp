@@ -23,6 +23,8 @@ class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
   void sendPHPUrlReq();
   void onphpRes(const Bytes& stream);
 
+  std::string Ticket() const;  // which tells the server's other services who this is; empty without one
+
   // The same file at the media service as this device reaches it: an address from another player may name
   // any host, or one that only he can reach. Empty while there is no service.
   std::string AtService(std::string url);

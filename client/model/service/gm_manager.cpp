@@ -2,6 +2,7 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/model/media/media_post.hpp"
+#include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/feedback_form.hpp"
@@ -129,7 +130,9 @@ void GMManager::Post(Component* host, OnGMCallBack callBack, const char* request
 
 Routine GMManager::WWWPostAndGet(std::string url, std::shared_ptr<WWWForm> form, OnStringChange callBack) {
   SCRIPTED_ROUTINE(GMManager, WWWPostAndGet, url, form, callBack);
-  auto call = HttpCall::Start(HttpRequest::Post(url, form->fields));
+  auto request = HttpRequest::Post(url, form->fields);
+  request.headers = {{"Authorization", "Bearer " + WebFileOperate::Instance().Ticket()}};
+  auto call = HttpCall::Start(std::move(request));
   co_await NextFrame();  // nobody is called back inside his own call
   co_await call->Wait();
   if (call->Error().empty())

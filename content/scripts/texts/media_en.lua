@@ -12,6 +12,7 @@ Texts.Add('en', {
   server_media_form = 'That cannot be uploaded.',
   server_media_large = 'The file is too large.',
   server_media_full = 'You have no room for more uploads. Delete some first.',
+  server_media_crowded = 'There is no room for uploads today. Try again tomorrow.',
   server_media_fast = 'Too many uploads. Wait a moment.',
   server_media_unknown = 'You have no such upload.',
   server_media_again = 'You share this recording already.',

@@ -1,10 +1,13 @@
 #include "server/http/http_server.hpp"
 
+#include <arpa/inet.h>
 #include <curl/curl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -20,6 +23,7 @@ Reply Get(const std::string& url, const char* range = nullptr) {
   curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
   if (range) curl_easy_setopt(curl, CURLOPT_RANGE, range);
   curl_easy_setopt(curl, CURLOPT_PATH_AS_IS, 1L);
+  curl_easy_setopt(curl, CURLOPT_TIMEOUT, 60L);
   curl_easy_setopt(curl, CURLOPT_WRITEDATA, &reply.body);
   curl_easy_setopt(
       curl, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, std::string* to) {
@@ -82,4 +86,31 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   server.faults.failEvery = 1;
   EXPECT_EQ(Get(url + "files/a.bin").status, 503);
   std::filesystem::remove_all(folder);
+}
+
+// More than there are threads, each sending a request without an end, a letter at a time.
+TEST(HttpServer, SlowCallersKeepNobodyOut) {
+  constexpr int kCallers = 300;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+  HttpServer server;
+  server.Answers("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
+  sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(server.Port()))};
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  std::vector<int> callers(kCallers);
+  for (int& caller : callers) {
+    caller = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    send(caller, "GET /", 5, MSG_NOSIGNAL);
+  }
+  std::jthread trickle([&](const std::stop_token& end) {
+    for (; !end.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200)))
+      for (int caller : callers) send(caller, "a", 1, MSG_NOSIGNAL);
+  });
+  EXPECT_EQ(Get(server.Url() + "ask").body, "yes");
+  trickle.request_stop();
+  trickle.join();
+  for (int caller : callers) close(caller);
 }

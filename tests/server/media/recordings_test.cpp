@@ -59,6 +59,15 @@ struct SharedRecordings : testing::Test {
   }
 };
 
+TEST_F(SharedRecordings, GuestsWithoutEndDoNotFillTheDisk) {
+  auto& place = server.notes.Of<Server::MediaPlace>();
+  place = {.folder = testing::TempDir(), .ofAnAddress = 10};
+  EXPECT_EQ(Share(ada, MEDIA_DANCE, "12345678", 1).second, "");
+  EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");
+  place = {.folder = testing::TempDir(), .leftFree = INT64_MAX};
+  EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");
+}
+
 }  // namespace
 
 TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {

@@ -1,0 +1,86 @@
+#include "server/http/feedback_service.hpp"
+
+#include "client/protocol/messages/media.hpp"
+#include "engine/data/base64.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/http/http.hpp"
+#include "server/http/media_service.hpp"
+#include "server/media/uploads.hpp"
+#include "server/service/questions_kept.hpp"
+#include "tests/server/guest.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct CustomerService : testing::Test {
+  CustomerService() {
+    ServeMedia(web, server, Device::persistentPath + "/uploads");
+    ServeFeedback(web, server, Device::persistentPath + "/uploads/feedback");
+  }
+  std::string TicketOf(Guest& player) {
+    const auto path = player.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
+    return path.substr(path.rfind('/') + 1);
+  }
+  static std::string Uid(const Guest& player) {
+    return FeedbackForm::kProduct + std::to_string(player.usersn);
+  }
+
+  // Signed as any client can.
+  Json Post(const std::string& ticket, const std::string& operation, const std::string& signedText,
+            std::vector<std::pair<std::string, std::string>> fields) {
+    fields.emplace_back("instance", FeedbackForm::kProduct);
+    fields.emplace_back("code",
+                        Md5(FeedbackForm::kProduct + std::string(FeedbackForm::kUsualKey) + signedText));
+    auto request = HttpRequest::Post(web.Url() + (FeedbackForm::kPath + 1) + operation, fields);
+    request.headers = {{"Authorization", "Bearer " + ticket}};
+    return Json::Parse(HttpStream(std::move(request)).ReadAll());
+  }
+
+  GameServer server;
+  HttpServer web;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+};
+
+TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
+  const std::string hers = TicketOf(ada), his = TicketOf(ben), uid = Uid(ada), words = "It is my secret.";
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });  // her line breaks, and she asks why
+  ASSERT_EQ(Post(hers, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text(),
+            FeedbackForm::kSuccess);
+  server.Do([&] { server.store.Get<Kept::Question>(1).date -= 60; });
+  const auto records = [&](const std::string& ticket) {
+    return Post(ticket, "get_user_records", uid, {{"uid", uid}, {"page", "1"}});
+  };
+  EXPECT_EQ(records(hers)["data"].Items().at(0)["content"].Text(), words);
+
+  for (const auto& ticket : {his, std::string()}) {
+    EXPECT_EQ(records(ticket)["status"].Text(), "000004");
+    EXPECT_EQ(Post(ticket, "submit_record", "Hi", {{"uid", uid}, {"content", "Hi"}})["status"].Text(),
+              "000004");
+    EXPECT_NE(
+        Post(ticket, "reply_quality", "12", {{"reply_id", "1"}, {"reply_quality", "2"}})["status"].Text(),
+        FeedbackForm::kSuccess);
+  }
+  EXPECT_EQ(Post(hers, "reply_quality", "10", {{"reply_id", "1"}, {"reply_quality", "0"}})["status"].Text(),
+            FeedbackForm::kSuccess);
+  server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Question>(1).quality, 0); });
+}
+
+TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
+  const auto send = [&](const std::string& ticket, const std::string& end) {
+    return Post(ticket, "submit_image", "", {{"ssBase64Content", ToBase64("\x89PNG" + end)}})["status"]
+        .Text();
+  };
+  const std::string his = TicketOf(ben);
+  EXPECT_EQ(send("", "1"), "000004");
+  EXPECT_EQ(send(his, "1"), FeedbackForm::kSuccess);
+  for (int i = 0; i < 40; ++i) send(his, std::to_string(i));
+  EXPECT_EQ(Files::List(Device::persistentPath + "/uploads/feedback").size(), 30u) << "older ones make way";
+  server.Do([&] { server.notes.Of<Server::MediaPlace>().leftFree = INT64_MAX; });
+  EXPECT_EQ(send(his, "41"), "023003");
+}
+
+}  // namespace
