@@ -37,8 +37,12 @@ static_assert(kAlike.size() == kLatin.size());
 
 std::string LookOf(std::string_view name) {
   auto look = Decode(name);
+  constexpr char32_t kFirstWide = 0xff01, kLastWide = 0xff5e, kFirstPlain = '!';
   for (char32_t& letter : look)
-    if (const auto at = kAlike.find(letter); at != kAlike.npos) letter = kLatin[at];
+    if (const auto at = kAlike.find(letter); at != kAlike.npos)
+      letter = kLatin[at];
+    else if (letter >= kFirstWide && letter <= kLastWide)
+      letter -= kFirstWide - kFirstPlain;
   return Lower(Encode(look));
 }
 

@@ -36,7 +36,8 @@ bool TakeLetter(GameServer& server, int reader, int from) {
 
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
-  for (auto& letter : LettersTo(player.server, player.usersn) | std::views::take(kMostLetters)) {
+  auto& letters = LettersTo(player.server, player.usersn);  // there may be more, from before the limit
+  for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
     Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;
@@ -70,7 +71,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   letter.text = request.content;
   letter.type = type;
   letter.date = Now();
-  if (letters.size() > kMostLetters)
+  while (letters.size() > kMostLetters)
     letters.erase(Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from));
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;

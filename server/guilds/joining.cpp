@@ -65,13 +65,14 @@ std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Ke
   return detail;
 }
 
-std::shared_ptr<GuildMemberInfo> Person(GameServer& server, int usersn) {
+std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
+  auto& server = reader.server;
   auto& membership = server.store.Get<Kept::Membership>(usersn);
   auto person = std::make_shared<GuildMemberInfo>();
   Portray(*person, Players::Base(server, usersn));
   person->contribute_level = membership.level;
   person->contribute_point = membership.exp;
-  person->isonline = server.FindPlayer(usersn) != nullptr;
+  person->isonline = server.FindPlayer(usersn) && !Relations::HasBlocked(server, usersn, reader.usersn);
   return person;
 }
 
@@ -118,9 +119,9 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.point_canuse = mine.points;
   answer.icon = guild->badges;
   if (auto* rights = Guilds::Rights(server, me.duty); rights && rights->JoinPermission)
-    for (int usersn : guild->applicants) answer.appuser.push_back(Person(server, usersn));
+    for (int usersn : guild->applicants) answer.appuser.push_back(Person(player, usersn));
   for (auto& member : guild->members) {
-    auto& person = *answer.memberlist.emplace_back(Person(server, member->usersn));
+    auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
     person.duty = member->duty;
     person.contribute_here = member->given;
     person.offlinesec = person.isonline ? 0 : Now() - member->seen;

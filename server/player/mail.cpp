@@ -10,18 +10,19 @@ using namespace Qm;
 namespace {
 constexpr std::size_t kLongestTitle = 60;
 
-// Bills that others ask her to pay are counted apart: they push out nothing but each other.
+// Bills that others ask her to pay, and words, are counted apart: they push out nothing but each other. What
+// holds goods stays, and pushes out nothing.
 void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::Letter>>& letters) {
-  std::vector<std::shared_ptr<Kept::Letter>> bills;
-  std::ranges::copy_if(letters, std::back_inserter(bills),
-                       [](auto& one) { return Mail::IsBill(*one->head); });
-  if (bills.size() > Mail::kMostBills)
-    std::erase(letters,
-               *Relations::FirstToGo(server, usersn, bills, [](auto& bill) { return bill.head->sendersn; }));
-  if (letters.size() - bills.size() <= Mail::kMostLetters) return;
-  const auto latest = letters.end() - 1;
-  auto oldest = std::find_if(letters.begin(), latest, [](auto& letter) { return letter->head->pid.empty(); });
-  if (oldest != latest) letters.erase(oldest);
+  auto keep = [&](std::size_t most, bool (*isOne)(const PacketNoteInfoLite&)) {
+    std::vector<std::shared_ptr<Kept::Letter>> ones;
+    std::ranges::copy_if(letters, std::back_inserter(ones),
+                         [&](auto& letter) { return isOne(*letter->head); });
+    if (ones.size() > most)
+      std::erase(letters,
+                 *Relations::FirstToGo(server, usersn, ones, [](auto& one) { return one.head->sendersn; }));
+  };
+  keep(Mail::kMostBills, Mail::IsBill);
+  keep(Mail::kMostLetters, [](auto& head) { return head.pid.empty(); });
 }
 
 }  // namespace

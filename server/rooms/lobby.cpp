@@ -79,7 +79,7 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   push->location = room ? LOCATION::ROOM : LOCATION::LOBBY;
   push->roomno = room;
   for (Session* onlooker : Onlookers(server))
-    if (Place::Of(*onlooker) == place && !(room && Relations::HasBlocked(server, usersn, onlooker->usersn)))
+    if (Place::Of(*onlooker) == place && !Relations::HasBlocked(server, usersn, onlooker->usersn))
       onlooker->Send(*push);
 }
 

@@ -51,11 +51,17 @@ void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& an
   for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
-  // Letters with goods pile up without limit, but the list must fit into one message. The rest moves up in
-  // time.
-  std::size_t letters = 0, bills = 0;
+  // Letters with goods pile up without limit, but the list must fit into one message. So that they hide no
+  // words, nor words them, each kind is sure of half the places. The rest moves up in time.
+  auto left = [&](bool (*isOther)(const PacketNoteInfoLite&)) {
+    const auto others = std::ranges::count_if(answer.notelist, [&](auto& head) { return isOther(*head); });
+    return Mail::kMostLetters - std::min(static_cast<std::size_t>(others), Mail::kMostLetters / 2);
+  };
+  std::size_t bills = Mail::kMostBills, words = left(HoldsGoods),
+              goods = left([](auto& head) { return head.pid.empty(); });
   std::erase_if(answer.notelist, [&](auto& head) {
-    return Mail::IsBill(*head) ? ++bills > Mail::kMostBills : ++letters > Mail::kMostLetters;
+    auto& places = Mail::IsBill(*head) ? bills : HoldsGoods(*head) ? goods : words;
+    return places ? (--places, false) : true;
   });
   UpdateDot(player);
 }

@@ -21,13 +21,16 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       if (other == &player || !Square::ShareAChannel(player, *other) ||
           !Players::Exists(player.server, other->usersn))
         continue;
+      // One whom she has blocked sees her where she stands, and nowhere else.
+      if (!Square::IsSeen(*other) && Relations::HasBlocked(player.server, other->usersn, player.usersn))
+        continue;
       auto& base = Players::Base(player.server, other->usersn);
       auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
       Portray(info, base);
       info.photos = base.photos;
       info.medias = base.medias;
       info.guildid = Guilds::Of(player.server, base.usersn);
-      info.roomno = Relations::HasBlocked(player.server, base.usersn, player.usersn) ? 0 : other->room;
+      info.roomno = other->room;
       info.location = info.roomno              ? LOCATION::ROOM
                       : Square::IsSeen(*other) ? LOCATION::LOBBY
                                                : LOCATION::NO_WHERE;
@@ -56,7 +59,9 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;
   });
-  if (other && other != &player) Square::Show(player, *other);
+  // On the square everybody sees her.
+  if (Session* seen = player.server.FindPlayer(request.targetsn); seen && seen != &player)
+    Square::Show(player, *seen);
 }
 
 const Handlers kPassersBy{On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(Describe)};

@@ -8,6 +8,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/couples/couples_kept.hpp"
 #include "server/media/uploads.hpp"
 #include "server/player/mail.hpp"
 #include "tests/server/guest.hpp"
@@ -85,6 +86,24 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
     request.type = MEDIA_TYPE::MEDIA_PHOTO;
   });
   EXPECT_EQ(album->info.size(), 100u);
+}
+
+TEST_F(FullLists, OfLettersFromBeforeTheLimitShowTheLatest) {
+  server.Do([&] {
+    for (int i = 0; i < 100; ++i) {
+      auto& letter = *server.store.Get<Kept::Love>(ada.usersn)
+                          .letters.emplace_back(std::make_shared<Kept::LoveLetter>());
+      letter.from = people[static_cast<std::size_t>(i)].usersn;
+      letter.date = Server::Now();
+    }
+  });
+  auto latest = [&] {
+    return Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.back()->usersn;
+  };
+  EXPECT_EQ(latest(), people[99].usersn);
+  people[150].Send<CS_PacketCoupleConfessionReq>(
+      [&](auto& request) { request.targetsn = ada.usersn, request.content = "Hello"; });
+  EXPECT_EQ(latest(), people[150].usersn);
 }
 
 TEST_F(FullLists, WhatIsTooLongAllTheSameIsAnAnswerWithACode) {

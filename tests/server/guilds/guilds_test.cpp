@@ -114,6 +114,18 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   EXPECT_EQ(Accept(ada, cleo), kFine);
 }
 
+TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {
+  const int ours = Found(ada, "Ours");
+  for (auto* guest : {&ben, &cleo}) TakeIn(*guest, ours);
+  ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  auto seesAda = [&](Guest& guest) {
+    auto members = Mine(guest)->memberlist;
+    return (*std::ranges::find(members, ada.usersn, &GuildMemberInfo::usersn))->isonline;
+  };
+  EXPECT_TRUE(seesAda(cleo));
+  EXPECT_FALSE(seesAda(ben));
+}
+
 TEST_F(GuildHall, AGuildHasOneHead) {
   const int ours = Found(ada, "Ours");
   TakeIn(ben, ours);

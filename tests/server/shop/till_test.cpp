@@ -119,6 +119,7 @@ TEST_F(Goods, ANewNickCostsACardAndFreesTheOldOne) {
   Give(kNameCard, 1);
   EXPECT_EQ(rename(ada, "ben"), ERROR_ITEM_CHANGE_NICK_ALREADY);
   EXPECT_EQ(rename(ada, "Веn"), ERROR_ITEM_CHANGE_NICK_ALREADY) << "two of its letters are Cyrillic";
+  EXPECT_EQ(rename(ada, "Ｂen"), ERROR_ITEM_CHANGE_NICK_ALREADY) << "a wide letter";
   EXPECT_EQ(rename(ada, "[b]"), ERROR_ITEM_CHANGE_NICK_INVALID);
   EXPECT_EQ(rename(ada, "Marlo"), ERROR_NONE);
   EXPECT_EQ(Count(kNameCard), 0);

@@ -65,7 +65,8 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
         [&](auto& request) { request.targetsn = ada.usersn; });
     auto people = guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
     auto line = std::ranges::find(people, ada.usersn, &UserListInfo::usersn);
-    return std::tuple(card->isonline, card->roomno, card->channelno, (*line)->roomno);
+    return std::tuple(card->isonline, card->roomno, card->channelno,
+                      line == people.end() ? -1 : (*line)->roomno);
   };
   ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = request.pos_y = 10; });
   Create(ada);
@@ -73,7 +74,7 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   EXPECT_EQ(adaAsSeenBy(cleo), std::tuple(USER_STATUS::USER_STATUS_INROOM, number, 10.f));
   EXPECT_EQ(adaAsSeenBy(ben), std::tuple(USER_STATUS::USER_STATUS_OFFLINE, 0, 0.f));
   EXPECT_EQ(whereabouts(cleo), std::tuple(true, number, 1, number));
-  EXPECT_EQ(whereabouts(ben), std::tuple(false, 0, 0, 0));
+  EXPECT_EQ(whereabouts(ben), std::tuple(false, 0, 0, -1));
   EXPECT_EQ(Enter(ben), ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(Enter(cleo), ERROR_NONE);
 }
