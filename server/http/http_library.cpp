@@ -87,7 +87,7 @@ class Line : public httplib::Stream {
   bool BeginsARequest() {
     load.arriving -= std::exchange(arrived, 0);
     waited = 0;
-    const bool begins = taken < filled || Wait(POLLIN, kIdle);
+    const bool begins = !hasFailed && (taken < filled || Wait(POLLIN, kIdle));
     began = Seconds();
     return begins;
   }
@@ -98,7 +98,7 @@ class Line : public httplib::Stream {
     if (taken == filled) {
       if (Seconds() - began > kRequest || arrived > kLargestRequest ||
           (arrived > kSmallRequest && load.arriving > kMostArriving))
-        return -1;
+        return Fail();
       const ssize_t more =
           Move(POLLIN, [&] { return ::recv(descriptor, buffer.data(), buffer.size(), MSG_DONTWAIT); });
       if (more <= 0) return more;
@@ -130,6 +130,11 @@ class Line : public httplib::Stream {
     return true;
   }
 
+  ssize_t Fail() {  // the library would answer, and let him go on
+    hasFailed = true;
+    return -1;
+  }
+
   template <class Step>
   ssize_t Move(short event, Step step) {
     for (;;) {
@@ -138,7 +143,7 @@ class Line : public httplib::Stream {
         waited = std::max(0., waited - static_cast<double>(moved) / Allowed().bytesPerSecond);
         return moved;
       }
-      if ((errno != EAGAIN && errno != EINTR) || !Wait(event)) return -1;
+      if ((errno != EAGAIN && errno != EINTR) || !Wait(event)) return Fail();
     }
   }
 
@@ -153,6 +158,7 @@ class Line : public httplib::Stream {
   }
 
   const int descriptor;
+  bool hasFailed = false;
   const std::atomic<socket_t>& listening;
   HttpLibrary::Load& load;
   std::array<char, 16 << 10> buffer;
