@@ -32,12 +32,23 @@ bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& wo
   });
 }
 
+// The oldest of a stranger to both, if there is one.
+void DropABlessing(GameServer& server, Kept::Couple& couple) {
+  auto found = std::ranges::find_if(couple.blessings, [&](auto& blessing) {
+    return std::ranges::none_of(
+        couple.partners, [&](int partner) { return Relations::Follows(server, partner, blessing->usersn); });
+  });
+  couple.blessings.erase(found == couple.blessings.end() ? couple.blessings.begin() : found);
+}
+
 void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes& answer) {
   auto& server = player.server;
   answer.coupleid = request.coupleid;
   auto& couple = Couples::Get(server, request.coupleid);
   Require(!couple.partners.empty() && !std::ranges::count(couple.partners, player.usersn),
           ERROR_COUPLE_NO_EXISTS);
+  for (int partner : couple.partners)
+    Require(!Relations::HasBlocked(server, partner, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(IsPlainText(request.content, kLongest), ERROR_COUPLE_MODIFY_FAILED);
   Require(!HasJustWished(couple, player.usersn, request.content), ERROR_SOCIAL_OPERATE_REPEAT);
   Till::Pay(player, {.gold = server.catalogue.Value("BLESS_PRICE")}, ERROR_COUPLE_BLESS_NOMONEY);
@@ -48,7 +59,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   blessing.nick = Players::Base(server, player.usersn).nick;
   blessing.content = request.content;
   blessing.date = Now();
-  if (couple.blessings.size() > kMostKept) couple.blessings.erase(couple.blessings.begin());
+  if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
 }
 
 void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {

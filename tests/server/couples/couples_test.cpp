@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/town/inhabitants.hpp"
@@ -160,6 +161,30 @@ TEST_F(Lovers, AQuestionToPartThatNobodyAnswersIsOverAfterAnHour) {
   EXPECT_FALSE(heard[0]->accept);
   EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
+}
+
+TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
+  MakeClose();
+  int couple = 0;
+  server.Do([&] { couple = Couples::Of(server, ada.usersn); });
+  auto bless = [&](Guest& guest, const std::string& words) {
+    return guest
+        .Ask<CS_PacketBlessRes, CS_PacketBlessReq>([&](auto& request) {
+          request.coupleid = couple;
+          request.content = words;
+        })
+        ->res;
+  };
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = cleo.usersn; });
+  ASSERT_EQ(bless(cleo, "Be happy"), kYes);
+  Guest stranger(server, "Stranger");
+  server.Do([&] { Wallet::Give(server, stranger.usersn, MONEYTYPE::GCASH, 10'000); });
+  for (int i = 0; i < 110; ++i) ASSERT_EQ(bless(stranger, std::to_string(i)), kYes);
+  auto kept = ada.Ask<CS_PacketBlessInfoRes, CS_PacketBlessInfoReq>()->blessinfo;
+  EXPECT_EQ(kept.size(), 100u);
+  EXPECT_EQ(kept.back()->usersn, cleo.usersn);
+  ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = stranger.usersn; });
+  EXPECT_EQ(bless(stranger, "Once more"), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
 TEST_F(Lovers, ABlessingIsPaidOnceThoughItsAnswerGotLost) {
