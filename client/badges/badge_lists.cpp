@@ -25,6 +25,7 @@ void BadgeListWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   UIWindow::OnOpen(pars);
   InitElement();
+  BadgeMgr::Ins().HasFinishBadgeIdLst.reset();  // those of whoever was looked at
   Fill();
   AskWhileOpen::Now(Root, [] { BadgeShelves::AskFor(RoleManager::Instance().UID()); });
 }
@@ -80,7 +81,7 @@ void BadgeMineWindow::FillBageMine() {
   SCRIPTED(BadgeMineWindow, FillBageMine);
   auto& manager = BadgeMgr::Ins();
   mineBadgeDic = manager.GetBadgeLstByOwneIds(manager.HasFinishBadgeIdLst.value_or(std::vector<int>()));
-  GetChild("Mask/Empty")->SetActive(mineBadgeDic.empty());
+  GetChild("Mask/Empty")->SetActive(manager.HasFinishBadgeIdLst && mineBadgeDic.empty());
   BadgeShelves::FillCategories(*tabContainer, tabGoPool, mineBadgeDic,
                                [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
 }

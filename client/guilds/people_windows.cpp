@@ -132,6 +132,7 @@ class GuildInviteWindow : public UIWindow {
   void onUserListRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
     candidates = GuildPeople::FreePlayers(ms);
+    isKnown = true;
     if (!ShowsFriends()) showCandidates();
   }
   void OnSelectPlayer(int id, bool select) {
@@ -177,7 +178,7 @@ class GuildInviteWindow : public UIWindow {
                           {this, &GuildInviteWindow::OnSelectPlayer});
              });
     GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
-    GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends());
+    GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends() && isKnown);
     GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
     ShowButton();
   }
@@ -189,6 +190,7 @@ class GuildInviteWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInviteInfo>> itemInfoList;
   std::vector<std::shared_ptr<FriendInfo>> friends;
   std::vector<std::shared_ptr<UserListInfo>> candidates;
+  bool isKnown = false;  // who is a candidate
   std::vector<int> selectedUsers;
   GuildPeople::Invitations invitations;
 };

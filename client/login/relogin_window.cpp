@@ -65,6 +65,7 @@ void ReloginWindow::EnterGameRes(const Bytes& stream) {
 
 void ReloginWindow::NobodyAnswers() {
   SCRIPTED(ReloginWindow, NobodyAnswers);
+  Client::Instance().tcpClient->Close();  // a late answer would meet the next player
   if (!callback) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   Leave({false});
 }
@@ -74,4 +75,17 @@ void ReloginWindow::Leave(Args answer) {
   auto tell = std::exchange(callback, nullptr);
   UIManager::CloseWindow("ReloginWindow");
   if (answer) tell(answer);
+}
+
+void ConnectServerWindow::OnOpen(Args pars) {
+  SCRIPTED(ConnectServerWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  StartUpdate();
+}
+
+bool ConnectServerWindow::OnUpdate(float seconds) {
+  SCRIPTED(ConnectServerWindow, OnUpdate, seconds);
+  if (AnswerWatch::Instance().IsWaiting() || GameNetHandler::Instance().isEntering) return false;
+  UIManager::CloseWindow("ConnectServerWindow");
+  return true;
 }

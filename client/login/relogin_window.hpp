@@ -29,5 +29,10 @@ class ReloginWindow : public UIWindow {
   void Leave(Args answer);
 };
 
-// Covers the screen while a connection is made.
-class ConnectServerWindow : public UIWindow {};
+// Covers the sign-in while the server is asked over the line that stands, so that nobody taps again. It
+// closes by itself when nothing is awaited any more.
+class ConnectServerWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
+};

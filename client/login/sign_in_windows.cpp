@@ -20,14 +20,17 @@ CLASS(RegisterAccountWindow, UIWindow);
 
 namespace {
 
-void TellSilence() { TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f); }
+void TellSilence() {
+  Client::Instance().tcpClient->Close();  // a late answer would meet the next player
+  TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
+}
 
 // Over the connection that stands, or over a new one.
 void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string& password) {
-  if (Client::Instance().tcpClient->IsConnected())
-    ReloginWindow::Send(mode, user, password, {}, TellSilence);
-  else
-    UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""});
+  if (!Client::Instance().tcpClient->IsConnected())
+    return void(UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""}));
+  ReloginWindow::Send(mode, user, password, {}, TellSilence);
+  UIManager::OpenWindow("ConnectServerWindow");
 }
 
 // Who has signed in here last; a guest has no name.

@@ -33,6 +33,7 @@ void StartWindow::OnOpen(Args pars) {
   SCRIPTED(StartWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   wantsToStart = false;
+  UIManager::CloseWindow("ConnectServerWindow");  // nobody need wait for the list
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
   AllowStart(true);
@@ -117,6 +118,7 @@ void StartWindow::OnStart() {
 
 void StartWindow::OnChoose() {
   SCRIPTED(StartWindow, OnChoose);
+  wantsToStart = false;
   if (!HasLine()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
   AwaitServers();  // it asks anew

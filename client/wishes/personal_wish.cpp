@@ -62,6 +62,7 @@ PersonalWish::PersonalWish(Node* root) : ChildWindow(root) {
 void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
   SCRIPTED(PersonalWish, SetData, role);
   mData = role;
+  _WishInfos.clear();
   if (!role) return;
   isMine = role->ID == RoleManager::Instance().SelfData()->ID;
   mWishMan->SetActive(isMine);
@@ -89,7 +90,6 @@ void PersonalWish::sendMineGiftReq(bool force) {
   SCRIPTED(PersonalWish, sendMineGiftReq, force);
   if (!mData) return;
   if (!isMine && sendMineMsgOnce && !force) return setWishData();
-  _WishInfos.clear();
   Client::Send<CS_PacketItemWishInfobySNReqReq>([&](auto& request) { request.othersn = mData->ID; });
 }
 

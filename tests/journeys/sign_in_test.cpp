@@ -19,6 +19,7 @@
 #include "engine/templates/template.hpp"
 #include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tests/errors.hpp"
 #include "tools/journey/player.hpp"
 
 namespace {
@@ -78,6 +79,13 @@ class SignInJourney : public testing::Test {
     player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
+  }
+  void GuessesWrong() {  // and so has a line that stands
+    KeepTips();
+    player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+    player.Type("LoginWindow/Board/Password/Input", "a guess");
+    player.Tap("LoginWindow/Board/SignIn");
+    Reads("Name or password is wrong.");
   }
   // Or the player would wait for real.
   void TurnsTheClock() {
@@ -221,24 +229,65 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
 
 TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
   TurnsTheClock();
-  KeepTips();
-  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
-  player.Type("LoginWindow/Board/Password/Input", "a guess");
-  player.Tap("LoginWindow/Board/SignIn");
-  Reads("Name or password is wrong.");
-  server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
-  for (const char* way : {"SignIn", "Guest"}) {
+  for (bool lineBreaks : {false, true}) {
+    GuessesWrong();
+    server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
     KeepTips();
-    player.Tap(std::string("LoginWindow/Board/") + way);
-    Reads(Helper::GetLanguage("server_silent"));
+    player.Tap("LoginWindow/Board/Guest");
+    if (lineBreaks) server->CutLines();
+    player.Until(
+        "word of it", [] { return !Script::Global("tip").To<std::string>().empty(); }, lineBreaks ? 2 : 20);
+    server->Restore<CS_PacketLoginLoginReq>();
   }
-  KeepTips();
-  player.Tap("LoginWindow/Board/Guest");
-  server->CutLines();
-  player.Until("word of it at once", [] { return !Script::Global("tip").To<std::string>().empty(); }, 2);
-  server->Restore<CS_PacketLoginLoginReq>();
   player.Tap("LoginWindow/Board/Guest");
   MakesAnAvatar();
+}
+
+// On a slow line a second tap was a second question, and its refusal threw the player out of the game.
+TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
+  TurnsTheClock();
+  GuessesWrong();
+  server->Do([&] {
+    server->between = [](Session& session, const std::string& body) {
+      session.server.After(0.5, [to = session.weak_from_this(), body] {
+        if (auto there = to.lock()) there->SendBody(body);
+      });
+    };
+  });
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until("the making of an avatar", [&] {
+    if (player.Reaches("LoginWindow/Board/Guest")) player.Tap("LoginWindow/Board/Guest");
+    return Script::Global("opened").To<std::string>() == "CreateRoleWindow";
+  });
+  EXPECT_EQ(server->Received<CS_PacketEnterGameReq>().size(), 1u);
+}
+
+TEST_F(SignInJourney, WhoLooksForAnotherServerIsNotSentToTheOldOne) {
+  SignsInByName();
+  TurnsTheClock();
+  server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
+  server->CutLines();
+  player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  player.Tap("FirstWindow/Start");
+  player.Until("the new line", [&] { return server->Received<CS_PacketGsListReq>().size() > 1; });
+  server->Restore<CS_PacketGsListReq>();
+  player.Tap("FirstWindow/Server");
+  player.Seconds(1);
+  EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
+}
+
+TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
+  ExpectErrors("fallen silent on the way");
+  TurnsTheClock();
+  server->Do([&] {
+    std::string password;
+    Session juno(*server, nullptr);
+    juno.usersn = server->accounts.Guest(Device::Id(), password);
+    Server::Players::Make(juno, "Juno");
+  });
+  server->Replace<CS_PacketUserinfoSelfReq>([](Session&, const auto&) {});
+  player.Tap("LoginWindow/Board/Guest");
+  player.WaitFor("MessageBoxWindow2", 30);
 }
 
 TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {

@@ -175,6 +175,7 @@ void GameNetHandler::GsListRes(const Bytes& stream) {
 void GameNetHandler::EnterGameReq(int gsid) {
   SCRIPTED(GameNetHandler, EnterGameReq, gsid);
   Client::Send<CS_PacketEnterGameReq>([&](auto& request) { request.gsid = gsid; });
+  if (!isInGame) UIManager::OpenWindow("ConnectServerWindow");
 }
 
 void GameNetHandler::EnterGameRes(const Bytes& stream) {
@@ -191,7 +192,7 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   rechargehelper::Instance().ReportUnfinishPay();
   WatchLink();
   GetUpdateConfigVerReq();
-  AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>([this] { NoVersions({}); });
+  AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>({this, &GameNetHandler::NoWayIn});
   DynamicActivityMgr::Instance().StartMsgRefresh();
   UIManager::OpenWindow("EffectWindow");
 }
@@ -231,9 +232,9 @@ void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
 
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
 
-void GameNetHandler::NoVersions(Args) {
+void GameNetHandler::NoWayIn() {
   if (!CheckIsConnect()) return;  // the next way into the server asks anew
-  LogError("The server does not tell the versions of its tables.");
+  LogError("The server has fallen silent on the way into the game.");
   TablesFailed();
 }
 

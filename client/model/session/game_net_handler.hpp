@@ -106,7 +106,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void Kicked();
   void LeaveScenes();
   void OpenLaunchWindow();
-  void NoVersions(Args);
+  void NoWayIn();
   void TablesFailed();
   void WatchLink(Args = nullptr);
 

@@ -17,6 +17,7 @@
 #include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/songs/music_manager.hpp"
@@ -119,6 +120,7 @@ void GameNetHandler::RequestAccountInfos() {
   TaskManager::Instance().GetTaskInfos();
   GuideManager::Instance().GetGuideInfoReq();
   GetSelfUserInfoReq();
+  if (!isInGame) AnswerWatch::Instance().Await<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::NoWayIn});
   GetInviteMaskReq();
 }
 

@@ -135,7 +135,7 @@ void HallPlayersWindow::Fill() {
   tableScrollView->setData(static_cast<int>(rows), {_showPlayers ? Filling(players) : Filling(friends),
                                                     HallPlayerItem::OnSelectPlayerItem(
                                                         this, &HallPlayersWindow::OnSelectPlayerItem)});
-  GetChild(kBoard + "/Empty")->SetActive(rows == 0);
+  GetChild(kBoard + "/Empty")->SetActive(rows == 0 && (isKnown || !_showPlayers));
 }
 
 void HallPlayersWindow::UpdateUI() {
@@ -168,6 +168,7 @@ void HallPlayersWindow::OnClickClose(Node* go) {
 
 void HallPlayersWindow::OnUserListRes(const Bytes& ms) {
   SCRIPTED(HallPlayersWindow, OnUserListRes, ms);
+  isKnown = true;
   _userInfos = Message::Read<CS_PacketUserlistRes>(ms)->userinfo;
   UpdateUI();
 }

@@ -46,5 +46,6 @@ class HallPlayersWindow : public UIWindow {
  private:
   void Fill();
   Held<TableView::ScrollList> tableScrollView;
+  bool isKnown = false;   // who is in the lobby
   bool restores = false;  // the place of the last opening is still to be shown
 };

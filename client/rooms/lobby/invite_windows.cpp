@@ -148,7 +148,7 @@ void RoomInviteWindow::Show(std::vector<std::shared_ptr<Record>> rows) {
       static_cast<int>(rows.size()),
       {fill, RoomInvitePlayerItem::OnSelectItem(this, &RoomInviteWindow::OnSelectPlayerItem),
        RoomInvitePlayerItem::OnSelectPlayer(this, &RoomInviteWindow::OnChoosePlayer)});
-  GetChild("Board/Empty")->SetActive(rows.empty());
+  GetChild("Board/Empty")->SetActive(rows.empty() && (isKnown || !_showPlayers));
 }
 
 void RoomInviteWindow::UpdateUI() {
@@ -175,6 +175,7 @@ void RoomInviteWindow::UpdateUI() {
 
 void RoomInviteWindow::OnUserListRes(const Bytes& ms) {
   SCRIPTED(RoomInviteWindow, OnUserListRes, ms);
+  isKnown = true;
   _userInfos = Message::Read<CS_PacketUserlistRes>(ms)->userinfo;
   UpdateUI();
 }

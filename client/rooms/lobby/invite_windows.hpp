@@ -52,6 +52,7 @@ class RoomInviteWindow : public UIWindow {
   template <class Record>
   void Show(std::vector<std::shared_ptr<Record>> rows);
   Held<TableView::ScrollList> tableScrollView;
+  bool isKnown = false;  // who is in the lobby
 };
 
 // Opened with [channel, PacketRoomInfo]. Without an answer it closes after half a minute.

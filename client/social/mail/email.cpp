@@ -69,6 +69,7 @@ void Email::OnInit() {
 void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
   if (returnTab) tabIdx = std::exchange(returnTab, 0);
+  isKnown = false;
   InitUI();
   AskWhileOpen::EachDay(Root, [] { EmailManager::Ins().RequestEmailList(); });
   TopUI::Instance().HideAll();
@@ -139,11 +140,13 @@ void Email::OnClioseEmail(bool b) {
 void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
   EmailManager::Ins().ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
+  isKnown = true;
   if (IsOpen()) FillEmailList(tabIdx);
 }
 
 void Email::FillEmailList(int tab) {
   SCRIPTED(Email, FillEmailList, tab);
+  if (!isKnown) return;  // the letters fill it when they come
   auto& mail = EmailManager::Ins();
   const auto notes = tab == kSystemTab ? mail.SysNoteList() : mail.PlayerNoteList();
   GetChild(kNoMail)->SetActive(notes.empty());

@@ -29,5 +29,6 @@ class Email : public UIWindow {
 
  private:
   void SelectTab(int tab);
-  int returnTab = 0;  // to which a letter that covers the whole screen leads back
+  bool isKnown = false;  // the letters have come since it opened
+  int returnTab = 0;     // to which a letter that covers the whole screen leads back
 };

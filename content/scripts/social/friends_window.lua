@@ -20,7 +20,8 @@ local pages = {
   { name = 'Friends', list = function() return onlineFirst(relations().friendList) end },
   { name = 'Fans', more = function(page) AskServer('CS_PacketFanInfoReq', { pageNo = page }) end },
   { name = 'Nearby', list = function() return relations():NearByList() end,
-    ask = function()
+    ask = function(self)
+      self.awaited = true
       Game.Instance:StartGetGPS()
       relations():SendNearByListReq(0)
     end },
@@ -95,7 +96,7 @@ function SocialSystemWindow:Show(number)
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
-  if page.ask then page.ask() end
+  if page.ask then page.ask(self) end
   if page.more then self:AskFor(0) end
   self:Draw()
 end
@@ -181,6 +182,7 @@ function SocialSystemWindow:OnInit()
   self:Listen('CS_PacketGetUserStatusRes', redraw)
   self:Listen('CS_PacketNearbyListRes', function(_, stream)
     relations():onNearByListRes(stream)
+    if self.page == kNearby then self.awaited = nil end
     redraw()
   end)
   -- A phone takes some seconds to learn where it is.

@@ -38,7 +38,6 @@ Texts.Add('en', {
   login_guest_here = 'Guest on this device',
   login_other_account = 'Use an account',
   login_welcome_back = 'Welcome back',
-  login_looking = 'Looking for the server',
   login_new_account = 'New account',
   login_password = 'Password',
   login_password_again = 'The same again',

@@ -72,3 +72,26 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
     Leave(opening);
   }
 }
+
+TEST_F(LostAnswers, AreNotTakenForNoneOnAnotherTab) {
+  struct Case {
+    std::string window;
+    std::vector<std::string> tabs;
+    std::string none;
+  };
+  const std::string mail = "Container/Mask/EmailAera/", lobby = "Container/BL/BG/";
+  const Case cases[] = {
+      {"Email", {mail + "Box/Title/Toggle2"}, mail + "LabNoEmail"},
+      {"SocialSystemWindow", {"Tabs/Nearby"}, "Page/Empty"},
+      {"HallPlayersWindow", {lobby + "ToggleFriends", lobby + "ToggleOhers"}, lobby + "Empty"},
+      {"BadgeMineWindow", {}, "Mask/Empty"},
+  };
+  Hush(true);
+  for (auto& [window, tabs, none] : cases) {
+    Open(window);
+    for (auto& tab : tabs) Tap(window + "/" + tab);
+    Seconds(0.5);
+    EXPECT_FALSE(Sees(window + "/" + none)) << window;
+    Leave({window, "", ""});
+  }
+}

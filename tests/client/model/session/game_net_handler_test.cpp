@@ -116,7 +116,7 @@ TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
 }
 
 TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
-  ExpectErrors("does not tell the versions");
+  ExpectErrors("fallen silent on the way");
   server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
   AskToEnterAsGuest();
   ASSERT_TRUE(Opens("EffectWindow"));
