@@ -300,6 +300,7 @@ bool Weddings::IsHost(Room& room, int usersn) {
 }
 
 void Weddings::Close(GameServer& server, int couple) {
+  for (auto& part : std::vector(Couples::Get(server, couple).unthanked)) Thank(server, couple, part->usersn);
   Room* open = RoomOf(server, couple);
   if (!open) return;
   const int number = open->Number();

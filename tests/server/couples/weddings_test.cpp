@@ -149,6 +149,14 @@ TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
   EXPECT_EQ(rewards(cleo), 0u);
 }
 
+TEST_F(Weddings, WhoIsLeftDuringTheCeremonyIsThankedAllTheSame) {
+  Open(ada);
+  Open(ben);
+  EXPECT_EQ(Marry(ada), kYes);
+  EXPECT_EQ((ben.Ask<CS_PacketCoupleBreakRes, CS_PacketCoupleBreakReq>()->res), kYes);
+  for (Guest* each : {&ada, &ben}) EXPECT_EQ(each->Heard<CS_PacketRoomWeddingStaffRewardRes>().size(), 1u);
+}
+
 TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
   Time::Turn(0);
   const std::string file = testing::TempDir() + "/wedding.db";
