@@ -44,7 +44,7 @@ void StartRound(std::deque<Line>& lines, std::size_t master) {
 // player of the room has read it, the slowest of a hundred.
 BENCH(score_relay, "ms") {
   constexpr std::size_t kPlayers = 200, kReports = 20;
-  GameServer server;
+  GameServer server({.mostFromOneAddress = kPlayers});
   std::deque<Line> lines;
   while (lines.size() < kPlayers) SignIn(lines.emplace_back(server.Port()), static_cast<int>(lines.size()));
   for (std::size_t master = 0; master < kPlayers; master += kDancerSlots) StartRound(lines, master);

@@ -48,10 +48,12 @@ std::string Accounts::Digest(const std::string& password) {
   return ToBase64(Derive(password, Random(kSalt)));
 }
 
+bool Accounts::IsGuests(const std::string& digest) { return FromBase64(digest).size() == kDigest; }
+
 bool Accounts::Matches(const std::string& password, const std::string& digest) {
   std::string known = FromBase64(digest), salt = known;
   salt.resize(kSalt);
-  std::string now = known.size() == kDigest ? QuickDigest(password) : Derive(password, salt);
+  std::string now = IsGuests(digest) ? QuickDigest(password) : Derive(password, salt);
   return now.size() == known.size() && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
 }
 

@@ -18,6 +18,8 @@ class Accounts {
   // at each.
   int Guest(const std::string& device, std::string& password);
 
+  static bool IsGuests(const std::string& digest);  // of a password that nobody guesses, and so a quick one
+
   // Slow on purpose, and fit for any thread: handlers call them with Session::Aside.
   static std::string Digest(const std::string& password);
   static bool Matches(const std::string& password, const std::string& digest);  // as slow without a digest

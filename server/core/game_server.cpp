@@ -6,7 +6,8 @@
 namespace Server {
 
 namespace {
-constexpr double kTick = 0.02, kTimeToSignIn = 60;
+constexpr double kTick = 0.02, kMinute = 60;
+constexpr int kSilentMinutes = 3;  // a client pings twice in each
 constexpr std::size_t kRecorded = 100;
 }  // namespace
 
@@ -59,11 +60,26 @@ std::string GameServer::ReadContent(const std::string& file) const {
 
 void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   auto session = std::make_shared<Session>(*this, line);
+  const std::string address = session->Address();
+  if (std::ranges::count(sessions, address, [](auto& each) { return each->Address(); }) >=
+      options.mostFromOneAddress) {
+    const std::string news = Format("{0} has as many lines as one address may.", address);
+    if (told.insert(news).second) LogWarning(news);
+    return;
+  }
   sessions.insert(session);
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed = [this, session](const std::string&) { Drop(*session); }});
-  timers.emplace(Time::Real() + kTimeToSignIn, [this, weak = std::weak_ptr(session)] {
-    if (auto stranger = weak.lock(); stranger && !stranger->usersn) Drop(*stranger);
+  Watch(session);
+}
+
+// Drops who has not signed in after a minute, or has fallen silent.
+void GameServer::Watch(std::weak_ptr<Session> session) {
+  timers.emplace(Time::Real() + kMinute, [this, session] {
+    auto watched = session.lock();
+    if (!watched) return;
+    if (!watched->usersn || ++watched->silentMinutes > kSilentMinutes) return Drop(*watched);
+    Watch(session);
   });
 }
 

@@ -15,6 +15,7 @@
 #include "engine/base/time.hpp"
 #include "server/core/accounts.hpp"
 #include "server/core/catalogue.hpp"
+#include "server/core/fair_thread.hpp"
 #include "server/core/handlers.hpp"
 #include "server/core/voice_relay.hpp"
 
@@ -26,6 +27,7 @@ struct ServerOptions {
   std::string database;                          // the file of the store; without one all is forgotten
   std::string content = "build/content/server";  // the catalogue and the tables that handlers read
   std::string tables;                            // a folder with the tables that clients download
+  int mostFromOneAddress = 100;                  // lines at once, and new accounts in an hour
 };
 
 inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // as messages tell the time
@@ -90,6 +92,7 @@ class GameServer {
     const MemberTable* kind = nullptr;
   };
   void Accept(std::shared_ptr<TcpConnection> line);
+  void Watch(std::weak_ptr<Session> session);
   void Drop(Session& session);  // cuts its line; it leaves the game behind the job that runs
   void Handle(Session& session, std::string_view body);
   void Job(const std::function<void()>& job);
@@ -110,7 +113,7 @@ class GameServer {
   std::multimap<double, std::function<void()>> timers;
   std::vector<std::shared_ptr<Session>> lineless;
   std::set<std::shared_ptr<Session>> sessions;
-  std::unique_ptr<SocketLoop> aside = std::make_unique<SocketLoop>();
+  std::unique_ptr<FairThread> aside = std::make_unique<FairThread>();
   std::unique_ptr<TcpListener> listener;
   std::unique_ptr<VoiceRelay> voices;
   bool hasEnded = false;

@@ -5,6 +5,7 @@
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server {
@@ -106,18 +107,14 @@ void Session::Pace(const std::string& name, double seconds, std::function<void(S
   }});
 }
 
-bool Session::Allows(const std::string& name, int times, double seconds) {
-  Topic& topic = topics[name];
-  if (Time::Real() >= topic.until) topic.until = Time::Real() + seconds, topic.times = 0;
-  if (topic.times >= times) return false;
-  ++topic.times;
-  return true;
+bool Session::Allows(const std::string& topic, int times, double seconds) {
+  return server.notes.Of<Allowances>().Take(Format("{0} {1}", usersn, topic), times, seconds);
 }
 
 void Session::Aside(std::function<void()> work, std::function<void(Session&)> then) {
   server.outbox.push_back({[this, weak = weak_from_this(), work, then] {
     waits = true;
-    server.aside->Post([&server = server, weak, work, then] {
+    server.aside->Post(Address(), [&server = server, weak, work, then] {
       if (weak.expired()) return;
       bool done = false;
       Guarded("work aside", [&] { work(), done = true; });
@@ -178,6 +175,7 @@ void Session::ChangeKeys() {
 }
 
 std::size_t Session::Received(std::string_view bytes) {
+  silentMinutes = 0;
   if (isClosing) return bytes.size();
   if (waits) return 0;  // they come again
   received += bytes;

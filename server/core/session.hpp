@@ -70,11 +70,12 @@ class Session : public std::enable_shared_from_this<Session> {
   // For whatever a player can make the server tell others, since a client takes only a few messages a frame.
   // The job runs at once, unless one of that topic has run within so many seconds: then it waits, and gives
   // way to any later one. What must not be merged is refused: Require(player.Allows("chat", 5, 10), ...).
+  // That goes by account, so that a new line changes nothing.
   void Pace(const std::string& topic, double seconds, std::function<void(Session&)> job);
   bool Allows(const std::string& topic, int times, double seconds);
 
   // Slow work, which touches nothing of the server, on another thread; `then` is a job of its own. The line's
-  // next request waits for it.
+  // next request waits for it, and other addresses take turns with this one.
   void Aside(std::function<void()> work, std::function<void(Session&)> then);
 
   std::string Address() const;  // the client's, without its port
@@ -90,7 +91,6 @@ class Session : public std::enable_shared_from_this<Session> {
   friend class GameServer;
   struct Topic {
     double until = -1;  // the end of its present stretch of time
-    int times = 0;
     std::function<void(Session&)> waiting;
   };
   Store& Records();
@@ -103,7 +103,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   std::shared_ptr<TcpConnection> line;
   std::string received, key;
-  int messageIndex = 0;
+  int messageIndex = 0, silentMinutes = 0;
   bool waits = false, isClosing = false;
   std::map<std::string, Topic> topics;
 };

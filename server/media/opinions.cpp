@@ -27,9 +27,39 @@ Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
   return server.store.Get<Kept::Opinions>(static_cast<int>(id));
 }
 
-int Count(const Kept::Opinions& opinions, MEDIA_RECORD_TYPE type) {
-  return static_cast<int>(
-      std::ranges::count_if(opinions.records, [&](auto& record) { return record->type == type; }));
+// After each change of them.
+void Sum(GameServer& server, std::uint64_t id) {
+  using enum MEDIA_RECORD_TYPE;
+  const auto& opinions = Of(server, id);
+  Kept::Reception sum;
+  for (auto& record : opinions.records) {
+    if (record->type == MEDIA_RECORD_PRAISE) sum.admirers.push_back(record->usersn);
+    if (record->type == MEDIA_RECORD_COMMENT) ++sum.comments;
+    if (record->type == MEDIA_RECORD_FLOWER) ++sum.flowers;
+    if (record->type == MEDIA_RECORD_EGG) ++sum.eggs;
+  }
+  sum.plays = opinions.plays;
+  sum.closed = opinions.closed;
+  server.store.Get<Kept::Reception>(static_cast<int>(id)) = sum;
+}
+
+// Files of earlier versions have no sums.
+void SumOld(GameServer& server) {
+  const auto summed = server.store.Numbers<Kept::Reception>();
+  for (int id : server.store.Numbers<Kept::Opinions>())
+    if (!std::ranges::binary_search(summed, id)) Sum(server, static_cast<std::uint64_t>(id));
+}
+
+// Where there are too many comments, the oldest of whoever has said most goes: nobody pushes out what others
+// say.
+void MakeRoom(Kept::Opinions& opinions) {
+  auto isComment = [](auto& one) { return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT; };
+  if (std::ranges::count_if(opinions.records, isComment) <= kMostComments) return;
+  std::map<int, int> said;
+  for (auto& one : opinions.records | std::views::filter(isComment)) ++said[one->usersn];
+  const int loudest = std::ranges::max_element(said, {}, [](auto& each) { return each.second; })->first;
+  opinions.records.erase(std::ranges::find_if(
+      opinions.records, [&](auto& one) { return isComment(one) && one->usersn == loudest; }));
 }
 
 void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
@@ -42,9 +72,7 @@ void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluat
   record.content = said.content;
   record.id = std::int64_t{id} << kNumberBits | ++opinions.last;
   record.time = said.time;
-  if (type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT && Count(opinions, type) > kMostComments)
-    opinions.records.erase(
-        std::ranges::find_if(opinions.records, [&](auto& one) { return one->type == type; }));
+  MakeRoom(opinions);
 }
 
 void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
@@ -97,6 +125,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
     default:
       Require(false, ERROR_OPERATE_FAILED);
   }
+  Sum(player.server, request.mediaid);
   Raise(player, Evaluated{id, request.type});
 }
 
@@ -133,6 +162,7 @@ void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_Packe
            (owner == player.usersn || one->usersn == player.usersn);
   };
   Require(std::erase_if(Of(player.server, upload).records, mayGo) > 0, ERROR_OPERATE_FAILED);
+  Sum(player.server, upload);
 }
 
 void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
@@ -142,11 +172,16 @@ void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
               player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
           ERROR_OPERATE_FAILED);
   Of(player.server, request.id).closed = request.closed;
+  Sum(player.server, request.id);
 }
 
-void Forget(Session& player, const UploadDeleted& news) { Of(player.server, news.id) = {}; }
+void Forget(Session& player, const UploadDeleted& news) {
+  Of(player.server, news.id) = {};
+  Sum(player.server, news.id);
+}
 
-const Handlers kOpinions{Answer(Evaluate), Answer(List), Answer(Delete), Answer(Close), When(Forget)};
+const Handlers kOpinions{Answer(Evaluate), Answer(List), Answer(Delete),
+                         Answer(Close),    When(Forget), Starts(SumOld)};
 
 }  // namespace
 
@@ -160,7 +195,7 @@ bool Opinions::IsShared(GameServer& server, std::uint64_t id) {
 std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   const auto& upload = reader.server.store.Get<Kept::Upload>(id);
   const auto& base = Players::Base(reader.server, upload.owner);
-  const auto& opinions = Of(reader.server, id);
+  const auto& reception = reader.server.store.Get<Kept::Reception>(id);
   auto info = std::make_shared<MEDIA_INFO>();
   Portray(*info, base);
   info->headicon = base.icon;
@@ -170,16 +205,14 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   info->url = Uploads::Address(reader, id);
   info->name = upload.name;
   info->date = std::to_string(upload.date);
-  info->praise = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE);
-  info->comments = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT);
-  info->flowers = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER);
-  info->eggs = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG);
-  info->plays = opinions.plays;
+  info->praise = static_cast<int>(reception.admirers.size());
+  info->comments = reception.comments;
+  info->flowers = reception.flowers;
+  info->eggs = reception.eggs;
+  info->plays = reception.plays;
   info->goals = upload.goals;
-  info->ispraise = std::ranges::any_of(opinions.records, [&](auto& one) {
-    return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE && one->usersn == reader.usersn;
-  });
-  info->commentlimit = opinions.closed;
+  info->ispraise = std::ranges::count(reception.admirers, reader.usersn) > 0;
+  info->commentlimit = reception.closed;
   info->gamemode = static_cast<GAMEMODE>(upload.gamemode);
   return info;
 }

@@ -1,5 +1,6 @@
 // Making an account, and signing in to it.
 #include "client/protocol/messages/account.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
@@ -14,32 +15,34 @@ namespace {
 constexpr int kFirstWorld = 1;
 constexpr std::size_t kShortestDevice = 16;
 
-// Tries at a password. One counts from the moment it is made, so that many lines at once get no more.
-class Tries {
+// Wrong passwords count where they come from, so that no stranger elsewhere locks a player out. One at her
+// own address has to guess at her very account.
+class Guesses {
  public:
-  bool Begin(int usersn, const std::string& address) {
-    std::erase_if(counts, [](auto& each) { return each.second.until <= Time::Real(); });
-    auto spent = [&](const std::string& key, int most) {
-      return counts.contains(key) && counts[key].tries >= most;
-    };
-    const std::string account = std::to_string(usersn);
-    if ((usersn && spent(account, kMostForAccount)) || spent(address, kMostFromAddress)) return false;
-    for (auto& key : {account, address}) counts[key] = {counts[key].tries + 1, Time::Real() + kRemembered};
-    return true;
+  bool AreSpent(int usersn, const std::string& address) const {
+    if (usersn && counts.IsSpent(Here(usersn, address), kAtAccountFromAddress)) return true;
+    return !homes.contains({usersn, address}) &&
+           ((usersn && counts.IsSpent(std::to_string(usersn), kAtAccount)) ||
+            counts.IsSpent(address, kFromAddress));
+  }
+  void Add(int usersn, const std::string& address) {
+    counts.Take(Here(usersn, address), kAtAccountFromAddress, kRemembered);
+    counts.Take(std::to_string(usersn), kAtAccount, kRemembered);
+    counts.Take(address, kFromAddress, kRemembered);
   }
   void Succeeded(int usersn, const std::string& address) {
-    counts.erase(std::to_string(usersn));
-    if (counts.contains(address)) --counts[address].tries;
+    counts.Return(Here(usersn, address));
+    homes.insert({usersn, address});
   }
 
  private:
-  static constexpr int kMostForAccount = 5, kMostFromAddress = 20;
-  static constexpr double kRemembered = 60;  // seconds from the latest
-  struct Count {
-    int tries = 0;
-    double until = 0;
-  };
-  std::map<std::string, Count> counts;
+  static constexpr int kAtAccountFromAddress = 5, kAtAccount = 25, kFromAddress = 40;
+  static constexpr double kRemembered = 60;  // seconds
+  static std::string Here(int usersn, const std::string& address) {
+    return Format("{0} {1}", usersn, address);
+  }
+  Allowances counts;
+  std::set<std::pair<int, std::string>> homes;
 };
 
 template <class Reply>
@@ -52,12 +55,19 @@ void Welcome(Session& session, const std::string& name, const std::string& passw
       [&](auto& answer) { answer.username = name, answer.passwd = password; });
 }
 
+bool MayAddAccount(Session& session) {
+  constexpr double kHour = 3600;
+  return session.server.notes.Of<Allowances>().Take("accounts from " + session.Address(),
+                                                    session.server.options.mostFromOneAddress, kHour);
+}
+
 void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
   constexpr auto refuse = Refuse<CS_PacketLoginRegisterRes>;
   const std::string name = request.username, password = request.passwd;
   if (!Accounts::IsName(name)) return refuse(session, kNameNotAllowed);
   if (!Accounts::IsPassword(password)) return refuse(session, kPasswordNotAllowed);
   if (session.server.accounts.Find(name)) return refuse(session, kNameTaken);
+  if (!MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>();
   session.Aside([=] { *digest = Accounts::Digest(password); },
                 [=](Session& session) {
@@ -71,7 +81,12 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
   if (request.mac.size() < kShortestDevice)
     return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
   std::string password;
+  const int latest = session.server.store.Highest<Kept::Login>();
   const int usersn = session.server.accounts.Guest(request.mac, password);
+  if (usersn > latest && !MayAddAccount(session)) {
+    session.TakeBack();
+    return Refuse<CS_PacketLoginRegisterRes>(session, kTooManyAccounts);
+  }
   Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);
 }
 
@@ -95,12 +110,36 @@ void LetIn(Session& session, int usersn) {
   });
 }
 
+void RefuseMoreTries(Session& session) {
+  Refuse<CS_PacketLoginLoginRes>(session, kTooManyTries);
+  session.Close();
+}
+
+// A try counts when it is known to be wrong, and of those that are under way then no more are told.
+bool IsRight(Session& session, int usersn, bool matches) {
+  auto& guesses = session.server.notes.Of<Guesses>();
+  if (guesses.AreSpent(usersn, session.Address())) {
+    RefuseMoreTries(session);
+    return false;
+  }
+  if (matches) return true;
+  guesses.Add(usersn, session.Address());
+  Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
+  return false;
+}
+
+void Succeed(Session& session, int usersn) {
+  session.server.notes.Of<Guesses>().Succeeded(usersn, session.Address());
+  LetIn(session, usersn);
+}
+
 // The only platform that this server knows is the desktop's, which has nobody to ask. So a name's first
 // sign-in makes its account, and each later one must bring the same secret.
 void SignInByPlatform(Session& session, const std::string& name, const std::string& secret) {
   constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
   if (!Accounts::IsName(name) || !Accounts::IsPassword(secret)) return refuse(session, kWrongPassword);
   const int known = session.server.store.Named<Kept::PlatformAccount>(name);
+  if (!known && !MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>(session.server.store.Get<Kept::PlatformAccount>(known).secret);
   auto matches = std::make_shared<bool>();
   session.Aside(
@@ -110,39 +149,34 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
       },
       [=](Session& session) {
         auto& store = session.server.store;
-        if (!*matches || store.Named<Kept::PlatformAccount>(name) != known)
-          return refuse(session, kWrongPassword);
+        const bool isSame = store.Named<Kept::PlatformAccount>(name) == known;
+        if (!IsRight(session, known, *matches && isSame)) return;
         int usersn = known;
         for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)
           usersn = session.server.accounts.Add("Player" + std::to_string(number));
         store.Get<Kept::PlatformAccount>(usersn).secret = *digest;
         store.Name<Kept::PlatformAccount>(name, usersn);
-        session.server.notes.Of<Tries>().Succeeded(usersn, session.Address());
-        LetIn(session, usersn);
+        Succeed(session, usersn);
       });
 }
 
 void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
-  constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
-  if (session.gameServer) return refuse(session, ERROR_LOGIN_ALREADY_LOGIN);
+  if (session.gameServer) return Refuse<CS_PacketLoginLoginRes>(session, ERROR_LOGIN_ALREADY_LOGIN);
   const bool byPlatform = !request.json.empty();
   const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
-  if (!session.server.notes.Of<Tries>().Begin(usersn, session.Address())) {
-    refuse(session, kTooManyTries);
-    return session.Close();
-  }
+  const std::string digest = session.server.store.Get<Kept::Login>(usersn).password;
+  if (!byPlatform && Accounts::IsGuests(digest))  // at once, whatever others do
+    return Accounts::Matches(request.passwd, digest)
+               ? LetIn(session, usersn)
+               : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
+  if (session.server.notes.Of<Guesses>().AreSpent(usersn, session.Address())) return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
-  session.Aside(
-      [matches, password = request.passwd, digest = session.server.store.Get<Kept::Login>(usersn).password] {
-        *matches = Accounts::Matches(password, digest);
-      },
-      [=](Session& session) {
-        if (!*matches) return refuse(session, kWrongPassword);
-        session.server.notes.Of<Tries>().Succeeded(usersn, session.Address());
-        LetIn(session, usersn);
-      });
+  session.Aside([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },
+                [=](Session& session) {
+                  if (IsRight(session, usersn, *matches)) Succeed(session, usersn);
+                });
 }
 
 // The platform keeps the number; this server only says that it has heard.

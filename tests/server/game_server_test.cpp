@@ -202,10 +202,10 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
         heard += bytes + "|";
       },
       [&](const std::string& error) { errors += error; });
-  auto tell = [&](int id) {
+  auto tell = [](UDPClient& from, int id) {
     Bytes bytes;
     for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(id >> shift);
-    voice.Send(bytes, 4);
+    from.Send(bytes, 4);
   };
   auto hears = [&](const std::string& expected) {
     return Soon([&] {
@@ -213,12 +213,26 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
       return heard == expected;
     });
   };
-  tell(number + 1);  // somebody else: no answer
+  tell(voice, number + 1);  // somebody else: no answer
   voice.Send(Bytes("a probe of 12"), 12);
-  tell(number);
+  tell(voice, number);
   EXPECT_TRUE(hears("\1|"));
   voice.Send(Bytes("a probe of 12"), 12);
   EXPECT_TRUE(hears("\1|a probe of 1|"));
+
+  std::atomic<int> stolen = 0;
+  UDPClient thief;  // at the same address
+  thief.StartReceive(
+      relay->ip, relay->port, [&](const Bytes&, int) { ++stolen; },
+      [&](const std::string& error) { errors += error; });
+  tell(thief, number);
+  voice.Send(Bytes("a probe of 12"), 12);
+  EXPECT_TRUE(hears("\1|a probe of 1|a probe of 1|"));
+  EXPECT_EQ(stolen, 0);
+  Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();  // in her next room she has a new socket
+  tell(thief, number);
+  EXPECT_TRUE(Soon([&] { return stolen == 1; }));
+  thief.StopReceive();
   voice.StopReceive();
   EXPECT_EQ(errors, "");
 }

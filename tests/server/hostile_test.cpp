@@ -17,35 +17,94 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
+constexpr const char* kElsewhere = "127.0.0.2";
+
 struct Hostile : testing::Test {
   Hostile() { Time::Turn(0); }
   GameServer server;
   Line line{server.Port()};
 };
 
-TEST_F(Hostile, GuessesCountByAccountAndByAddress) {
-  std::vector<std::pair<std::string, std::string>> guests(6);
+TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
+  constexpr int kAccounts = 30;
+  auto name = [](int account) { return Format("player{0}", account); };
+  const std::string digest = Accounts::Digest("her password");
   server.Do([&] {
-    for (int device = 0; auto& [name, password] : guests)
-      name = server.store.Get<Kept::Login>(server.accounts.Guest(std::to_string(++device), password)).name;
+    for (int account = 0; account < kAccounts; ++account) server.accounts.Add(name(account), digest);
   });
-  auto guess = [&](int guest) {
-    Line stranger(server.Port());
-    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = guests[guest].first; }, 100);
+  auto guess = [&](int account) {
+    Line stranger(server.Port(), kElsewhere);
+    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = name(account); }, 100);
     int wrong = 0;
     while (auto answer = stranger.Hear<CS_PacketLoginLoginRes>()) wrong += answer->res == kWrongPassword;
     return wrong;
   };
-  auto signIn = [&](int guest) {
-    return Line(server.Port()).SignIn(guests[guest].first, guests[guest].second);
+  auto signIn = [&](int account, const char* from = "127.0.0.1") {
+    return Line(server.Port(), from).SignIn(name(account), "her password");
   };
+  EXPECT_EQ(signIn(9, kElsewhere), ERROR_NONE);
   EXPECT_EQ(guess(0), 5);
   EXPECT_EQ(guess(0), 0) << "a new line does not begin anew";
-  EXPECT_EQ(signIn(1), ERROR_NONE);
-  EXPECT_EQ(guess(1) + guess(2) + guess(3) + guess(4), 15);
-  EXPECT_EQ(signIn(5), kTooManyTries);
+  EXPECT_EQ(signIn(0), ERROR_NONE) << "a stranger has locked her out";
+  int wrong = 5;
+  for (int account = 1; account < 9; ++account) wrong += guess(account);
+  EXPECT_EQ(wrong, 40) << "who tries one account after the other";
+  EXPECT_EQ(signIn(10, kElsewhere), kTooManyTries);
+  EXPECT_EQ(signIn(9, kElsewhere), ERROR_NONE) << "she plays beside the stranger";
   Time::Turn(61);
-  EXPECT_EQ(signIn(0), ERROR_NONE);
+  EXPECT_EQ(signIn(0, kElsewhere), ERROR_NONE);
+
+  std::deque<Line> friends;  // who come at once
+  for (int account = 0; account < kAccounts; ++account)
+    friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
+      request.username = name(account), request.passwd = "her password";
+    });
+  for (auto& each : friends) EXPECT_EQ(each.Hear<CS_PacketLoginLoginRes>()->res, ERROR_NONE);
+}
+
+TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
+  std::promise<void> begun, mayEnd;
+  std::string order;
+  std::atomic<int> asked = 0;
+  server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
+    const bool isFirst = ++asked == 1;
+    session.Aside(
+        [&, isFirst, isStranger = session.Address() == kElsewhere] {
+          if (isFirst) begun.set_value(), mayEnd.get_future().wait();
+          order += isStranger ? 's' : 'p';
+        },
+        [](Session& session) { session.Send<CS_PacketGsListRes>(); });
+  });
+  std::deque<Line> strangers;
+  for (int count = 1; count <= 4; ++count) {
+    strangers.emplace_back(server.Port(), kElsewhere).Say<CS_PacketGsListReq>();
+    while (asked < count) std::this_thread::yield();
+    if (count == 1) begun.get_future().wait();
+  }
+  line.Say<CS_PacketGsListReq>();
+  while (asked < 5) std::this_thread::yield();
+  server.Do([] {});
+  mayEnd.set_value();
+  for (auto& stranger : strangers) stranger.Hear<CS_PacketGsListRes>();
+  line.Hear<CS_PacketGsListRes>();
+  EXPECT_EQ(order, "spsss");
+}
+
+TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
+  server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
+    player.Send<CS_PacketSetInLobbyRes>([&](auto& push) { push.inLobby = player.Allows("topic", 2, 60); });
+  });
+  auto isAllowed = [](Line& player) {
+    return player.Ask<CS_PacketSetInLobbyRes, CS_PacketInviteReq>()->inLobby;
+  };
+  line.EnterAsGuest();
+  EXPECT_TRUE(isAllowed(line));
+  Line again(server.Port());
+  again.EnterAsGuest();
+  EXPECT_TRUE(isAllowed(again));
+  EXPECT_FALSE(isAllowed(again));
+  Time::Turn(61);
+  EXPECT_TRUE(isAllowed(again));
 }
 
 TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
@@ -148,6 +207,42 @@ TEST_F(Hostile, WhoFloodsOthersHasToWait) {
   EXPECT_LE(atOnce, 101);
   Time::Turn(1);
   EXPECT_NEAR(heard(19), atOnce + 20, 1);
+}
+
+TEST(CrowdOfOneAddress, GetsSoManyLinesAndNewAccountsAndSilentOnesMakeWay) {
+  Time::Turn(0);
+  GameServer server({.mostFromOneAddress = 3});
+  std::deque<Line> strangers;
+  auto comes = [&](const char* from = kElsewhere) {
+    auto& one = strangers.emplace_back(server.Port(), from);
+    one.Say<CS_PacketLoginPingReq>();
+    return one.Hear<CS_PacketLoginPingRes>() != nullptr;
+  };
+  for (int i = 0; i < 3; ++i) {
+    ASSERT_TRUE(comes());
+    strangers.back().EnterAsGuest(1, Format("device of stranger {0}", i));
+  }
+  EXPECT_FALSE(comes());
+  EXPECT_TRUE(comes("127.0.0.1"));
+  strangers.back().EnterAsGuest();
+  for (int minute = 0; minute < 5; ++minute) {
+    Time::Turn(61);
+    server.Do([] {});
+    for (auto* plays : {&strangers.front(), &strangers.back()})
+      plays->Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  }
+  EXPECT_TRUE(comes()) << "two have fallen silent";
+  auto join = [&](const char* device) {
+    return strangers.back()
+        .Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
+            [&](auto& request) { request.mac = device; })
+        ->res;
+  };
+  EXPECT_EQ(join("one more device, a fourth"), kTooManyAccounts);
+  EXPECT_EQ(join("device of stranger 1"), ERROR_NONE);
+  Time::Turn(3600);
+  EXPECT_TRUE(comes());
+  EXPECT_EQ(join("one more device, a fourth"), ERROR_NONE);
 }
 
 TEST_F(Hostile, ALineThatNeverSignsInIsClosed) {

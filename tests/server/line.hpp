@@ -1,4 +1,5 @@
 #pragma once
+#include <arpa/inet.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -9,10 +10,13 @@
 // A bare line to a server, which says what it likes and reads when it likes. It keeps the built-in key.
 class Line {
  public:
-  explicit Line(int port) {
+  explicit Line(int port, const char* from = "127.0.0.1") {
     timeval patience{.tv_sec = 20};
     for (int way : {SO_RCVTIMEO, SO_SNDTIMEO})
       setsockopt(handle, SOL_SOCKET, way, &patience, sizeof(patience));
+    const sockaddr_in here{AF_INET, 0, {inet_addr(from)}};
+    if (bind(handle, reinterpret_cast<const sockaddr*>(&here), sizeof(here)))
+      throw std::runtime_error("no address");
     sockaddr_in to{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
     if (connect(handle, reinterpret_cast<sockaddr*>(&to), sizeof(to))) throw std::runtime_error("no server");
   }

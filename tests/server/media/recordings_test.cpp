@@ -3,7 +3,7 @@
 #include "engine/http/http.hpp"
 #include "server/http/http_server.hpp"
 #include "server/http/media_service.hpp"
-#include "server/media/uploads.hpp"
+#include "server/media/opinions.hpp"
 #include "server/player/relations.hpp"
 #include "tests/server/guest.hpp"
 
@@ -125,4 +125,27 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_GT(Share(ada, MEDIA_DANCE, "A dance", 0).first, 0);
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST).size(), 20u);
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
+}
+
+TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
+  constexpr int kLimit = 2000;
+  const int dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;
+  auto comment = [&](Guest& who) {
+    who.Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+      request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+      request.mediaid = dance;
+      request.content = "Lovely!";
+    });
+  };
+  comment(ada);
+  auto records = [&]() -> auto& { return server.store.Get<Kept::Opinions>(dance).records; };
+  server.Do([&] {
+    for (int i = 0; i < kLimit - 1; ++i) {
+      records().push_back(std::make_shared<MediaComment>(*records().front()));
+      records().back()->usersn = ben.usersn;
+    }
+  });
+  comment(ben);
+  server.Do([&] { EXPECT_EQ(records().front()->usersn, ada.usersn); });
+  EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_ALL).back()->comments, kLimit);
 }

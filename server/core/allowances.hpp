@@ -1,0 +1,43 @@
+#pragma once
+// How often things have happened of late. They have names, like a player's number with a topic, or an
+// address.
+#include <map>
+#include <string>
+
+#include "engine/base/time.hpp"
+
+namespace Server {
+
+class Allowances {
+ public:
+  bool IsSpent(const std::string& name, int times) const {
+    auto found = counts.find(name);
+    return found != counts.end() && found->second.until > Time::Real() && found->second.times >= times;
+  }
+  // Once more. False when that was too often within so many seconds, which begin with the first time.
+  bool Take(const std::string& name, int times, double seconds) {
+    ForgetOld();
+    if (IsSpent(name, times)) return false;
+    Count& count = counts[name];
+    if (count.until <= Time::Real()) count = {.until = Time::Real() + seconds};
+    ++count.times;
+    return true;
+  }
+  void Return(const std::string& name) { counts.erase(name); }
+
+ private:
+  struct Count {
+    double until = 0;
+    int times = 0;
+  };
+  void ForgetOld() {
+    constexpr double kEvery = 60;
+    if (Time::Real() < nextLook) return;
+    nextLook = Time::Real() + kEvery;
+    std::erase_if(counts, [](auto& each) { return each.second.until <= Time::Real(); });
+  }
+  std::map<std::string, Count> counts;
+  double nextLook = 0;
+};
+
+}  // namespace Server
