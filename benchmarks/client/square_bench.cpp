@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double kFrame = 1.0 / 30, kSettlingSeconds = 5;
+constexpr double kSettlingSeconds = 5;
 constexpr int kFrames = 600;
 
 std::string FreshHome() {
