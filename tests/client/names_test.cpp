@@ -121,7 +121,7 @@ TEST_F(Names, OfTextsLeadToOne) {
       const std::string path = file.path().string(), source = *Files::Read(path);
       std::set<std::string> texts;
       for (auto& use : shown.All(source))
-        for (auto& found : name.All(std::string(use[1]))) texts.emplace(found[0]);
+        for (auto& found : name.All(use[1])) texts.emplace(found[0]);
       for (auto& [text, number] : NumbersIn(source))
         if (texts.contains(text) || text.starts_with("Texts.") || path.ends_with("texts.hpp"))
           EXPECT_TRUE(IsText(number, "")) << path << ": " << text << " is no text";
