@@ -24,15 +24,20 @@ function Ears() return setmetatable({ stops = {} }, Hearing) end
 
 function Hearing:Listen(what, ...)
   if type(what) == 'string' then
-    local ids, handler = Messages.New(what), ...
-    local function hear(stream) handler(Messages.Read(what, stream), stream) end
-    LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
-    table.insert(self.stops, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
+    local handler = ...
+    self:ListenToBytes(what, function(stream) handler(Messages.Read(what, stream), stream) end)
   else
     local action, handler = ...
     ClientMsgDispatcher.Instance:Register(what, action, handler)
     table.insert(self.stops, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
   end
+end
+
+-- For who hands a message on to a method of the client, which reads it: reading it twice would cost a frame in a round.
+function Hearing:ListenToBytes(name, hear)
+  local ids = Messages.New(name)
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
+  table.insert(self.stops, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
 end
 
 function Hearing:Stop()

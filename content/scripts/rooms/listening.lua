@@ -85,10 +85,7 @@ end
 local function listen()
   local ears = Ears()
   ears:Listen('CS_PacketKickRes', signedOut)
-  for name, method in pairs(messages) do
-    local handler = handlerFor(method)
-    ears:Listen(name, function(_, stream) handler(stream) end)
-  end
+  for name, method in pairs(messages) do ears:ListenToBytes(name, handlerFor(method)) end
   for method, key in pairs(events) do ears:Listen(key[1], key[2], handlerFor(method)) end
   return ears
 end
