@@ -33,7 +33,7 @@ function Hearing:Listen(what, ...)
   end
 end
 
--- For who hands a message on to a method of the client, which reads it: reading it twice would cost a frame in a round.
+-- For who hands a message on to a method of the client, which reads it itself.
 function Hearing:ListenToBytes(name, hear)
   local ids = Messages.New(name)
   LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
