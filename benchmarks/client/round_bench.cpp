@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kHardestSong = 20026, kHard = 3;
-constexpr double kFrame = 1.0 / 60;
+constexpr double kSixtieth = 1.0 / 60;  // of a second: the players of tests have slower frames
 
 std::string FreshHome() {
   std::filesystem::remove_all("build/home/round_bench");
@@ -37,8 +37,8 @@ struct Round : ClockByHand, LiveGame {
   }
 
   double FrameMilliseconds() {
-    eachFrame(kFrame);
-    return SecondsOf([] { World::Frame(kFrame); }, 1) * 1000;
+    eachFrame(kSixtieth);
+    return SecondsOf([] { World::Frame(kSixtieth); }, 1) * 1000;
   }
 
   double Start() {  // its longest frame
