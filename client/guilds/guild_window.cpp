@@ -22,7 +22,7 @@ namespace {
 
 enum Language {
   kInOneAlready = 2379,
-  kNoNumber = 2383,
+  kNothingTyped = 2383,
   kHasApplied = 2384,
 };
 constexpr const char* kTabNames[] = {"All_Guild", "My_Guild", "My_App"};
@@ -35,6 +35,7 @@ const std::string kAllList = "AllGuildActive/Right/guild_list",
 void GuildWindow::OnInit() {
   SCRIPTED(GuildWindow, OnInit);
   Listen<CS_PacketGuildListRes>({this, &GuildWindow::onGuildListRes});
+  Listen<CS_PacketGuildSearchRes>({this, &GuildWindow::onGuildSearchRes});
   Listen<CS_PacketGuildInfoRes>({this, &GuildWindow::onGuildInfoRes});
   Listen<CS_PacketGuildAppRes>({this, &GuildWindow::onGuildAppRes});
   Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildWindow::onGuildCancelAppRes});
@@ -60,6 +61,7 @@ void GuildWindow::OnOpen(Args pars) {
       {At(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
       {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
+  OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
   guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
@@ -130,7 +132,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     return;
   }
   if (!members || std::exchange(forceRefresh, false)) sendGuildMyInfoRequest();
-  GetChild(At("MyGuildActive/Right/buttons/btn_examine_application/RedDot"))->SetActive(false);
+  ShowWhetherSomebodyWaits();
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }
 
@@ -291,6 +293,7 @@ void GuildWindow::onGuildAppRes(const Bytes& ms) {
     return refreshGuildInfoBtns();
   }
   TopUI::Instance().ShowTip(kHasApplied);
+  if (!wanted) return sendGuildMyAppListRequest();  // he has applied in the battle's ranking
   if (HasApplied(wanted) || !otherGuilds) return;
   const auto found = std::ranges::find(*otherGuilds, wanted, &GuildLiteInfo::guildid);
   if (found != otherGuilds->end()) otherAppliedGuilds.push_back(*found);
@@ -317,6 +320,7 @@ void GuildWindow::onBtnCreateGuildClicked() {
 void GuildWindow::onBtnSearchGuildClicked() {
   SCRIPTED(GuildWindow, onBtnSearchGuildClicked);
   GetChild(At(kSearch))->SetActive(true);
+  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->SetValue("");
   TopUI::Instance().HideAll();
 }
 
@@ -333,10 +337,36 @@ void GuildWindow::HideSearch() {
 
 void GuildWindow::onBtnApplyClicked() {
   SCRIPTED(GuildWindow, onBtnApplyClicked);
-  const auto number =
-      ToNumber<int>(GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->Value());
-  if (!number) return TopUI::Instance().ShowTip(kNoNumber);
+  const std::string typed = TypedGuild();
+  if (typed.empty()) return TopUI::Instance().ShowTip(kNothingTyped);
+  if (const auto number = ToNumber<int>(typed)) return ApplyFor(*number);
+  Client::Send<CS_PacketGuildSearchReq>([&](auto& request) { request.name = typed; });
+}
+
+std::string GuildWindow::TypedGuild() {
+  return std::string(Trim(GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->Value()));
+}
+
+void GuildWindow::ApplyFor(int guildId) {
   sentApplied = nullptr;
-  searchSentGuildId = *number;
-  Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = *number; });
+  searchSentGuildId = guildId;
+  Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guildId; });
+}
+
+// A whole name is as good as the number. When it is a part, those that have it come first in the list.
+void GuildWindow::onGuildSearchRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildSearchRes, ms);
+  auto found = Message::Read<CS_PacketGuildSearchRes>(ms)->guildinfo;
+  if (!GetChild(At(kSearch))->IsActive()) return;  // he has gone on
+  if (found.empty()) {
+    Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
+    return;
+  }
+  if (Lower(found[0]->name) == Lower(TypedGuild())) return ApplyFor(found[0]->guildid);
+  HideSearch();
+  for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
+    if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);
+  otherGuilds = found;
+  CallBack111({int(kAll)});
+  showGuildList();
 }

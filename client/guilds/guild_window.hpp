@@ -28,6 +28,7 @@ class GuildWindow : public UIWindow {
   void sendGuildMyInfoRequest();
   void onGuildListRes(const Bytes& ms);
   int guildSort(Guild one, Guild other);  // below 0: the first one stands above the other
+  void onGuildSearchRes(const Bytes& ms);
   void onGuildInfoRes(const Bytes& ms);
   void onGuildAppRes(const Bytes& ms);
   void onGuildCancelAppRes(const Bytes& ms);
@@ -94,8 +95,11 @@ class GuildWindow : public UIWindow {
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();
   bool HasApplied(int guildId) const;
+  std::string TypedGuild();
+  void ApplyFor(int guildId);
   void ChooseFirst();
   void HideSearch();
+  void ShowWhetherSomebodyWaits();
   void SortBy(int first, const char* column);
   void ShowArrows(const char* column, bool isSecond);
   void AskToAppoint(int question, Qm::GUILDDUTY duty);

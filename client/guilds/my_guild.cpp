@@ -69,6 +69,13 @@ void GuildWindow::showMyGuild() {
   members = GuildManager::Instance().members;
   refreshMemberList();
   showMyGuildInfo();
+  ShowWhetherSomebodyWaits();
+}
+
+// The server lists applicants only for those who may take them in.
+void GuildWindow::ShowWhetherSomebodyWaits() {
+  GetChild(At(kButtons + "btn_examine_application/RedDot"))
+      ->SetActive(!GuildManager::Instance().candidates.empty());
 }
 
 void GuildWindow::cbShowMyGuild(Args pars) {

@@ -58,6 +58,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
   Guilds::Write(place.guild, server, request.targetsn,
                 isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
+  Guilds::TellOfficers(server, place.guild);  // he may be one from now on, or no longer
 }
 
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {

@@ -6,6 +6,7 @@
 #include "server/core/names.hpp"
 #include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -19,9 +20,33 @@ constexpr std::size_t kLongestLog = 60;
 
 Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get<Kept::Membership>(usersn); }
 
+void SendLetter(GameServer& server, int usersn, const std::string& guild, const char* text) {
+  PacketNoteInfoLite head;
+  head.type = NOTE_TYPE::NOTE_TYPE_GUILD;
+  head.titile = guild;
+  Mail::Send(server, usersn, head, server.catalogue.Text(text, guild));
+}
+
+bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member) {
+  const auto* rights = Guilds::Rights(server, member.duty);
+  return rights && rights->JoinPermission;
+}
+
+void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
+  const bool isOn = TakesPeopleIn(server, member) && !guild.applicants.empty();
+  (isOn ? Dots::Light : Dots::PutOut)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
+}
+
+void Remind(Session& player, const Square::Arrived&) {
+  if (auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn)))
+    ShowDot(player.server, *guild, *Guilds::Member(*guild, player.usersn));
+  else
+    Dots::PutOut(player.server, player.usersn, REDPOINT::REDPOINT_GUILD);
+}
+
 void Dissolve(GameServer& server, int number) {
   auto& guild = server.store.Get<Kept::Guild>(number);
-  for (int usersn : guild.applicants) std::erase(Mine(server, usersn).applied, number);
+  for (int usersn : std::vector(guild.applicants)) Guilds::Refuse(server, number, usersn);
   Names::Free<Kept::Guild>(server.store, guild.name, number);
   guild = {};
   guild.founded = Now();  // what is left keeps its number, which battles may still name, from the next one
@@ -50,7 +75,7 @@ void Show(GameServer& server, int usersn, PacketUserInfo& info) {
 
 const DeedListener kTogether{{.counted = CountDeed}};
 const PlayerListener kMembers{{.isShown = Show}};
-const Handlers kGuilds{When(Listen), Leaves(Leave)};
+const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave)};
 
 }  // namespace
 
@@ -112,7 +137,10 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
 void Guilds::Enroll(GameServer& server, int number, int usersn) {
   auto& mine = Mine(server, usersn);
   for (int other : std::exchange(mine.applied, {}))
-    if (auto* guild = Find(server, other)) std::erase(guild->applicants, usersn);
+    if (auto* guild = Find(server, other)) {
+      std::erase(guild->applicants, usersn);
+      TellOfficers(server, *guild);
+    }
   mine.guild = number;
   mine.level = std::max(mine.level, 1);
   auto& guild = *Find(server, number);
@@ -124,10 +152,19 @@ void Guilds::Enroll(GameServer& server, int number, int usersn) {
   Deeds::Count(server, usersn, Deed::JoinGuild);
 }
 
+void Guilds::Refuse(GameServer& server, int number, int usersn) {
+  auto& guild = *Find(server, number);
+  std::erase(guild.applicants, usersn);
+  std::erase(Mine(server, usersn).applied, number);
+  TellOfficers(server, guild);
+  SendLetter(server, usersn, guild.name, "server_guild_no");
+}
+
 void Guilds::Remove(GameServer& server, int usersn) {
   const int number = std::exchange(Mine(server, usersn).guild, 0);
   auto& guild = *Find(server, number);
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
+  Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) Dissolve(server, number);
 }
 
@@ -188,6 +225,21 @@ void Guilds::Tell(GameServer& server, int usersn, GUILD_UPDATE_TYPE news) {
 void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_TYPE news, int but) {
   for (auto& member : guild.members)
     if (member->usersn != but) Tell(server, member->usersn, news);
+}
+
+void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {
+  for (auto& member : guild.members) {
+    ShowDot(server, guild, *member);
+    if (TakesPeopleIn(server, *member)) Tell(server, member->usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
+  }
+}
+
+void Guilds::TellOrWrite(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
+  Tell(server, usersn, news);
+  const Session* player = server.FindPlayer(usersn);
+  if (player && !player->room) return;
+  const bool isOut = news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK;
+  SendLetter(server, usersn, guild, isOut ? "server_guild_out" : "server_guild_yes");
 }
 
 }  // namespace Server

@@ -25,6 +25,7 @@ Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     /
 // Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
+void Refuse(GameServer& server, int number, int usersn);  // an applicant, whom a letter tells
 void Remove(GameServer& server, int usersn);              // the last one takes the guild with him
 // Experience and points for the guild, and as much of his contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
@@ -42,6 +43,10 @@ void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER wh
            const Qm::GuildOperLog& more = {});
 void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // his looks may have changed, too
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
+// Those who may take people in, after each change of who waits. Their dot is on as long as somebody does.
+void TellOfficers(GameServer& server, const Kept::Guild& guild);
+// Whom it has taken in, or expelled: by letter when he is away, or in a room, where clients say nothing.
+void TellOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 
 }  // namespace Guilds
 

@@ -78,17 +78,30 @@ std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
 
 // Looking round
 
-void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
-  for (int number : player.server.store.Numbers<Kept::Guild>())
-    if (auto* guild = Guilds::Find(player.server, number); guild && answer.guildinfo.size() < kMostListed)
-      answer.guildinfo.push_back(Line(player.server, number, *guild));
+std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const std::string& partOfName) {
+  std::vector<std::shared_ptr<GuildLiteInfo>> found;
+  for (int number : server.store.Numbers<Kept::Guild>()) {
+    if (found.size() == kMostListed) break;
+    auto* guild = Guilds::Find(server, number);
+    if (guild && (partOfName.empty() || LookOf(guild->name).find(partOfName) != std::string::npos))
+      found.push_back(Line(server, number, *guild));
+  }
+  return found;
 }
 
+void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
+  answer.guildinfo = ThoseWith(player.server, "");
+}
+
+// A number or a whole name finds one guild, a part of a name all that have it.
 void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
-  const int number =
-      request.guildid ? request.guildid : Names::Owner<Kept::Guild>(player.server.store, Trim(request.name));
-  if (auto* guild = Guilds::Find(player.server, number))
-    answer.guildinfo.push_back(Line(player.server, number, *guild));
+  auto& server = player.server;
+  const auto name = Trim(request.name);
+  const int number = request.guildid ? request.guildid : Names::Owner<Kept::Guild>(server.store, name);
+  if (auto* guild = Guilds::Find(server, number))
+    answer.guildinfo.push_back(Line(server, number, *guild));
+  else if (!request.guildid && !name.empty())
+    answer.guildinfo = ThoseWith(server, LookOf(name));
 }
 
 void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
@@ -152,15 +165,6 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Raise(player, LooksChanged{});
 }
 
-void TellOfficers(GameServer& server, const Kept::Guild& guild, bool isWaiting) {
-  for (auto& member : guild.members) {
-    auto* rights = Guilds::Rights(server, member->duty);
-    if (!rights || !rights->JoinPermission) continue;
-    if (isWaiting) Dots::Light(server, member->usersn, REDPOINT::REDPOINT_GUILD);
-    Guilds::Tell(server, member->usersn, GUILD_UPDATE_APPER);
-  }
-}
-
 // Nobody can close a guild by applying: the oldest application of a stranger makes room, none of somebody
 // whom an officer follows.
 void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
@@ -172,8 +176,7 @@ void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   };
   auto stranger = std::ranges::find_if_not(guild.applicants, isKnown);
   Require(stranger < guild.applicants.end() - 1, ERROR_GUILD_APP_MAX_APPUSER);  // the latest is the new one
-  std::erase(server.store.Get<Kept::Membership>(*stranger).applied, number);
-  guild.applicants.erase(stranger);
+  Guilds::Refuse(server, number, *stranger);
 }
 
 // Without an application to wait for, the answer brings the guild.
@@ -192,7 +195,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
     Guilds::Write(*guild, server, player.usersn, GUILD_OPER_ENTER);
     answer.guildinfo = Guilds::Summary(server, player.usersn);
     Raise(player, LooksChanged{});
-    return TellOfficers(server, *guild, false);
+    return Guilds::TellOfficers(server, *guild);
   }
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
   Require(std::ssize(mine.applied) < server.catalogue.Value("GUILD_MAX_APP_CNT"),
@@ -201,15 +204,17 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   mine.applied.push_back(request.guildid);
   guild->applicants.push_back(player.usersn);
   if (guild->applicants.size() > kMostApplicants) DropAnApplicant(server, request.guildid, *guild);
-  TellOfficers(server, *guild, true);
+  Guilds::TellOfficers(server, *guild);
 }
 
 void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
               CS_PacketGuildCancelMyAppListRes& answer) {
   answer.guildid = request.guildid;
   Require(std::erase(player.My<Kept::Membership>().applied, request.guildid), ERROR_GUILD_CANCEL_APP_FAIL);
-  if (auto* guild = Guilds::Find(player.server, request.guildid))
+  if (auto* guild = Guilds::Find(player.server, request.guildid)) {
     std::erase(guild->applicants, player.usersn);
+    Guilds::TellOfficers(player.server, *guild);
+  }
 }
 
 void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
@@ -220,15 +225,14 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
   const int number = Guilds::Of(server, player.usersn);
   Require(place.rights.JoinPermission, ERROR_GUILD_ACP_NO_DUTY);
   Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
-  if (!request.acp) {
-    std::erase(place.guild.applicants, request.targetsn);
-    std::erase(server.store.Get<Kept::Membership>(request.targetsn).applied, number);
-    return;
+  if (request.acp) {
+    Require(!IsFull(place.guild), ERROR_GUILD_ACP_FULL);
+    Guilds::Enroll(server, number, request.targetsn);
+    Guilds::Write(place.guild, server, request.targetsn, GUILD_OPER_ENTER);
+    Guilds::TellOrWrite(server, request.targetsn, place.guild.name, GUILD_UPDATE_ACP);
+  } else {
+    Guilds::Refuse(server, number, request.targetsn);
   }
-  Require(!IsFull(place.guild), ERROR_GUILD_ACP_FULL);
-  Guilds::Enroll(server, number, request.targetsn);
-  Guilds::Write(place.guild, server, request.targetsn, GUILD_OPER_ENTER);
-  Guilds::Tell(server, request.targetsn, GUILD_UPDATE_ACP);
 }
 
 void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGuildInviteRes&) {
@@ -275,7 +279,7 @@ void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuild
   Require(place.rights.Expel && member->duty < place.me.duty, ERROR_GUILD_KICK_NO_DUTY);
   Guilds::Write(place.guild, player.server, request.targetsn, GUILD_OPER_KICK);
   Guilds::Remove(player.server, request.targetsn);
-  Guilds::Tell(player.server, request.targetsn, GUILD_UPDATE_KICK);
+  Guilds::TellOrWrite(player.server, request.targetsn, place.guild.name, GUILD_UPDATE_KICK);
 }
 
 const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe), Answer(ListApplied),

@@ -7,6 +7,11 @@ Texts.Add('en', {
   server_guild_street = 'Drum Street|Come in, the door is open!',
   server_guild_sparks = 'Quick Sparks|We are new here. Are you, too?',
 
+  -- Its letters
+  server_guild_yes = '{0} has taken you in. Welcome!',
+  server_guild_no = '{0} has no place for you this time. Other guilds are looking for people, too.',
+  server_guild_out = 'You are no longer in {0}.',
+
   guild_title = 'Guild',
   guild_all = 'All guilds',
   guild_mine = 'My guild',
@@ -16,7 +21,8 @@ Texts.Add('en', {
   guild_members = 'Members',
   guild_notice = 'Notice',
   guild_found = 'Found a guild',
-  guild_by_number = 'Apply by number',
+  guild_search = 'Search',
+  guild_number_or_name = 'Number or name',
   guild_withdraw = 'Withdraw',
   guild_cancel = 'Cancel',
   guild_none_applied = 'You have not applied anywhere.',
@@ -116,7 +122,7 @@ Texts.Add('en', {
   [2380] = 'Hand your place over before you leave.',
   [2381] = 'You are the last one: the guild ends when you leave. Leave it?',
   [2382] = 'Leave the guild?',
-  [2383] = 'Type the number of a guild.',
+  [2383] = 'Type the number or the name of a guild.',
   [2384] = 'The guild has your application.',
   [2385] = 'You follow {0} now.',
   [2474] = '[c23a1d]Costs {0} guild points\n({1}{2})[-]',

@@ -59,6 +59,7 @@ function CommunityWindow:OnUpdate()
     or dots:IsRedDot(kind.REDPOINT_ACH))
   self.luckyDot:SetActive(dots:IsRedDot(kind.REDPOINT_LOTTERY))
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
+  Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
   end

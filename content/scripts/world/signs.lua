@@ -70,13 +70,25 @@ function Signs.Add(mark, name, window, tap)
   touches:SetClick(tap)
   touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
-  Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Part('Panel', 'Board') }
+  Signs.all[#Signs.all + 1] =
+    { node = node, mark = mark, width = width, panel = node:Part('Panel', 'Board'), dot = node:Find 'Board/Dot' }
+end
+
+local function signOf(place)
+  for _, sign in ipairs(Signs.all) do
+    if sign.mark.name == 'board_' .. place then return sign end
+  end
 end
 
 function Signs.MarkOf(place)
-  for _, sign in ipairs(Signs.all) do
-    if sign.mark.name == 'board_' .. place then return sign.mark end
-  end
+  local sign = signOf(place)
+  return sign and sign.mark
+end
+
+-- Something new waits there.
+function Signs.ShowDot(place, isThere)
+  local sign = signOf(place)
+  if sign then sign.dot:SetActive(isThere) end
 end
 
 function Signs.Refresh()

@@ -1,8 +1,10 @@
 #include "server/guilds/guilds.hpp"
 
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -33,11 +35,11 @@ struct GuildHall : Hall {
         })
         ->res;
   }
-  ret_error_code Accept(Guest& officer, Guest& guest) {
+  ret_error_code Accept(Guest& officer, Guest& guest, bool accepts = true) {
     return officer
         .Ask<CS_PacketGuildAcpRes, CS_PacketGuildAcpReq>([&](auto& request) {
           request.targetsn = guest.usersn;
-          request.acp = true;
+          request.acp = accepts;
         })
         ->res;
   }
@@ -112,6 +114,56 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   EXPECT_EQ(Mine(ada)->appuser.size(), 50u);
   EXPECT_EQ(Accept(ada, ben), kFine);
   EXPECT_EQ(Accept(ada, cleo), kFine);
+}
+
+// Also to who may decide only since he has been promoted, and to nobody who has left.
+TEST_F(GuildHall, ADotTellsThoseWhoDecideAsLongAsSomebodyWaits) {
+  const int ours = Found(ada, "Ours");
+  TakeIn(ben, ours);
+  auto dots = [&] {
+    std::vector<bool> lit;
+    for (auto* guest : {&ada, &ben}) {
+      auto ask = [](auto& request) { request.point = REDPOINT::REDPOINT_GUILD; };
+      lit.push_back(guest->Ask<CS_PacketRedPointRes, CS_PacketRedPointReq>(ask)->bNew);
+    }
+    return lit;
+  };
+  EXPECT_EQ(dots(), (std::vector{false, false}));
+  Apply(cleo, ours);
+  EXPECT_EQ(dots(), (std::vector{true, false}));
+  Appoint(ada, ben, GUILD_DUTY_CP);
+  EXPECT_EQ(dots(), (std::vector{true, true}));
+  EXPECT_EQ(Quit(ben), kFine);
+  EXPECT_EQ(dots(), (std::vector{true, false}));
+  Found(cleo, "Mine");
+  EXPECT_EQ(dots(), (std::vector{false, false}));
+}
+
+TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
+  const int ours = Found(ada, "Ours");
+  auto letters = [](Guest& guest) {
+    std::vector<NOTE_TYPE> types;
+    const auto box = guest.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>();
+    for (auto& letter : box->notelist) types.push_back(letter->type);
+    return types;
+  };
+  auto whileAway = [&](Guest& guest, auto decide) {
+    Session* line = nullptr;
+    server.Do([&] { server.Leave(*(line = server.FindPlayer(guest.usersn))); });
+    decide();
+    server.Do([&] { server.Enter(*line, 1); });
+  };
+  constexpr auto kLetter = NOTE_TYPE::NOTE_TYPE_GUILD;
+  Apply(ben, ours);
+  EXPECT_EQ(Accept(ada, ben, false), kFine);
+  EXPECT_EQ(letters(ben), std::vector{kLetter}) << "he was there, and yet nothing else tells him";
+  TakeIn(cleo, ours);
+  EXPECT_TRUE(letters(cleo).empty()) << "she has seen it at once";
+  whileAway(cleo, [&] { Expel(ada, cleo); });
+  EXPECT_EQ(letters(cleo), std::vector{kLetter});
+  Apply(cleo, ours);
+  whileAway(cleo, [&] { Accept(ada, cleo); });
+  EXPECT_EQ(letters(cleo), (std::vector{kLetter, kLetter}));
 }
 
 TEST_F(GuildHall, AMemberWhomSheHasBlockedNeverSeesHerThere) {

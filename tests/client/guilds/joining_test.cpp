@@ -1,0 +1,144 @@
+// The ways into a guild, for who looks for one and for those who take people in.
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "engine/widgets/input_field.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kAll = "GuildWindow/Mask/Bottom/AllGuildActive/",
+                  kFirst = kAll + "Right/guild_list/Grid/guild_1/",
+                  kTyped = kAll + "Center/Mask/input_guild_id", kApply = kAll + "Center/Mask/btn_apply",
+                  kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kHouse = "sign_guild_house/Board",
+                  kMailDot = "CommunityWindow/BottomRight/Email/Dot";
+
+struct Joining : Playing {
+  int Found(Guest& head, const std::string& name) {
+    return head
+        .Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([&](auto& request) { request.name = name; })
+        ->guildinfo->guildid;
+  }
+  void Decide(Guest& head, int applicant, bool accepts) {
+    head.Send<CS_PacketGuildAcpReq>(
+        [&](auto& request) { request.targetsn = applicant, request.acp = accepts; });
+  }
+  bool HasApplied(int guild) {
+    bool has = false;
+    server.Do([&] { has = std::ranges::count(Server::Guilds::Find(server, guild)->applicants, usersn); });
+    return has;
+  }
+};
+
+}  // namespace
+
+TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
+  Guest ada(server, "Ada");
+  const int cats = Found(ada, "Roof Cats");
+  Tap(kHouse);
+  Tap(kAll + "Bottom/btn_search_guild");
+  Type(kTyped, "dogs");
+  Tap(kApply);
+  Seconds(1);
+  Shot("no_such_one");
+  WaitFor(kTyped)->Get<InputField>()->SetValue("");
+  Type(kTyped, "cat");
+  Tap(kApply);
+  Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Roof Cats"; });
+  Seconds(0.7);
+  Shot("found");
+  EXPECT_FALSE(HasApplied(cats)) << "a part of the name finds it, no more";
+  Tap(kAll + "Bottom/btn_search_guild");
+  Type(kTyped, "roof cats");
+  Tap(kApply);
+  WaitFor(kFirst + "Functions/btn_unapply");
+  EXPECT_TRUE(HasApplied(cats));
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+
+  Decide(ada, usersn, false);
+  Until("the dot", [&] { return Sees(kMailDot); });
+  int letter = 0;
+  server.Do([&] { letter = server.store.Get<Kept::Mailbox>(usersn).last; });
+  Tap("CommunityWindow/BottomRight/Email");
+  const std::string row = Format("Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid/{0}", letter);
+  WaitFor(row);
+  Seconds(0.7);
+  Shot("refusal_in_the_box");
+  Tap(row);
+  const std::string text = "EmailTextWindow/Container/Mask/EmailAera/Box/InBox/";
+  WaitFor(text + "btnOk");
+  Seconds(0.5);
+  Shot("refusal");
+  EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Roof Cats"));
+}
+
+TEST_F(Joining, WhoHasNoGuildReachesTheArenaAndAppliesInTheBattlesRanking) {
+  const std::string ranking = "GuildBattleRankWindow/mask/", rows = ranking + "Board/Scroll View/Container/";
+  Tap(kHouse);
+  Seconds(0.7);
+  Shot("all_guilds");
+  Tap(kAll + "Bottom/btn_battle");
+  Tap("DanceGameArenaStageWindow/Battle/Podium");
+  Tap("GuildBattleSofaWindow/mask/BottomRight/Ranking");
+  WaitFor(ranking + "noguild");
+  Seconds(0.7);
+  std::string row;
+  for (int place = 1; place <= 4 && row.empty(); ++place)
+    if (Sees(rows + Format("place_{0}/btn", place))) row = rows + Format("place_{0}/", place);
+  ASSERT_FALSE(row.empty());
+  const std::string name = Text(row + "name");
+  Tap(row + "btn");
+  WaitFor(row + "btn2");
+  Shot("ranking");
+  Tap(ranking + "TopLeft/ButtonBack");
+  Tap("GuildBattleSofaWindow/mask/TopLeft/ButtonBack");
+  Seconds(0.7);
+  Shot("arena");
+  Tap("DanceGameArenaStageWindow/TopLeft/Back");
+  WaitFor(kFirst);
+  Until("the application in the list", [&] {
+    for (int i = 1; i <= 5; ++i) {
+      const std::string guild = Format("{0}Right/guild_list/Grid/guild_{1}/", kAll, i);
+      if (Sees(guild) && Text(guild + "Content/lab_name") == name)
+        return Sees(guild + "Functions/btn_unapply");
+    }
+    return false;
+  });
+}
+
+TEST_F(Joining, AnOfficerSeesOnTheSquareThatSomebodyWaits) {
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  auto& manager = GuildManager::Instance();
+  Until("the guild", [&] { return manager.SelfGuildId != 0; });
+  EXPECT_FALSE(Sees(kHouse + "/Dot"));
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  auto apply = [&](Guest& guest) {
+    guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = manager.SelfGuildId; });
+  };
+  apply(ada);
+  WaitFor(kHouse + "/Dot");
+  Shot("dot_on_the_square");
+  const std::string requests = kMine + "buttons/btn_examine_application",
+                    waiting = "GuildApplicationWindow/Mask/Board/";
+  Tap(kHouse);
+  WaitFor(requests + "/RedDot");
+  Seconds(0.7);
+  Shot("dot_in_the_guild");
+  Tap(requests);
+  Tap(waiting + "application_list/Grid/app_0/Buttons/btn_refuse");
+  WaitFor(waiting + "Empty");
+  Tap(waiting + "Background/btn_close");
+  Until("its end", [&] { return !Sees(requests + "/RedDot"); });
+  apply(ben);
+  WaitFor(requests + "/RedDot");
+  ben.Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = manager.SelfGuildId; });
+  Until("its end", [&] { return !Sees(requests + "/RedDot"); });
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+  Seconds(1);
+  EXPECT_FALSE(Sees(kHouse + "/Dot"));
+}
