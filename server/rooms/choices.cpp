@@ -15,6 +15,12 @@ namespace {
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
 constexpr int kLesson = 3;                                   // a song's `bq`
 constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
+// By mode, where a newcomer's first song is named.
+constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
+
+struct Chosen {
+  bool inTheWaitingRoom = false;
+};
 
 bool HasChart(const DanceSongInfo& song, int mode) {
   return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
@@ -71,6 +77,18 @@ int Choices::DrawSong(GameServer& server, int mode) {
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
   return songs.empty() ? 0 : AnyOf(songs);
+}
+
+void Choices::ChooseSong(Room& room, int song) {
+  room.info.musicid = song;
+  room.notes.Of<Chosen>().inTheWaitingRoom = true;
+}
+
+int Choices::DancedSong(Room& room) {
+  const int mode = room.Mode();
+  auto* song = Song(room.server, room.info.musicid, mode);
+  const bool isFirst = song && IsLesson(*song) && room.notes.Of<Chosen>().inTheWaitingRoom;
+  return isFirst ? room.server.catalogue.Value(kFirstSongs[mode - kClassic]) : room.info.musicid;
 }
 
 void Choices::Dance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {

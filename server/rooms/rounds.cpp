@@ -239,8 +239,9 @@ void Rounds::RequireReady(Room& room, Session& player) {
 }
 
 void Rounds::Start(Room& room) {
-  auto* song = Choices::Song(room.server, room.info.musicid, room.Mode());
-  auto chart = ChartOf(room.server, room.info.musicid, room.Mode(), room.info.diff);
+  const int danced = Choices::DancedSong(room);
+  auto* song = Choices::Song(room.server, danced, room.Mode());
+  auto chart = ChartOf(room.server, danced, room.Mode(), room.info.diff);
   Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;

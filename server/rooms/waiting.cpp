@@ -36,7 +36,7 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
   RequireMaster(room, player);
   const bool exists = Choices::Song(room.server, request.musicid, room.Mode());
   Require(exists || request.isrand, ERROR_OPERATE_FAILED);
-  if (exists) room.info.musicid = request.musicid;
+  if (exists) Choices::ChooseSong(room, request.musicid);
   room.info.diff = std::clamp(request.diff, Choices::kEasy, Choices::kHard);
   room.info.speed = std::clamp(request.speed, kSlowest, kFastest);
   room.info.randmusic = request.isrand;

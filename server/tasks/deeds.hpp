@@ -41,6 +41,9 @@ enum class Deed {
   JoinGuild = 25,
   HelpAtWedding = 26,
   ShareSong = 27,  // sings it, or hears it to its end: for who has no microphone
+  LearnFallingNotes = 28,
+  LearnDrum = 29,
+  LearnBubbles = 30,
 };
 
 namespace Deeds {

@@ -1,16 +1,22 @@
 // A newcomer who taps only what the guide points at.
 #include "server/player/guide.hpp"
 #include "client/config/rows/guides.hpp"
+#include "client/game/rhythm/dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
 #include "client/model/guide/guide_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/journey/journeys.hpp"
+#include "tools/journey/perfect_player.hpp"
 
 namespace {
 
 struct GuideJourney : AtKaraoke {
-  static constexpr int kResult = 10, kClothes = 3;  // units
+  static constexpr int kLesson = 7, kResult = 10, kClothes = 3;  // units
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
@@ -56,6 +62,10 @@ struct GuideJourney : AtKaraoke {
     FollowTo(113);
     FollowOneStep();
     WaitFor("DanceMovieWindow", 60);
+  }
+  void ComeBackAfterTheLesson() {
+    server.Do([&] { server.store.Get<Kept::Character>(usersn).guides = {kLesson}; });
+    Restart();
   }
   void SignOutAndIn() {
     GameNetHandler::Instance().ReturnLoginUI();
@@ -103,6 +113,39 @@ TEST_F(GuideJourney, BySinging) {
   FollowToTheNewClothes();
 }
 
+TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
+  ComeBackAfterTheLesson();
+  FollowTo(806);
+  {
+    PerfectPlayer hands;
+    FollowOneStep();
+    WaitFor("ClassicsDanceWindow/Steps/Finger", 60);
+    Shot("finger");
+    WaitFor("DanceResultWindow", 200);
+  }
+  const auto& round = *GameRecordManager::Instance().Dance()->baseInfo;
+  EXPECT_EQ(round.results.at(0)->perfect, std::ssize(round.selfRate)) << "each step counts";
+  EXPECT_EQ(round.results.at(0)->star_num, 3);
+  Tap("DanceResultWindow/Buttons/Save");
+  Seconds(1);
+  Shot("saved");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  FollowToTheNewClothes();
+
+  const InLibrary library{*this};
+  library.Enter();
+  EXPECT_EQ(library.Text(0), "Last Tram Home");
+  library.Tap(0);
+  Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); });
+  Until(
+      "a combo",
+      [] {
+        auto* game = World::FindComponent<DanceGame>();
+        return game && game->m_Controller && game->m_Controller->m_ComboNum > 3;
+      },
+      60);
+}
+
 TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   WaitFor(kHole);
@@ -143,9 +186,11 @@ TEST_F(GuideJourney, GoesOnAfterAKill) {
   }
   FollowToTheLesson();
   Restart();
-  FollowTo(803);
-  Restart();
-  ::EnterTheHall(*this);  // she is led back only once; from the hall the guide goes on
+  for (int step : {803, 804, 805, 806}) {
+    FollowTo(step);
+    Restart();
+    ::EnterTheHall(*this);  // she is led back only once; from the hall the guide goes on
+  }
   FollowTo(302);
   Restart();
   while (!HasFinished(kClothes)) FollowOneStep();

@@ -133,6 +133,8 @@ void DanceGame::UseLesson(unsigned bpm, const std::string& firstSongKey) {
   m_isNewBee = true;
   m_SongData = MusicManager::Instance().GetDanceSongData(Helper::GetGlobalConfig(firstSongKey));
   if (!m_SongData) throw std::runtime_error(firstSongKey + " names no song");
+  // So that the results and the recording name what was danced.
+  if (mRoom) mRoom->RoomInfo->musicid = static_cast<int>(m_SongData->ID());
 }
 
 void DanceGame::LoadGameData() {

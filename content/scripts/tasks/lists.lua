@@ -12,9 +12,12 @@ Deeds = {
   [12] = { 'menu_shop', 'ShopWindow' }, [21] = { 'menu_claw', 'WaWaJiWindow' },
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
   [18] = { 'menu_tasks', 'TaskWindow' }, [27] = { 'menu_karaoke', 'SingHallWindow' },
+  [28] = { 'menu_dance', 'DanceMovieSelWindow' }, [29] = { 'menu_dance', 'DanceMovieSelWindow' },
+  [30] = { 'menu_dance', 'DanceMovieSelWindow' },
 }
 
 local kDance, kSong, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 27, 3, 4, 5, 6, 9, 10, 11, 13, 14
+local kLearnFallingNotes, kLearnDrum, kLearnBubbles = 28, 29, 30
 local kGold, kDiamonds, kHorn, kRose, kWoodenChest, kSilverChest, kGoldenChest = 700001, 700000, 100051, 25001, 27101, 27102, 27103
 local prize = Qm.GlobalConfigEnum
 
@@ -40,6 +43,10 @@ local rows = {
     { 108, kLevel, 10, kSilverChest, 1, 0, 'task_level' },
     { 109, kStar, 100, kDiamonds, 50, 0, 'task_stars' },
     { 110, kLevel, 20, kGoldenChest, 1, 0, 'task_level' },
+    -- Lessons: the client knows them by these numbers.
+    { 10000, kLearnDrum, 1, kGold, 100, 0, 'task_learn_drum' },
+    { 10002, kLearnBubbles, 1, kGold, 100, 0, 'task_learn_bubbles' },
+    { 10004, kLearnFallingNotes, 1, kGold, 100, 0, 'task_learn_falling' },
   },
   prizes = {  -- for the points of the day's tasks
     { prize.REWARD_POINT1, 0, 30, kGold, 200, 0, 'task_points' },

@@ -12,6 +12,8 @@ Texts.Add('en', {
   task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Collect {0} points today', task_minutes = 'Stay {0} minutes today',
+  task_learn_drum = 'Take the drum lesson', task_learn_bubbles = 'Take the bubbles lesson',
+  task_learn_falling = 'Take the falling notes lesson',
 
   sign_title = 'Daily gift', sign_button = 'Sign in', sign_day = 'Day {0} is waiting for you',
   sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Twice as much from VIP {0} on',

@@ -5,6 +5,7 @@
 #include "client/game/tutorial/dance_movie_window.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/tasks/task_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -139,16 +140,32 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
     Seconds(1);
     Shot("done");
   }
+
+  Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
+  Tap("TaskWindow/Tabs/Growth");
+  Shot("growth");
+  for (int task : {10000, 10002, 10004})
+    while (!std::ranges::count(TaskManager::Instance().finishiTasks, task)) {
+      Tap("TaskWindow/Page/List/View/Grid/Task1/ButtonRecv");
+      Tap("CommonRewardWindow/Board/Ok");
+      Seconds(0.5);
+    }
 }
 
-TEST_F(Learning, ALessonHasADoor) {
-  Choose("taigu");
+TEST_F(Learning, ATaskLeadsToItsLessonWhichHasADoor) {
+  constexpr int kLearnDrum = 29, kTask = 10000;
+  Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
+  Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kLearnDrum));
+  Tap(kChoice + "sc/Grid/taigucheck");
   Tap(kChoice + "Practise");
   WaitFor("DanceGuideWindow/bg/talk", 60);
   Tap("TaiguDanceWindow/Hud/Right/Live/Pads/Back");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor("HallWindow");
   EXPECT_FALSE(Room::CurrentRoom());
+  TaskManager::Instance().RequestGrowthTaskInfo();
+  Until("the task, which is still to do",
+        [&] { return !std::ranges::count(TaskManager::Instance().canGetTasks, kTask); });
 }
 
 TEST_F(Learning, TheGuidesTutorialLeavesTheRoomFirstAndHasNoDoor) {

@@ -1,0 +1,31 @@
+// Who has danced the lesson of a mode to its end has a task of growth done.
+#include "client/protocol/messages/quests.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/tasks/deeds.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+void CountLesson(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  static const std::map<int, Deed> deeds{
+      {kFalling, Deed::LearnFallingNotes}, {kDrum, Deed::LearnDrum}, {kBubble, Deed::LearnBubbles}};
+  auto* song = Choices::Song(room.server, Choices::DancedSong(room), room.Mode());
+  auto deed = deeds.find(room.Mode());
+  if (!song || !Choices::IsLesson(*song) || deed == deeds.end()) return;
+  for (auto& record : records) Deeds::Count(room.server, record->usersn, deed->second);
+}
+
+// The client says when the teacher goes, also before the end.
+void LeaveTeacher(Session&, const CS_PacketIntroReplayReq& request, CS_PacketIntroReplayRes& answer) {
+  answer.gamemode = request.gamemode;
+}
+
+const RoomListener kTaken{{.roundEnds = CountLesson}};
+const Handlers kLessons{Answer(LeaveTeacher)};
+
+}  // namespace
+
+}  // namespace Server
