@@ -4,6 +4,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
+#include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/tasks_kept.hpp"
 #include "server/town/square.hpp"
@@ -70,7 +71,10 @@ Standing Daily(GameServer& server, int usersn) {
 }
 
 Standing Growth(GameServer& server, int usersn) {
-  return {List(server, "growth"), server.store.Get<Kept::Growth>(usersn).tasks,
+  auto& growth = server.store.Get<Kept::Growth>(usersn);
+  auto tasks = List(server, "growth");
+  if (growth.hasPlan) std::ranges::copy(List(server, "plan"), std::back_inserter(tasks));
+  return {std::move(tasks), growth.tasks,
           [&server, usersn](auto& task) { return Deeds::Total(server, usersn, Deed(task.deed)); }};
 }
 
@@ -125,6 +129,7 @@ void DescribeGrowth(Session& player, const CS_PacketGrowTaskInfoReq&, CS_PacketG
 void DescribeTimeOnline(Session& player, const CS_PacketActivityInfoReq&, CS_PacketActivityInfoRes& answer) {
   answer.server_process = SecondsOnline(player);
   answer.val = Today(player.server, player.usersn).gifts;
+  answer.buygrow = player.My<Kept::Growth>().hasPlan;
 }
 
 void TakeDaily(Session& player, const CS_PacketQuestGetReq& request, CS_PacketQuestGetRes& answer) {
@@ -138,6 +143,17 @@ void TakeGrowth(Session& player, const CS_PacketGrowTaskGetReq& request, CS_Pack
   answer.taskid = request.taskid;
   Growth(player.server, player.usersn).Take(player, request.taskid);
   Deeds::Count(player.server, player.usersn, Deed::FinishTask);
+  ShowDots(player.server, player.usersn);
+}
+
+// It costs diamonds, and brings more of them level by level.
+void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) {
+  auto& growth = player.My<Kept::Growth>();
+  auto& values = player.server.catalogue;
+  Require(!growth.hasPlan, ERROR_QUEST_GET_ALREADY);
+  Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_OPERATE_FAILED);
+  Till::Pay(player, {.diamonds = values.Value("FUNDS_COST")}, ERROR_SHOP_BUY_NO_MONEY);
+  growth.hasPlan = true;
   ShowDots(player.server, player.usersn);
 }
 
@@ -190,7 +206,8 @@ void EndVisit(Session& player) {
 
 const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
                       Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
-                      Answer(TakeGift),      When(BeginVisit),       Leaves(EndVisit)};
+                      Answer(TakeGift),      Answer(BuyPlan),        When(BeginVisit),
+                      Leaves(EndVisit)};
 const DeedListener kReachedGoals{{.counted = Announce}};
 
 }  // namespace

@@ -97,6 +97,30 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
   WaitFor("WonderfulActivities");
 }
 
+TEST_F(TasksJourney, TheGrowthPlanBringsItsPriceBackAsShePlays) {
+  auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
+  const auto before = diamonds();
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  Tap("TaskWindow/Tabs/Growth");
+  Look("plan");
+  Tap(kFirstTask + "Offer/Buy");
+  Look("plan_question");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the plan", [&] { return diamonds() == before - 100 && !Sees(kFirstTask + "Offer"); });
+  Look("planned");
+
+  server.Do([&] {
+    while (Server::Players::Base(server, usersn).level < 5) Server::Experience::Give(server, usersn, 100);
+  });
+  Tap("RoleLevelUpWindow/Board/Ok");
+  for (int due = 4; due; --due) {  // two of the plan, a purchase, and level 5
+    Look("risen");
+    Collect(kFirstTask + "ButtonRecv");
+  }
+  Until("the plan's diamonds", [&] { return diamonds() == before - 100 + 30 + 40; });
+  Until("no other reward", [&] { return !Sees(kFirstTask + "ButtonRecv"); });
+}
+
 TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   using Server::Deed;
   server.Do([&] { Server::Players::Base(server, usersn).vip = 1; });

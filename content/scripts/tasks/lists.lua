@@ -48,6 +48,14 @@ local rows = {
     { 10002, kLearnBubbles, 1, kGold, 100, 0, 'task_learn_bubbles' },
     { 10004, kLearnFallingNotes, 1, kGold, 100, 0, 'task_learn_falling' },
   },
+  plan = {  -- of growth: it is bought for FUNDS_COST diamonds
+    { 201, kLevel, 3, kDiamonds, 30, 0, 'task_plan_level' },
+    { 202, kLevel, 5, kDiamonds, 40, 0, 'task_plan_level' },
+    { 203, kLevel, 8, kDiamonds, 50, 0, 'task_plan_level' },
+    { 204, kLevel, 12, kDiamonds, 60, 0, 'task_plan_level' },
+    { 205, kLevel, 16, kDiamonds, 80, 0, 'task_plan_level' },
+    { 206, kLevel, 20, kDiamonds, 100, 0, 'task_plan_level' },
+  },
   prizes = {  -- for the points of the day's tasks
     { prize.REWARD_POINT1, 0, 30, kGold, 200, 0, 'task_points' },
     { prize.REWARD_POINT2, 0, 50, kHorn, 2, 0, 'task_points' },
@@ -64,7 +72,7 @@ local rows = {
 
 TaskLists = {}
 
-local values = { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3 }
+local values = { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3, FUNDS_COST = 100, FUNDS_VIP = 0 }
 for name, list in pairs(rows) do
   TaskLists[name], values['TASKS_' .. name] = {}, #list
   for i, row in ipairs(list) do
@@ -76,3 +84,7 @@ for name, list in pairs(rows) do
   end
 end
 GlobalConfig.Add(values)
+
+-- The plan as it is offered: one task with all that it brings.
+TaskLists.offer = { id = 0, deed = kLevel, goal = 1, item = kDiamonds, count = 0, points = 0, text = 'task_plan' }
+for _, task in ipairs(TaskLists.plan) do TaskLists.offer.count = TaskLists.offer.count + task.count end

@@ -23,10 +23,15 @@ function TaskWindow:OnInit()
       self.tab = name
       self:Show(false)
     end)
-    self:Listen(tab.info, function(answer) self:Hear(name, Tasks[name](answer)) end)
+    self:Listen(tab.info, function(answer) self:Hear(name, Tasks[name](answer, self.hasPlan)) end)
     self:Listen((tab.take:gsub('Req$', 'Res')), function(answer) self:Taken(answer) end)
   end
   self:Listen('CS_PacketIntroPushRes', function() self:Ask() end)
+  self:Listen('CS_PacketActivityInfoRes', function(answer) self.hasPlan = answer.buygrow end)
+  self:Listen('CS_PacketBuyGrowRes', function(answer)
+    self:Ask()
+    if Helper.CheckServerErrorCode(answer.res) then Hint 'task_plan_yours' end
+  end)
 end
 
 function TaskWindow:OnOpen()
@@ -43,14 +48,15 @@ end
 
 function TaskWindow:Ask()
   self.taking = nil
+  AskServer('CS_PacketActivityInfoReq', {}) -- first: it says who has the growth plan
   TaskManager.Instance:RequestQuestInfoList()
   TaskManager.Instance:RequestGrowthTaskInfo()
-  AskServer('CS_PacketActivityInfoReq', {})
 end
 
 local function rank(standing) return Tasks.CanTake(standing) and 1 or standing.isTaken and 3 or 2 end
 
 function TaskWindow:Hear(name, standings)
+  if name == 'Growth' and not self.hasPlan then standings[#standings + 1] = { task = TaskLists.offer, done = 0 } end
   table.sort(standings, function(a, b)
     if rank(a) ~= rank(b) then return rank(a) < rank(b) end
     return a.task.id < b.task.id
@@ -67,17 +73,33 @@ function TaskWindow:Draw(row, standing)
   local task, deed, canTake = standing.task, Deeds[standing.task.deed], Tasks.CanTake(standing)
   row:Part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
   row:Part('Label', 'LabelTitle').text = Text(task.text, task.goal)
-  row:Part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
+  local isOffer = task == TaskLists.offer
+  row:Find 'Offer':SetActive(isOffer)
+  row:Find 'Bar':SetActive(not isOffer)
+  if isOffer then
+    PriceTag.Show(row:Find 'Offer/Buy/Price', CostType.Diamond, GlobalConfig.values.FUNDS_COST)
+    row:Part('Button', 'Offer/Buy'):SetClick(function() self:BuyPlan() end)
+  end
+  row:Part('Label', 'LabelPrg').text = isOffer and '' or standing.done .. '/' .. task.goal
   row:Part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
   row:Part('Label', 'Points').text = task.points > 0 and Text('task_worth', task.points) or ''
   Tasks.ShowThing(row:Find 'Thing', task.item, task.count)
   row:Find 'SpriteFinish':SetActive(standing.isTaken)
   row:Find 'ButtonRecv':SetActive(canTake or not deed and not standing.isTaken)
-  row:Find 'ButtonGo':SetActive(deed ~= nil and standing.done < task.goal)
+  row:Find 'ButtonGo':SetActive(deed ~= nil and standing.done < task.goal and not isOffer)
   row:Part('Button', 'ButtonRecv'):SetIsEnabled(canTake)
   row:Part('Button', 'Thing'):SetClick(function() ItemCell.ShowTip(task.item) end)
   row:Part('Button', 'ButtonRecv'):SetClick(function() self:Take(task) end)
   row:Part('Button', 'ButtonGo'):SetClick(function() Helper.OpenTraceWindowById(task.deed, function() end) end)
+end
+
+function TaskWindow:BuyPlan()
+  local values, own = GlobalConfig.values, RoleManager.Instance:SelfData()
+  if own.VIPLevel < values.FUNDS_VIP then return Hint('task_plan_vip', values.FUNDS_VIP) end
+  if own.Diamond < values.FUNDS_COST then return Riches.OfferTopUp() end
+  local plan = TaskLists.plan
+  Box.Ask(Text('task_plan_ask', values.FUNDS_COST, TaskLists.offer.count, plan[#plan].goal),
+    function() AskServer 'CS_PacketBuyGrowReq' end)
 end
 
 function TaskWindow:Take(task)

@@ -30,10 +30,14 @@ function Tasks.Daily(answer)
   return standings(TaskLists.daily, function(task) return done[task.id] or 0, Tasks.Has(answer.done_id, task.id) end)
 end
 
-function Tasks.Growth(answer)
-  local done = {}
+-- With those of the growth plan, for who has it. It counts as taken what the answer leaves out.
+function Tasks.Growth(answer, hasPlan)
+  local done, list = {}, { table.unpack(TaskLists.growth) }
   for i, id in ipairs(answer.taskid) do done[id] = answer.process[i] or 0 end
-  return standings(TaskLists.growth, function(task) return done[task.id], not done[task.id] end)
+  for _, task in ipairs(TaskLists.plan) do
+    if hasPlan or done[task.id] then list[#list + 1] = task end
+  end
+  return standings(list, function(task) return done[task.id], not done[task.id] end)
 end
 
 function Tasks.Prizes(answer)

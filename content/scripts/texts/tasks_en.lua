@@ -12,6 +12,9 @@ Texts.Add('en', {
   task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Collect {0} points today', task_minutes = 'Stay {0} minutes today',
+  task_plan = 'Growth plan', task_plan_about = 'More diamonds as you rise', task_plan_level = 'Growth plan: level {0}',
+  task_plan_ask = 'Buy the growth plan for {0} diamonds? By level {2} it brings you {1}.',
+  task_plan_yours = 'The growth plan is yours.', task_plan_vip = 'Opens at VIP {0}',
   task_learn_drum = 'Take the drum lesson', task_learn_bubbles = 'Take the bubbles lesson',
   task_learn_falling = 'Take the falling notes lesson',
 
