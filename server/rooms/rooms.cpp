@@ -60,6 +60,18 @@ void FindMaster(Room& room) {
   Rooms::Move(room, watcher, *room.FreeSeat());
 }
 
+// To those who stay, or to him as well.
+void TellWhoIsPutOut(Room& room, int slot, bool bySystem, int reason, const Session* except = nullptr) {
+  room.Tell<CS_PacketKickOutRoomRes>(
+      [&](auto& push) {
+        push.nick = room.slots[slot]->baseinfo->nick;
+        push.slot = slot;
+        push.bySystem = bySystem;
+        push.flag = reason;
+      },
+      except);
+}
+
 }  // namespace
 
 void Room::After(double seconds, std::function<void(Room&)> job) {
@@ -130,6 +142,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   int usersn = room.PlayerIn(slot);
   if (parting == Parting::Kicked) {
     room.invited.erase(usersn);
+    TellWhoIsPutOut(room, slot, false, 0, room.sessions[slot]);  // the next message tells him
     room.Tell<CS_PacketOperateSlotRes>([&](auto& push) {
       push.slot = slot;
       push.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
@@ -158,12 +171,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
 }
 
 void Rooms::PutOut(Room& room, int slot, int reason) {
-  room.Tell<CS_PacketKickOutRoomRes>([&](auto& push) {
-    push.nick = room.slots[slot]->baseinfo->nick;
-    push.slot = slot;
-    push.bySystem = true;
-    push.flag = reason;
-  });
+  TellWhoIsPutOut(room, slot, true, reason);
   if (Session* player = room.sessions[slot]) player->Send<CS_PacketRoomLeaveRes>();
   Unseat(room, slot);
 }

@@ -101,7 +101,8 @@ void Room::OperateSlotRes(const Bytes& ms) {
   }
   Players[answer->slot]->slotstate =
       operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
-  if (usersn != 0) {  // his avatar goes with him, and the room is not full any more
+  if (usersn != 0) {  // his avatar and his singer's seat go with him, and the room is not full any more
+    std::ranges::replace(RoomInfo->ktvpos, answer->slot, KTV_POS_EMPTY);
     ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_LeaveRoom, {usersn});
     UpdateRoles();
   }

@@ -18,6 +18,7 @@
 #include "client/world/scene/work_lead.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(DanceWaitingWindow, RoomWindow);
@@ -46,6 +47,8 @@ void DanceWaitingWindow::OnInit() {
   OnTap("Container/Top/SpriteBG", {this, &DanceWaitingWindow::OnHostSetting});
   OnTap("Container/TopRight/ToggleTeamRed", {this, &DanceWaitingWindow::OnTeamRed});
   OnTap("Container/TopRight/ToggleTeamBlue", {this, &DanceWaitingWindow::OnTeamBlue});
+  for (int slot = 0; slot < Room::kDancers; ++slot)
+    OnTap(Format("FreePads/Pad{0}", slot), [this, slot] { OnPlace(slot); });
   for (auto& tab : {kDancersTab, kWatchersTab})
     GetChildComponent<Toggle>(tab)->onChange.Set({this, &DanceWaitingWindow::OnSwitchPlayerSlot});
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &DanceWaitingWindow::GuideSpecialOperation});
@@ -65,7 +68,7 @@ void DanceWaitingWindow::OnOpen(Args pars) {
 
 // Drawing the room
 
-// A plate stands over each pad that can still be taken, wherever the camera goes.
+// A plate stands over each pad without a dancer, wherever the camera goes.
 bool DanceWaitingWindow::OnUpdate(float seconds) {
   SCRIPTED(DanceWaitingWindow, OnUpdate, seconds);
   const Vector3 kAbovePad(0, 0.25f, 0);
@@ -74,8 +77,7 @@ bool DanceWaitingWindow::OnUpdate(float seconds) {
   const bool isOpen = room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_NORMAL;
   Camera* eye = InterfaceCamera::For(Root.get())->GetCamera();
   for (int slot = 0; slot < Room::kDancers; ++slot) {
-    const bool isFree = isOpen && slot < std::ssize(room->Players) &&
-                        room->Players[slot]->slotstate == Qm::SLOT_STATE::STATE_EMPTY;
+    const bool isFree = isOpen && slot < std::ssize(room->Players) && room->SlotID(slot) == 0;
     const Vector3 point =
         Camera::Main()->WorldToScreen(room->Scene->positions.at(slot)->Position() + kAbovePad);
     Node* plate = GetChild("FreePads")->Child(slot);
@@ -92,6 +94,7 @@ void DanceWaitingWindow::UpdateUI() {
   ShowNextRound();
   ShowButtons();
   ShowTeams();
+  ShowPlaces();
 }
 
 void DanceWaitingWindow::ShowNextRound() {
@@ -138,6 +141,21 @@ void DanceWaitingWindow::ShowTeams() {
     auto toggle = GetChildComponent<Toggle>(std::string("Container/TopRight/") + name);
     toggle->SetValue(teamMode > 0 && Here().PlayerTeam(Self()) == static_cast<int>(team));
     toggle->node->SetActive(teamMode > 0);
+  }
+}
+
+// With its plate the master closes a place, and opens it again.
+void DanceWaitingWindow::ShowPlaces() {
+  for (int slot = 0; slot < std::min<int>(Room::kDancers, std::ssize(Here().Players)); ++slot) {
+    Node* plate = GetChild("FreePads")->Child(slot);
+    const bool isClosed = Here().Players[slot]->slotstate == Qm::SLOT_STATE::STATE_CLOSE;
+    auto* button = plate->Need<Button>();
+    button->SetNormalSprite(IsMaster() ? "pad" : "plate");
+    button->SetDisabledLook(isClosed);
+    plate->Need<BoxCollider>()->SetEnabled(IsMaster());
+    plate->Need("Face/Label")
+        ->Need<Label>()
+        ->SetText(Helper::GetLanguage(isClosed ? "room_closed" : "room_free"));
   }
 }
 
@@ -210,6 +228,13 @@ void DanceWaitingWindow::OnTeamRed() {
 void DanceWaitingWindow::OnTeamBlue() {
   SCRIPTED(DanceWaitingWindow, OnTeamBlue);
   JoinTeam(TEAM_BLUE);
+}
+
+void DanceWaitingWindow::OnPlace(int slot) {
+  SCRIPTED(DanceWaitingWindow, OnPlace, slot);
+  const bool isClosed = Here().Players.at(slot)->slotstate == Qm::SLOT_STATE::STATE_CLOSE;
+  Room::OperateSlotReq(
+      slot, static_cast<int>(isClosed ? Qm::OPERATION::OPERATION_OPEN : Qm::OPERATION::OPERATION_CLOSE));
 }
 
 void DanceWaitingWindow::OnHostSetting() {

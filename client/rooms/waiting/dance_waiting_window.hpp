@@ -22,6 +22,7 @@ class DanceWaitingWindow : public RoomWindow {
   void OnTeamBlue();
   void OnHostSetting();
   void OnSwitchPlayerSlot();
+  void OnPlace(int slot);
   void StartGameRes(const Bytes& stream);
   void GuideSpecialOperation(Args pars);
 
@@ -34,5 +35,6 @@ class DanceWaitingWindow : public RoomWindow {
   void ShowNextRound();
   void ShowButtons();
   void ShowTeams();
+  void ShowPlaces();
   void JoinTeam(Qm::TEAMIDX team);
 };

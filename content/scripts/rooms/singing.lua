@@ -3,7 +3,7 @@
 RoomSeats = {}
 
 -- How a seat's marker looks; those of others, and all in an anchor's room, take no touch.
-local kClosed, kOthers, kFree, kOwn, kOnShow, kUnseen = 0, 1, 2, 3, 4, 7
+local kOthers, kFree, kOwn, kOnShow, kClosed, kUnseen = 1, 2, 3, 4, 5, 7
 
 local function isAnchors(room) return room.RoomInfo.roomkind ~= Qm.ROOMKIND.ROOMKIND_KTV end
 local function isMaster(room) return room.RoomInfo.mastersn == RoleManager.Instance:UID() end
@@ -66,11 +66,20 @@ function Room:OnClickRoomPos(pars)
     if holder == Room.KTV_POS_EMPTY or holder == Room.KTV_POS_CLOSE then
       self:OperateDisplayReq(seat, holder == Room.KTV_POS_CLOSE)
     end
+  elseif holder == Room.KTV_POS_CLOSE then
+    Hint 'karaoke_place_taken_away'
   elseif holder == Room.KTV_POS_EMPTY then
     self:SetRoomPosReq(seat)
   elseif holder == self:SelfSlot() then
     self:SetRoomPosReq(Qm.EPOS.E_OBSERVE)
   end
+end
+
+local operateDisplay = body(Room, 'OperateDisplayRes')
+function Room:OperateDisplayRes(stream)
+  operateDisplay(self, stream)
+  local isOpen = Messages.Read('CS_PacketOperateDisplayRes', stream).open
+  if isMaster(self) then Hint(isOpen and 'karaoke_place_open' or 'karaoke_place_closed') end
 end
 
 function Room:CheckDownloadSong()

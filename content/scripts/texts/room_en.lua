@@ -14,6 +14,7 @@ Texts.Add('en', {
   room_bag = 'Bag',
   room_setup = 'Setup',
   room_free = 'Free',
+  room_closed = 'Closed',
   room_fly = 'Fly',
   [215] = 'Watching',
   [1015] = 'Watch',

@@ -51,9 +51,15 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   EXPECT_EQ(Text(kRoom + "TopRight/PlayersContainer/BG/Sprite/LabelTip"), "In the room: 2");
   Shot("karaoke_players");
 
+  Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/PlayerGrid/player_1_01/ButtonKick");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the seat of the one who is gone", [] { return room().RoomInfo->ktvpos[1] == Room::KTV_POS_EMPTY; });
   Tap(kRoom + "TopRight/ButtonPlayers");
   Tap(Vector2(Camera::Main()->WorldToScreen(room()._positions[2]->node->Position() + Vector3(0, 0.3f, 0))));
-  Until("a closed seat", [] { return room().RoomInfo->ktvpos[2] == Room::KTV_POS_CLOSE; });
+  Until("a closed seat", [this] { return Reads("This place is closed. Tap it to open it again."); });
+  EXPECT_EQ(room().RoomInfo->ktvpos[2], Room::KTV_POS_CLOSE);
+  Seconds(1);
+  Shot("karaoke_closed_seat");
   Tap(kRoom + "TopLeft/Return");
   WaitFor(kHall + "BottomRight/Create");
 }

@@ -1,4 +1,7 @@
 #pragma once
+#include <regex>
+
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -46,6 +49,18 @@ struct InRoom : Playing {
       request.passwd = password;
     });
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
+  }
+  // The latest line of the room's chat, without its colours.
+  static std::string News() {
+    const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
+    return lines.empty() ? "" : WithoutTags(lines.back()->content);
+  }
+  bool Reads(const std::string& tip) {  // that passes by just now
+    const std::string path = "/TopUI/Tips/Tip(Clone)";
+    return Sees(path) && WithoutTags(Text(path)) == tip;
+  }
+  static std::string WithoutTags(const std::string& text) {
+    return std::regex_replace(text, std::regex(R"(\[.*?\])"), "");
   }
   // As if the server had sent it.
   template <class Push>

@@ -11,6 +11,7 @@ namespace {
 
 const std::string kWindow = "DanceWaitingWindow/Container/", kButtons = kWindow + "BottomRight/",
                   kPeople = kWindow + "TopRight/PlayersContainer/BG/", kCells = kPeople + "Scroll View/Grid/";
+const std::string kPlates = "DanceWaitingWindow/FreePads/Pad";
 const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 
 struct WaitingRoom : InRoom {
@@ -63,6 +64,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Tap(kCells + "player_1_02/ButtonKick");
   Tap(kYes);
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
+  EXPECT_TRUE(News().ends_with(" was shown the door by Juno.")) << News();
 
   Tap(kWindow + "TopLeft/Return");
   WaitForSquare();
@@ -70,8 +72,15 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
 }
 
 TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
-  Guest ada(server, "Ada");
+  Guest ada(server, "Ada"), ben(server, "Ben");
   Visit(ada);
+  Join(ben, "sesame");
+  for (auto [slot, operation] : {std::pair(2, 2), std::pair(3, 1)})  // Ben goes, and a place is closed
+    ada.Send<CS_PacketOperateSlotReq>(
+        [&](auto& request) { request.slot = slot, request.operate = operation; });
+  Until("the closed place", [this] { return Text(kPlates + "3") == "Closed"; });
+  EXPECT_EQ(News(), "Ben was shown the door by Ada.");
+  Tap(PointOf(WaitFor(kPlates + "3")));  // not hers to open
   Tap(kButtons + "Ready");
   Shot("guest");
   Tap(kButtons + "Cancel");
@@ -103,6 +112,20 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   WaitForSquare();
   EXPECT_TRUE(Sees("MessageBoxWindow"));
   Shot("sent_out");
+}
+
+TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create({.password = "sesame"});
+  Tap(kPlates + "1");
+  Until("a closed place", [this] { return Text(kPlates + "1") == "Closed"; });
+  Join(ada, "sesame");
+  EXPECT_EQ(room().IDSlot(ada.usersn), 2);
+  Shot("closed_place");
+  Tap(kPlates + "1");
+  Until("a free place", [this] { return Text(kPlates + "1") == "Free"; });
+  Join(ben, "sesame");
+  EXPECT_EQ(room().IDSlot(ben.usersn), 1);
 }
 
 TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
