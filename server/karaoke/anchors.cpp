@@ -1,10 +1,13 @@
 #include "server/karaoke/anchors.hpp"
 
 #include <numeric>
+#include <ranges>
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/karaoke/anchors_kept.hpp"
+#include "server/media/albums.hpp"
+#include "server/media/uploads.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
@@ -84,13 +87,20 @@ void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfo
 }
 
 void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucicReq& request) {
-  if (!Anchors::Of(room)) return;
-  auto& kept = room.server.store.Get<Kept::Anchor>(Anchors::Of(room));
+  constexpr std::size_t kPhotosOnStage = 5;
+  const int anchor = Anchors::Of(room);
+  if (!anchor) return;
+  auto& store = room.server.store;
+  auto& kept = store.Get<Kept::Anchor>(anchor);
   player.Send<CS_PacketRoomAnchorMucicRes>([&](auto& answer) {
     answer.anchor_sn = request.anchor_sn;
     answer.musicid = kept.songs;
     answer.cnt = kept.times;
     answer.anchorinfo = Describe(room);
+    for (int photo : Albums::PhotosOf(room.server, anchor) | std::views::take(kPhotosOnStage)) {
+      answer.photo_url.push_back(Uploads::Address(player, photo));
+      answer.photo_md5.push_back(store.Get<Kept::Upload>(photo).md5);
+    }
   });
 }
 

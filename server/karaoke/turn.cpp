@@ -40,6 +40,17 @@ int ScoreOf(Room& room) {
   return static_cast<int>(std::lround(turn.tally->Accuracy() * static_cast<float>(best)));
 }
 
+// That the first of the queue goes tells the others that its singer has stopped.
+void TellOfStop(Room& room) {
+  const AnchorSong& song = Queue(room).front();
+  if (Anchors::Of(room))
+    return room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
+      push.musicid = song.musicid;
+      push.usersn = song.usersn;
+    });
+  room.Tell<CS_PacketRoomDeleteSongRes>([&](auto& push) { push.usersn = push.operte_usersn = song.usersn; });
+}
+
 // A song that is broken off earns nothing; without its singer it has no result either.
 void End(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
@@ -58,6 +69,7 @@ void End(Room& room, bool isWhole) {
       RoomListener::Call(&RoomHooks::roundEnds, room, results->record);
     } else {
       record.star_num = record.star_desc = 0;
+      TellOfStop(room);
     }
   }
   auto& queue = Queue(room);

@@ -1,4 +1,6 @@
 // The photos of a player's page.
+#include "server/media/albums.hpp"
+
 #include <ranges>
 
 #include "server/media/opinions.hpp"
@@ -11,21 +13,13 @@ using namespace Qm;
 
 namespace {
 
-std::vector<int> PhotosOf(GameServer& server, int usersn) {
-  std::vector<int> photos;
-  for (int id : server.store.Get<Kept::Uploads>(usersn).ids)
-    if (Uploads::IsPhoto(server.store.Get<Kept::Upload>(id)) && Opinions::IsShared(server, id))
-      photos.push_back(id);
-  return photos;
-}
-
 void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGetMediaInfoRes& answer) {
   answer.type = request.type;
   answer.mode = request.mode;
   answer.pageNo = request.pageNo;
   if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
-  const auto photos = PhotosOf(player.server, request.usersn);
+  const auto photos = Albums::PhotosOf(player.server, request.usersn);
   const std::size_t older = photos.size() - std::min(photos.size(), Uploads::kMostPhotos);
   for (int id : photos | std::views::drop(older)) answer.info.push_back(Opinions::Entry(player, id));
 }
@@ -33,7 +27,7 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
 void Recount(Session& player) {
   if (Players::Exists(player.server, player.usersn))
     Players::Base(player.server, player.usersn).photos =
-        static_cast<int>(PhotosOf(player.server, player.usersn).size());
+        static_cast<int>(Albums::PhotosOf(player.server, player.usersn).size());
 }
 void CountNew(Session& player, const Uploaded&) { Recount(player); }
 void CountLess(Session& player, const UploadDeleted&) { Recount(player); }
@@ -41,5 +35,13 @@ void CountLess(Session& player, const UploadDeleted&) { Recount(player); }
 const Handlers kAlbums{Answer(List), When(CountNew), When(CountLess)};
 
 }  // namespace
+
+std::vector<int> Albums::PhotosOf(GameServer& server, int usersn) {
+  std::vector<int> photos;
+  for (int id : server.store.Get<Kept::Uploads>(usersn).ids)
+    if (Uploads::IsPhoto(server.store.Get<Kept::Upload>(id)) && Opinions::IsShared(server, id))
+      photos.push_back(id);
+  return photos;
+}
 
 }  // namespace Server

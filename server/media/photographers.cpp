@@ -20,6 +20,10 @@ const Photo kPhotos[] = {
     {"Mika", "friends.jpg", {{"Sol", "server_photo_friends"}}},
     {"Ravi", "karaoke.jpg", {{"Noor", "server_photo_singer"}, {"Mika", "server_photo_there"}}},
     {"Lin", "fountain.jpg", {{"Ines", "server_photo_fountain"}}},
+    // The anchor's are shown on his stage.
+    {"Cem", "harbour.jpg", {{"Mika", "server_photo_there"}}},
+    {"Cem", "terrace.jpg", {}},
+    {"Cem", "studio.jpg", {{"Ravi", "server_photo_singer"}}},
 };
 
 void Say(Session& me, int photo, EVALUATE_TYPE type, const std::string& words = "") {

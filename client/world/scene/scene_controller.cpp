@@ -28,6 +28,23 @@ bool DancesInTeams(const Room* room) {
   return room && room->RoomInfo && room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_NORMAL &&
          room->RoomInfo->teammode >= 1;
 }
+// Between two margins, where it is narrower than the screen that it is shown on.
+std::shared_ptr<Texture> Framed(std::shared_ptr<Texture> photo, const MeshRenderer& screen) {
+  constexpr std::array<std::uint8_t, 4> kPlum{0x6a, 0x2f, 0x4c, 0xff};
+  if (!screen.mesh) return photo;
+  Vector3 low(1e9f), high(-1e9f);
+  for (auto& vertex : screen.mesh->vertices)
+    low = glm::min(low, vertex.position), high = glm::max(high, vertex.position);
+  const float share = (high.x - low.x) / std::max(high.y - low.y, 0.1f);
+  Picture framed(static_cast<int>(static_cast<float>(photo->Height()) * share), photo->Height());
+  if (framed.width <= photo->Width()) return photo;
+  const Picture picture = photo->Read();
+  for (int y = 0; y < framed.height; ++y) {
+    for (int x = 0; x < framed.width; ++x) std::ranges::copy(kPlum, framed.At(x, y));
+    std::copy_n(picture.At(0, y), 4 * picture.width, framed.At((framed.width - picture.width) / 2, y));
+  }
+  return std::make_shared<Texture>(std::move(framed));
+}
 bool HasBegun(const Room& room) {
   return room.RoomInfo->state == Qm::FIELD_STATE::FIELD_STATE_START ||
          room.RoomInfo->state == Qm::FIELD_STATE::FIELD_STATE_PLAYING;
@@ -167,7 +184,10 @@ void SceneController::StartSceneAnim(bool b) {
 }
 void SceneController::UpdateAnchorPhotos() {
   SCRIPTED(SceneController, UpdateAnchorPhotos);
-  if (Room::CurrentRoom() && !Room::CurrentRoom()->anchorPhoto_url.empty()) Run(ShowPhotos());
+  constexpr const char* kShow = "ShowPhotos";
+  StopRoutine(kShow);  // the list may be another one now
+  photos.clear();
+  if (Room::CurrentRoom() && !Room::CurrentRoom()->anchorPhoto_url.empty()) Run(ShowPhotos(), kShow);
 }
 
 Routine SceneController::ShowPhotos() {
@@ -181,7 +201,7 @@ Routine SceneController::ShowPhotos() {
     if (!photo) photo = PlayerPhotos::Kept(names[i]);
     if (!photo) co_await PlayerPhotos::Fetch(urls[i], names[i], [&photo](auto picture) { photo = picture; });
     if (photo && m_anchorPhoto) {
-      m_anchorPhoto->SetMainTexture(photo);
+      m_anchorPhoto->SetMainTexture(photo = Framed(photo, *m_anchorPhoto));
       co_await Seconds(kPhotoSeconds);
     }
     co_await NextFrame();

@@ -25,6 +25,36 @@ local function stepUp(room, singer)
   singer:SetDirection(mark:Forward())
 end
 
+-- Nobody wonders why a song has ended before its time. The chat forgets its lines with the scene, so whoever goes
+-- straight back to waiting reads it there.
+local function tellWhy(room)
+  if room.whyItEnded then room.whyItEnded() end
+  room.whyItEnded = nil
+end
+
+-- A singer who stops takes the song out of the queue while it is sung. Here it stays, since the result names it.
+local function noteStop(room)
+  local singer = room:GetRoleData(singerOf(room) or 0)
+  if not singer or singer.usersn == RoleManager.Instance:UID() then return end
+  local name = Room.ChatName(singer.usersn, singer.nick, false)
+  room.whyItEnded = function() Raise(MsgHandle.MH_Chat, MsgAction.MA_SkipSong, name) end
+end
+
+local takeSong = body(Room, 'DeleteSongRes')
+function Room:DeleteSongRes(stream)
+  local gone = Messages.Read('CS_PacketRoomDeleteSongRes', stream)
+  if self.phase == 'round' and gone.usersn == self.Singers[1] then return noteStop(self) end
+  takeSong(self, stream)
+end
+
+local takeRequest = body(Room, 'AnchorDeleteSongRes')
+function Room:AnchorDeleteSongRes(stream)
+  local gone, sung = Messages.Read('CS_PacketAchorDelsongRes', stream), self.anchorSongList[1]
+  local isSung = self.phase == 'round' and sung and gone.usersn == sung.usersn and gone.musicid == sung.musicid
+  if isSung then return noteStop(self) end
+  takeRequest(self, stream)
+end
+
 local function opener(window)
   return function(room)
     local singer = singerOf(room) or 0
@@ -42,6 +72,7 @@ end
 -- Without results, the next list of slots brings the room back to waiting.
 local function endRound(room, records)
   Raise(MsgHandle.MH_Room, MsgAction.MA_ShowResult)
+  if #records == 0 then room.whyItEnded = function() Hint 'sing_singer_left' end end
   local window = Qm.UIManager.GetWindow 'SingGameWindow'
   if #records == 0 or not window or not window:IsOpen() then return end
   room.serverMsgGameEnd = true
@@ -49,11 +80,23 @@ local function endRound(room, records)
   if recorder then recorder.ktvGameRecord.results = records end
   Qm.UIManager.CloseAllHoverWindow()
   room:ShowResults(records)
+  tellWhy(room)
 end
 
 for kind, window in pairs { [kinds.ROOMKIND_KTV] = 'SingGameWindow', [kinds.ROOMKIND_ANCHOR] = 'AnchorSingWindow',
                             [kinds.ROOMKIND_ANCHOR_SENIOR] = 'AnchorSingWindow' } do
   RoomKinds[kind].OpenRound, RoomKinds[kind].EndRound = opener(window), endRound
+  RoomKinds[kind].Staged = function(room)
+    if room.phase == 'waiting' then tellWhy(room) end
+    SceneManager.Instance:CurrentController():UpdateAnchorPhotos()
+  end
+end
+
+-- The anchor's record comes before the stage is there, or after.
+local takeAnchor = body(Room, 'GetAnchorRoomInfoRes')
+function Room:GetAnchorRoomInfoRes(stream)
+  takeAnchor(self, stream)
+  if self.isStaged then SceneManager.Instance:CurrentController():UpdateAnchorPhotos() end
 end
 
 function SingController:BeforeDestroy()

@@ -83,7 +83,12 @@ function Room:EnterRoomSceneFinish()
     RoomFlow.ForgetOutside()
     Qm.UIManager.OpenWindow(window, {})
   end
+  RoomFlow.Staged(self)
   RoomFlow.CheckEntered(self)
+end
+
+function RoomFlow.Staged(room)
+  if RoomKinds.Of(room).Staged then RoomKinds.Of(room).Staged(room) end
 end
 
 function RoomFlow.CheckEntered(room)

@@ -6,6 +6,7 @@
 --   MarkOf(room, slot)  where that player waits, if not on the scene's own marks
 --   voice               the room has a link to the voice relay
 --   Waits(room)         each time that it begins to wait, before the scene is there
+--   Staged(room)        each time that a scene of the room is there, to wait in or for a round
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
 --   Join(room, slots)   whoever is not in the server's list of slots, and dances all the same

@@ -70,6 +70,7 @@ function Room:EnterDanceGameFinish()
   if bringDancer(self) then return RoomFlow.NextFrame(function() self:EnterDanceGameFinish() end) end
   self.isStaged = true
   self:CreateRoles()
+  RoomFlow.Staged(self)
   local open = RoomKinds.Of(self).OpenRound or Room.SelectDanceGameMode
   RoomFlow.NextFrame(function()
     Tutorials.OnRoundOpens(self)

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -182,6 +183,47 @@ TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().at(0)->score, 0);
   WaitFor(kRoom + "BottomRight/SelectSong");
+}
+
+TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  auto sing = [&] {
+    ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+    ada.Send<CS_PacketGameStartReq>();
+    WaitForTheRound();
+  };
+  sing();
+  ada.Send<CS_PacketGameEndReq>();  // of a score of 0: she stops
+  Until("the reason", [this] { return Reads("Ada has skipped the song."); });
+  Shot("skipped");
+  Tap("DanceResultWindow/Buttons/OK");
+  WaitFor(kRoom + "BottomRight/SelectSong");
+  sing();
+  ada.Send<CS_PacketRoomLeaveReq>();
+  Until("the other reason", [this] { return Reads("The singer has left, so the song is over."); });
+  EXPECT_TRUE(Sees(kRoom + "BottomRight/SelectSong"));
+}
+
+TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) {
+  EnterFirstRoom("Anchors", kStudio);
+  auto photo = [] { return room().Scene->m_anchorPhoto->MainTexture(); };
+  const auto poster = photo();
+  Until("his photo", [&] { return photo() != poster; });
+  Shot("anchor_photos");
+  const int anchor = room().RoomInfo->mastersn;
+  server.Do([&] {
+    server.FindPlayer(anchor)->Ask<CS_PacketAchorAddsongReq>(0, [](auto& ask) { ask.musicid = kSong; });
+    server.FindPlayer(anchor)->Ask<CS_PacketGameStartReq>(0);
+  });
+  WaitFor("AnchorSingWindow");
+  Until("his photo, again", [&] { return photo() != poster; });
+  Shot("anchor_photos_in_song");
+  server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
+  WaitFor(kStudio + "BottomRight/SelectSong");
+  Until("the reason", [] { return News() == "Cem has skipped the song."; });
+  Shot("anchor_has_stopped");
 }
 
 TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndSeesTheResult) {

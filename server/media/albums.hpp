@@ -1,0 +1,6 @@
+#pragma once
+#include "server/core/game_server.hpp"
+
+namespace Server::Albums {
+std::vector<int> PhotosOf(GameServer& server, int usersn);  // those that everybody may see, the oldest first
+}
