@@ -190,8 +190,10 @@ void CameraControl::OnRotateCamera(Args pars) {
 
 void CameraControl::OnScaleCamera(Args pars) {
   SCRIPTED(CameraControl, OnScaleCamera, pars);
+  // Where the scene's own view stands further off, it can be had again.
+  const float farthest = std::max(kFarthest, target ? boardDistance + RadiusOf(*target) : 0);
   offset =
-      Normalized(offset) * std::clamp(glm::length(offset) - pars.Get<float>(0) / 100, kNearest, kFarthest);
+      Normalized(offset) * std::clamp(glm::length(offset) - pars.Get<float>(0) / 100, kNearest, farthest);
 }
 
 void CameraControl::OnHideCamera(Args pars) {

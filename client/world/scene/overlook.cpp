@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
@@ -44,10 +45,9 @@ void Overlook::OnPress(bool isPressed) {
 }
 void Overlook::Update() {
   constexpr float kSpeedOfNotch = -4;
-  constexpr int kLayerOfTheScene = 8;  // what takes its taps, and the signs
-  if (Input::Wheel() == 0) return;
-  const Ref<Node> below = InterfaceCamera::TopMost(Input::MousePosition());
-  if (!below || below->layer != kLayerOfTheScene) return;
+  if (Input::Wheel() == 0 ||
+      !SceneInputReceiver::IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()))
+    return;
   lastSpeed = {0, kSpeedOfNotch * Input::Wheel()};
   dragfinish = true;
 }

@@ -29,6 +29,11 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   receiver->OnClick();
 }
 
+bool SceneInputReceiver::IsScene(const Node* touched) {
+  constexpr int kLayer = 8;
+  return touched && touched->layer == kLayer;
+}
+
 void SceneInputReceiver::OnClick() { _OnClick(); }
 void SceneInputReceiver::OnDrag(Vector2 dir) { _OnDrag(dir); }
 void SceneInputReceiver::_OnClick() {

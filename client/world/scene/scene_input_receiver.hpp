@@ -5,8 +5,9 @@
 // hits.
 class SceneInputReceiver : public LuaBehaviour {
  public:
-  static inline Vector3 lastHit{0};      // where the latest tap met the scene
-  static void Tap(Vector2 screenPoint);  // what lies there is told
+  static inline Vector3 lastHit{0};          // where the latest tap met the scene
+  static void Tap(Vector2 screenPoint);      // what lies there is told
+  static bool IsScene(const Node* touched);  // what takes its touches, or a sign in it; no window
   void OnClick() override;
   void OnDrag(Vector2 dir) override;
   virtual void _OnClick();

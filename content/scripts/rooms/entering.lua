@@ -70,6 +70,7 @@ function Room:EnterRoomSceneFinish()
   self.isStaged, self.enterRoomFinish = true, true
   Scenery.Furnish(SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(self))
   self:CreateRoles()
+  self.Scene.node:AddComponent 'SceneZoom'
   if RoomKinds.IsSocial(self) then
     self.Scene.node:AddComponent 'SightLines'
     RoomSpots.StartRides(self)

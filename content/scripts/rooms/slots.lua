@@ -71,6 +71,19 @@ function Room:OnQieHouTaiRes(stream)
   if notice.usersn == self.Singers[1] then Raise(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
 end
 
+-- The effect of a present tells how many they are. What comes again meanwhile is counted beside it, all together.
+local kEffectSeconds = 4
+local function countPresents(room, gift)
+  local row, now = room.latestPresents, Time.Real()
+  local isRepeated = row and row.item == gift.itemcode and now - row.time < kEffectSeconds
+  room.latestPresents = { item = gift.itemcode, time = now, count = gift.itemcnt + (isRepeated and row.count or 0) }
+  if not isRepeated then return end
+  ChatManager.Instance:NewShuaPing(gift.itemcode)
+  local counter = Qm.UIManager.GetWindow 'Shuabing'
+  counter.itemnum = room.latestPresents.count
+  counter:Refresh()
+end
+
 function Room:onItemSendRes(stream)
   local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
   if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own
@@ -82,4 +95,5 @@ function Room:onItemSendRes(stream)
   Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present'):format(
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemDataManager.Instance:GetItem(gift.itemcode).Name))
+  if not self.Game then countPresents(self, gift) end  -- it would lie over the notes
 end

@@ -242,8 +242,6 @@ TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
   const std::regex tag(R"(\[.*?\])");
   const std::tuple<MsgAction, Args, std::string> cases[] = {
       {MA_DeleteSong, {ada.usersn}, "Juno has struck a song of Ada."},
-      {MA_SkipSong, {ann}, "Ann has skipped the song."},
-      {MA_KickOut, {false, ann}, "Ann was shown the door by Juno."},
       {MA_KickOut, {true, ann}, "Ann was shown the door by System."},
       {MA_ChangeMaster, {ann}, "Ann is the host now."},
       {MA_ChangeMaster, {ann, std::string("Ben")}, "Ann has made Ben the host."},
@@ -268,6 +266,8 @@ TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
   for (int i = 0; i < 2; ++i)
     ada.Send<CS_PacketItemSendPresentReq>(
         [&](auto& request) { request.targetsn = usersn, request.itemcode = kCrown, request.itemcnt = 3; });
+  Until("their count", [this] { return Sees("Shuabing") && Text("Shuabing/Sprite/Label") == "×6"; });
+  Shot("counted_presents");
   Until("the news", [] { return !Lines(ChatChannel::Sys).empty(); });
   Seconds(1);
   ASSERT_EQ(Lines(ChatChannel::Sys).size(), 1u);

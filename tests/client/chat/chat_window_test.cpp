@@ -287,11 +287,6 @@ TEST_F(InChatWindow, AFaceIsOneCharacterOfAnInput) {
 }
 
 TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
-  Lua("for _, item in ipairs { 100051, 100004, 100004 } do ChatManager.Instance:NewShuaPing(item) end");
-  EXPECT_EQ(Text("Shuabing/Sprite/Label"), "×2");
-  Shot("repeats");
-  Until("it has faded", [&] { return !Sees("Shuabing"); });
-
   PlugInMicrophone();
   Lua(R"(local function holds(pars) pars[1]:Add(true) end
     ClientMsgDispatcher.Instance:Register(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, holds)

@@ -1,6 +1,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "engine/widgets/toggle.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -126,6 +127,33 @@ TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
   Until("a free place", [this] { return Text(kPlates + "1") == "Free"; });
   Join(ben, "sesame");
   EXPECT_EQ(room().IDSlot(ben.usersn), 1);
+}
+
+TEST_F(WaitingRoom, TwoFingersAndTheWheelZoom) {
+  Create({.password = "sesame"});
+  auto distance = [] {
+    return glm::distance(CameraControl::Instance->node->Position(),
+                         room().GetMyRole()->Controller()->Position());
+  };
+  auto turnWheel = [this](float notches) {
+    Input::Post({.kind = InputEvent::Kind::Wheel, .position = {0, notches}});
+    Frames(2);
+  };
+  Frames(2);
+  const float usual = distance();
+  const Vector2 middle(480, 330), apart(30, 0);
+  for (int finger : {0, 1}) Touch(TouchPhase::Began, middle + apart * (finger ? 1.0f : -1.0f), finger);
+  Touch(TouchPhase::Moved, middle + apart * 5.0f, 1);
+  for (int finger : {0, 1}) Touch(TouchPhase::Ended, middle + apart * (finger ? 5.0f : -1.0f), finger);
+  Frames(2);
+  EXPECT_NEAR(distance(), usual - 1.2f, 0.05);
+  EXPECT_FALSE(room().GetMyRole()->isMoving) << "neither finger has tapped the ground";
+  Shot("nearer");
+  Input::Post({.kind = InputEvent::Kind::Mouse, .code = -1, .position = middle});
+  turnWheel(2);
+  EXPECT_NEAR(distance(), usual - 1.7f, 0.05);
+  turnWheel(-50);
+  EXPECT_NEAR(distance(), usual, 0.05);
 }
 
 TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {

@@ -1,0 +1,41 @@
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
+#include "engine/widgets/interface.hpp"
+
+// Two fingers on a room, or the wheel over it, bring its camera nearer and take it away. It sits on the
+// scene's root.
+class SceneZoom : public Component {
+ public:
+  void Update() override;
+
+ private:
+  float spread = 0;  // of the two fingers, in layout units; 0 without them
+};
+
+CLASS(SceneZoom, Component);
+
+namespace {
+
+// While two hold the scene, neither taps it.
+float SpreadOfFingers() {
+  std::vector<InterfaceTouch*> fingers;
+  for (auto& touch : Input::Touches()) {
+    auto& finger = InterfaceCamera::GetTouch(touch.finger);
+    if (finger.isDown && SceneInputReceiver::IsScene(finger.pressed.get())) fingers.push_back(&finger);
+  }
+  if (fingers.size() != 2) return 0;
+  for (auto* finger : fingers) finger->isDrag = true;
+  return glm::distance(fingers[0]->position, fingers[1]->position) * InterfaceRoot::PixelSize();
+}
+
+}  // namespace
+
+void SceneZoom::Update() {
+  constexpr float kNotch = 25;  // of the wheel, as so many units between the fingers
+  const float before = std::exchange(spread, SpreadOfFingers());
+  float way = before > 0 && spread > 0 ? spread - before : 0;
+  if (Input::Wheel() != 0 &&
+      SceneInputReceiver::IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()))
+    way += kNotch * Input::Wheel();
+  if (way != 0) ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_ScaleCamera, {way});
+}
