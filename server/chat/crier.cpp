@@ -3,6 +3,7 @@
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/chat/chat_kept.hpp"
 #include "server/player/players.hpp"
 #include "server/shop/presents.hpp"
 
@@ -12,13 +13,15 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kMostToWaitFor = 5;  // the game's own news is old by then
+
 void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
 }
 
 void PraisePresent(Session& giver, const PresentGiven& present) {
   constexpr int kWorthTelling = 200;  // popularity: the crown, and what is finer
-  constexpr double kPause = 30;       // a banner takes the place of one that waits
+  constexpr double kPause = 30;       // nobody has the sky for himself
   GameServer& server = giver.server;
   auto& thing = *server.catalogue.Item(present.itemcode);
   if (thing.value < kWorthTelling || !giver.Allows("crier", 1, kPause)) return;
@@ -26,9 +29,43 @@ void PraisePresent(Session& giver, const PresentGiven& present) {
                 Players::Base(server, present.target).nick, thing.name);
 }
 
-const Handlers kCrier{When(PraisePresent)};
+// The first one flies. They are kept, since players have paid for some.
+auto& Line(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
+
+// Clients open a banner and let its words pass twice (content/scripts/session/banner.lua).
+double SecondsOf(const CS_PacketChatHengfuRes& banner) {
+  constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
+  const auto letters = static_cast<double>(Units(banner.sourcenick + banner.content));
+  return std::min(kWithoutWords + kForALetter * letters, kLongest);
+}
+
+void ShowFirst(GameServer& server) {
+  if (Line(server).empty()) return;
+  auto& first = *Line(server).front();
+  TellAll(server, first);
+  server.After(SecondsOf(first), [&server] {
+    Line(server).erase(Line(server).begin());
+    ShowFirst(server);
+  });
+}
+
+void GoOn(GameServer& server) {
+  constexpr double kComeBack = 60;  // so that somebody is there to see them
+  if (!Line(server).empty()) server.After(kComeBack, [&server] { ShowFirst(server); });
+}
+
+const Handlers kCrier{When(PraisePresent), Starts(GoOn)};
 
 }  // namespace
+
+int Crier::InLine(GameServer& server) { return static_cast<int>(Line(server).size()); }
+
+int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
+  const int ahead = InLine(server);
+  Line(server).push_back(std::move(banner));
+  if (!ahead) ShowFirst(server);
+  return ahead;
+}
 
 void Crier::Announce(GameServer& server, const std::string& text) {
   const auto push = Message::New<CS_PacketSystemGonggaoRes>();
@@ -45,8 +82,8 @@ void Crier::Banner(GameServer& server, HENGFU_TYPE kind, const std::string& firs
   banner->res = ret_error_code::ERROR_CHAT_NOTICE;
   banner->type = kind;
   banner->content = Format(row->content, first, second, third);
-  TellAll(server, *banner);
   Announce(server, banner->content);
+  if (InLine(server) < kMostToWaitFor) Fly(server, banner);
 }
 
 }  // namespace Server

@@ -3,6 +3,7 @@
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "server/chat/chat_kept.hpp"
+#include "server/chat/crier.hpp"
 #include "server/chat/talk.hpp"
 #include "server/shop/till.hpp"
 
@@ -15,13 +16,14 @@ namespace {
 
 constexpr int kSmallHorn = 100051, kBigHorn = 100004;
 constexpr std::size_t kKeptHorns = 20;
+constexpr int kMostBanners = 30;  // in line: a quarter of an hour
 
 struct Listens {
   bool isUpToDate = false;  // from then on he hears every horn
 };
 
 void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_PacketChatXiaolabaRes& answer) {
-  Talk::Admit(player, request, answer);
+  Talk::Admit(player, request, answer, Talk::kHornLength);
   Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatXiaolabaRes>(player, request);
   for (Session* other : player.server.Players())
@@ -29,7 +31,7 @@ void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_Pack
 }
 
 void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
-  Talk::Admit(player, request, answer);
+  Talk::Admit(player, request, answer, Talk::kHornLength);
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatDalabaRes>(player, request);
   const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
@@ -67,7 +69,8 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
                                        row.itemcode == request.itemcode;
                               }),
           ERROR_OPERATE_FAILED);
-  Talk::Check(player, request.content, 0);
+  Talk::Check(player, request.content, 0, Talk::kHornLength);
+  Require(Crier::InLine(player.server) < kMostBanners, kTooManyBanners);
   Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
@@ -76,7 +79,7 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   banner->sourcenick = base.nick;
   banner->content = request.content;
   banner->channelno = player.channel;
-  for (Session* other : player.server.Players()) other->Send(*banner);
+  answer.listcnt = Crier::Fly(player.server, banner);
 }
 
 const Handlers kHorns{Answer(BlowSmall), Answer(BlowBig), Answer(ListMissed), Answer(FlyBanner),

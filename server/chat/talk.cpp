@@ -33,7 +33,7 @@ int Talk::BannedFor(Session& player) {
   return std::max({0, player.My<Kept::Talker>().bannedUntil - Now(), flooded - Now()});
 }
 
-void Talk::Check(Session& player, const std::string& content, int type) {
+void Talk::Check(Session& player, const std::string& content, int type, const char* longest) {
   auto value = [&](const std::string& name) { return player.server.catalogue.Value(name); };
   Require(!BannedFor(player), Qm::ret_error_code::ERROR_CHAT_BANTALK);
   if (!player.Allows("chat", value("CHAT_BURST"), value("CHAT_BURST_SECONDS"))) {
@@ -42,8 +42,7 @@ void Talk::Check(Session& player, const std::string& content, int type) {
     throw Refusal(kTalksTooFast);
   }
   Require(content.size() <= kMostBytes, kTextNotAllowed);
-  Require(type == kText ? Fits(content, value("CHAT_MAX_NUM"))
-                        : type == kVoice && IsPlainText(content, kMostBytes),
+  Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kMostBytes),
           kTextNotAllowed);
 }
 

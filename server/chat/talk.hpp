@@ -10,6 +10,7 @@ namespace Server {
 // Their sentences stand in content/scripts/texts/chat_en.lua.
 constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
 constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
+constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
 
 // Raised for a speaker. The feature that knows his guild, or who is in the house with him, lists them all.
 struct GuildListens {
@@ -21,11 +22,13 @@ struct HouseListens {
 
 namespace Talk {
 
+constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // also of banners
+
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
 int BannedFor(Session& player);                         // seconds
-// Refuses one who is banned or too fast, and a text that is not plain or longer than
-// CHAT_MAX_NUM. Who keeps on being too fast is banned for a while.
-void Check(Session& player, const std::string& content, int type);
+// Refuses one who is banned or too fast, and a text that is not plain or longer than the value of that name.
+// Who keeps on being too fast is banned for a while.
+void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
 
 // The line as its listeners get it.
 template <class Line, class Request>
@@ -45,9 +48,9 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
 
 // As Check, and an answer that refuses says how long a ban still lasts.
 template <class Request, class Reply>
-void Admit(Session& player, const Request& request, Reply& answer) {
+void Admit(Session& player, const Request& request, Reply& answer, const char* longest = kLineLength) {
   answer.remainsec = BannedFor(player);
-  Check(player, request.content, request.type);
+  Check(player, request.content, request.type, longest);
   Deeds::Count(player.server, player.usersn, Deed::Chat);
 }
 

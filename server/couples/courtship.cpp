@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/couples.hpp"
+#include "server/chat/crier.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
@@ -127,6 +128,8 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
     Till::Pay(player, {.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST")},
               ERROR_COUPLE_MARRIAGE_APPNOMONEY);
     couple.isSenior = true;
+    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_MARRIAGE, Players::Base(server, player.usersn).nick,
+                  Players::Base(server, partner).nick);
   }
   couple.proposer = player.usersn;
   couple.ring = request.itemcode;

@@ -4,6 +4,7 @@
 #include "client/config/rows/draws.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
+#include "server/chat/crier.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
 #include "server/draws/draws_kept.hpp"
@@ -90,6 +91,20 @@ void NoteWinner(Session& player, const DrawPrize& prize) {
   if (latest.size() > kWinnersKept) latest.pop_back();
 }
 
+// A prize that only one draw of so many brings is told to everybody, when his wheel has stopped.
+void TellGreatPrize(Session& player, const std::vector<DrawPrize>& prizes, const DrawPrize& prize) {
+  constexpr int kOneOf = 60;
+  constexpr double kWheelTurns = 8;
+  int odds = 0;
+  for (auto& each : prizes) odds += each.weight;
+  if (prize.weight * kOneOf > odds) return;
+  auto& server = player.server;
+  server.After(kWheelTurns, [&server, nick = Players::Base(server, player.usersn).nick,
+                             thing = server.catalogue.Item(prize.itemcode)->name] {
+    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_LUCKY, nick, thing);
+  });
+}
+
 void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryRes& answer) {
   auto& server = player.server;
   const auto prizes = Prizes(server, request.reels);
@@ -105,6 +120,7 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
     answer.lotteryid.push_back(prize.itemcode);
     answer.lotterycnt.push_back(prize.itemcnt);
     if (request.reels == kLottery) NoteWinner(player, prize);
+    TellGreatPrize(player, prizes, prize);
   }
   Deeds::Count(server, player.usersn, Deed::Draw, draws);
   answer.freelottery = FreeLeft(player, request.reels);

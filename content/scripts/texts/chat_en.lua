@@ -71,4 +71,5 @@ ResultCodes.Add {
   ERROR_BUYPEN_FAIL = 'That cannot be had right now.',
   ['343'] = 'Not so fast! Take a breath.',
   ['344'] = 'There is nobody here to hear you.',
+  ['345'] = 'So many banners are waiting already. Try again in a while.',
 }

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "server/chat/crier.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
@@ -131,6 +132,28 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   for (std::size_t missed : {1u, 0u}) {
     cleo.Send<CS_PacketLeaveWordReq>();
     EXPECT_EQ(cleo.Heard<CS_PacketLeaveDalabaRes>().size(), missed);
+  }
+}
+
+TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
+  constexpr int kRibbon = 100017, kRun = 20;
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kRibbon, 3); });
+  auto fly = [&](const std::string& text) {
+    return ada.Ask<CS_PacketChatHengfuRes, CS_PacketChatHengfuReq>(
+        [&](auto& request) { request.itemcode = kRibbon, request.content = text; });
+  };
+  EXPECT_EQ(fly(std::string(41, 'o'))->res, Server::kTextNotAllowed);
+  EXPECT_EQ(fly("Ada dances")->listcnt, 0);
+  EXPECT_EQ(fly("and sings")->listcnt, 1);
+  server.Do([&] { Server::Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_GM, "The band plays"); });
+  EXPECT_EQ(fly("all night")->listcnt, 3);
+  for (auto* text : {"Ada dances", "and sings", "The band plays", "all night"}) {
+    const auto seen = ben.Heard<CS_PacketChatHengfuRes>();
+    ASSERT_EQ(seen.size(), 1u) << text;
+    EXPECT_EQ(seen[0]->content, text);
+    Wait(10);
+    EXPECT_TRUE(ben.Heard<CS_PacketChatHengfuRes>().empty()) << "it still runs";
+    Wait(kRun - 10);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "server/couples/couples.hpp"
 
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
@@ -122,12 +123,25 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_EQ(Propose(ada), kYes);
   EXPECT_EQ(Money(ada).second, 100 - 20);
   EXPECT_EQ(ben.Heard<CS_PacketCoupleMarriageRes>().size(), 1u);
+  const auto banners = cleo.Heard<CS_PacketChatHengfuRes>();
+  ASSERT_EQ(banners.size(), 1u) << "the town sees what has been paid";
+  EXPECT_EQ(banners[0]->content, "Ada has asked Ben!");
   EXPECT_EQ(Propose(ben), ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   EXPECT_EQ(Answer(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_EQ(Answer(ben, true), kYes);
   EXPECT_EQ(Answer(ben, true), kYes) << "a doubled tap";
   EXPECT_EQ(Answer(ben, false), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
+}
+
+TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
+  MakeClose();
+  Time::Turn(7 * 24 * 60 * 60);
+  Seconds(1);
+  for (auto* guest : {&ada, &ben, &cleo}) {
+    const auto letters = guest->Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+    EXPECT_EQ(std::ranges::count(letters, "Ranking of couples", &PacketNoteInfoLite::titile), guest != &cleo);
+  }
 }
 
 TEST_F(Lovers, APartingEndsTheProposalToo) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
@@ -29,5 +30,27 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   EXPECT_EQ(draw(7)->res, ERROR_OPERATE_FAILED);
   Time::Turn(kDay);
   EXPECT_EQ(draw()->freelottery, 2);
+  Time::Release();
+}
+
+TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
+  constexpr int kGreat[] = {23002, 27103, 25012};
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  for (bool hasWon = false; !hasWon;) {
+    server.Do([&] { Players::Base(server, ada.usersn).mcash = 100'000; });
+    const auto answer =
+        ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>([](auto& draw) { draw.batch = true; });
+    ASSERT_EQ(answer->res, ERROR_NONE);
+    hasWon =
+        std::ranges::any_of(kGreat, [&](int code) { return std::ranges::count(answer->lotteryid, code); });
+  }
+  EXPECT_TRUE(ben.Heard<CS_PacketChatHengfuRes>().empty());
+  Time::Turn(10);
+  server.Do([] {});
+  const auto banners = ben.Heard<CS_PacketChatHengfuRes>();
+  ASSERT_EQ(banners.size(), 1u);
+  EXPECT_TRUE(banners[0]->content.starts_with("Ada has won "));
   Time::Release();
 }

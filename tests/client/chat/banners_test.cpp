@@ -1,0 +1,37 @@
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+// The server must know how long each takes on the screen, also the widest that may be sent.
+TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
+  constexpr int kRibbon = 100017, kLongest = 40;
+  const std::string box = "MessageBoxWindow/Mask/Background/";
+  std::string letters, faces;
+  for (int i = 0; i < kLongest; ++i) letters += "鼓", faces += "[:(12)]";
+  Guest ada(server, "Wwwwwwwwwwww");
+  server.Do([&] {
+    for (int each : {ada.usersn, usersn}) Server::Bag::Give(server, each, kRibbon, 2);
+  });
+  for (auto& words : {letters, faces})
+    ada.Send<CS_PacketChatHengfuReq>(
+        [&](auto& request) { request.itemcode = kRibbon, request.content = words; });
+  Open("BannerWindow");
+  Type("BannerWindow/Mask/Input", "Good night!");
+  Tap("BannerWindow/Mask/Button/BtnSend");
+  WaitFor(box + "OKOne");
+  Seconds(0.7);
+  Shot("in_line");
+  EXPECT_EQ(Text(box + "Board/Label"), "Your banner is in line. Ahead of it: 2.");
+  Tap(box + "OKOne");
+
+  auto& lamp = *TrottingHorseLamp::Ins();
+  for (auto* words : {"鼓", "[:(12)]", "Good night!"}) {
+    Until(words, [&] { return lamp.Visible(); });
+    const std::string shown = lamp.mCurrentContent;
+    EXPECT_NE(shown.find(words), shown.npos);
+    Until("its end", [&] { return !lamp.Visible() || lamp.mCurrentContent != shown; }, 75);
+    EXPECT_FALSE(lamp.Visible()) << "the next one has come too early";
+  }
+}
