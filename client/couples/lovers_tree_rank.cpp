@@ -128,6 +128,7 @@ void LoversTreeRank::OnOpen(Args pars) {
   Tell(UITag::RankOpen);
   if (auto own = LoversTreeMgr::Ins().coupleInfo) _dic[own->coupleid] = own;
   OnTap("Container/Left/ButtonGoLook", {this, &LoversTreeRank::onLookClick});
+  OnTap("Container/Left/Rewards", [] { UIManager::OpenWindow("RankRewardsWindow", {"couple"}); });
   OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeRank::onCloseClick});
   OnTap("Container/BottomRight/ButtonClose", {this, &LoversTreeRank::onCloseClick});
   tableScrollView =

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
+#include "server/couples/couples.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
@@ -38,6 +39,8 @@ const Prize kPrizes[] = {
      &R::level_femalecnt},
     {RANK_TYPE_FRIEND, "server_rank_friend", &R::friend_maleid, &R::friend_malecnt, &R::friend_femaleid,
      &R::friend_femalecnt},
+    {RANK_TYPE_COUPLE, "server_rank_couple", &R::couple_maleid, &R::couple_malecnt, &R::couple_femaleid,
+     &R::couple_femalecnt},
 };
 
 Kept::Ranking& Of(GameServer& server, RANK_TYPE type) {
@@ -94,6 +97,16 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
     Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
+// Who stands at each place: a player, or both of a couple.
+std::vector<std::vector<int>> Places(GameServer& server, RANK_TYPE type) {
+  std::vector<std::vector<int>> places;
+  if (type == RANK_TYPE_COUPLE)
+    for (int couple : Couples::Closest(server)) places.push_back(Couples::Get(server, couple).partners);
+  else
+    for (int usersn : Of(server, type).players) places.push_back({usersn});
+  return places;
+}
+
 void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
@@ -101,10 +114,11 @@ void EndTheWeek(GameServer& server) {
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {
-    auto& players = Of(server, prize.type).players;
+    const auto places = Places(server, prize.type);
     for (auto& band : server.Rows<RankInfo>("rankreward"))
-      for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(players); ++place)
-        SendPrize(server, prize, band, players[static_cast<std::size_t>(place - 1)], place);
+      for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(places); ++place)
+        for (int usersn : places[static_cast<std::size_t>(place - 1)])
+          SendPrize(server, prize, band, usersn, place);
   }
 }
 

@@ -124,6 +124,7 @@ Texts.Add('en', {
   server_rank_consume = 'Riches ranking',
   server_rank_level = 'Level ranking',
   server_rank_friend = 'Friendship ranking',
+  server_rank_couple = 'Ranking of couples',
   server_rank_prize = '{1}: you ended the week in place {0}. This is for you!',
 })
 

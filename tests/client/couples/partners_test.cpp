@@ -168,6 +168,11 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Seconds(2);
   Shot("ranking");
   EXPECT_EQ(Text(rows + "Element(Clone)/LabelName"), "Brass and Bells");
+  Tap(rank + "Left/Rewards");
+  WaitFor("RankRewardsWindow/Board/Bands/View/Grid");
+  Seconds(0.7);
+  Shot("ranking_rewards");
+  Tap("RankRewardsWindow/Board/Close");
   const Vector2 first = PointOf(WaitFor(rows + "Element(Clone)/LabelName"));
   Tap(first - Vector2(0, 104));
   auto chosen = [] { return Lua("return Qm.UIManager.GetWindow 'LoversTreeRank'._curcoupleid").To<int>(); };
