@@ -1,6 +1,8 @@
 -- The couples of the wedding hall: those who are married, the most blessed first. From there to the weddings of today.
 
-local kAll, kFirstPage = 1, 1
+local kAll, kFirstPage, kMostShown = 1, 1, 50
+
+local function askFor(page) AskServer('CS_PacketBlessListReq', { page = page, type = kAll }) end
 
 local function keepPartner(couple, of, gender)
   local data = RoleData()
@@ -23,7 +25,7 @@ function WeddingHallWindow:OnOpen(pars)
     LoversTreeMgr.Ins:SendWeddingRoomListReq()
     Qm.UIManager.OpenWindow('WeddingRoomList', {})
   end)
-  AskWhileOpen.Now(self.Root, function() AskServer('CS_PacketBlessListReq', { page = kFirstPage, type = kAll }) end)
+  AskWhileOpen.Now(self.Root, function() askFor(kFirstPage) end)
 end
 
 function WeddingRoomList:setUI()
@@ -33,14 +35,17 @@ end
 
 function WeddingHallWindow:OnResponseFriendList(stream)
   if stream then
-    local married = {}
-    for _, entry in ipairs(Messages.Read('CS_PacketBlessListRes', stream).couplebless) do
+    local answer = Messages.Read('CS_PacketBlessListRes', stream)
+    if answer.page == kFirstPage then self.married = {} end
+    for _, entry in ipairs(answer.couplebless) do
       if entry.couple and entry.couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE then
         keep(entry.couple)
-        married[#married + 1] = entry.coupleid
+        self.married[#self.married + 1] = entry.coupleid
       end
     end
-    self.m_CoupleList = married
+    self.m_CoupleList = self.married
+    -- Pages have lovers, too, so one may bring few.
+    if #answer.couplebless > 0 and #self.married < kMostShown then askFor(answer.page + 1) end
   end
   body(WeddingHallWindow, 'OnResponseFriendList')(self, nil)
 end

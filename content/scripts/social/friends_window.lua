@@ -19,12 +19,8 @@ end
 local pages = {
   { name = 'Friends', list = function() return onlineFirst(relations().friendList) end },
   { name = 'Fans', more = function(page) AskServer('CS_PacketFanInfoReq', { pageNo = page }) end },
-  { name = 'Nearby', list = function() return relations():NearByList() end,
-    ask = function(self)
-      self.awaited = true
-      Game.Instance:StartGetGPS()
-      relations():SendNearByListReq(0)
-    end },
+  { name = 'Nearby', ask = function() Game.Instance:StartGetGPS() end,
+    more = function(page) relations():SendNearByListReq(page) end },
   { name = 'Recent', list = function() return relations():RecentlyList() end,
     ask = function() relations():SendRecentlyUserStatusReq() end },
   { name = 'Blocked', list = function() return relations().blackList end },
@@ -106,9 +102,12 @@ function SocialSystemWindow:AskFor(number)
   pages[self.page].more(number)
 end
 
-function SocialSystemWindow:TakePage(page, number, entries)
+function SocialSystemWindow:TakePage(page, number, entries, isShown)
   if self.page ~= page or self.awaited ~= number then return end
-  for _, entry in ipairs(entries) do table.insert(self.entries, entry) end
+  if number == 0 then self.entries = {} end
+  for _, entry in ipairs(entries) do
+    if not isShown or isShown(entry) then table.insert(self.entries, entry) end
+  end
   self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
   self:Draw(true)
 end
@@ -180,13 +179,12 @@ function SocialSystemWindow:OnInit()
   self:Listen(MsgHandle.MH_Invite, MsgAction.MA_RedDot, function() self:ShowDots() end)
   self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
   self:Listen('CS_PacketGetUserStatusRes', redraw)
-  self:Listen('CS_PacketNearbyListRes', function(_, stream)
-    relations():onNearByListRes(stream)
-    if self.page == kNearby then self.awaited = nil end
-    redraw()
+  self:Listen('CS_PacketNearbyListRes', function(answer, stream)
+    relations():onNearByListRes(stream)  -- for the search
+    self:TakePage(kNearby, answer.pageNo, answer.info, function(entry) return not relations():IsBlack(entry.usersn) end)
   end)
   -- A phone takes some seconds to learn where it is.
-  function self.onFix() if self.page == kNearby then relations():SendNearByListReq(0) end end
+  function self.onFix() if self.page == kNearby then self:AskFor(0) end end
   relations():AddPositionRefrashHandle(self.onFix)
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
   self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)

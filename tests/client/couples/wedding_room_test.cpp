@@ -174,6 +174,14 @@ TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
 }
 
 TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
+  constexpr int kPageOfLovers = 10, kMostBlessed = 10'000;
+  for (int i = 0; i < kPageOfLovers; ++i) {
+    Guest he(server, Format("He{0}", i)), she(server, Format("She{0}", i));
+    server.Do([&] {
+      const int couple = Server::Couples::Join(server, he.usersn, she.usersn, "In love");
+      Server::Couples::Get(server, couple).blessed = kMostBlessed;
+    });
+  }
   Lua(R"(for _, sign in ipairs(Signs.all) do
            if sign.mark.name == 'board_wedding_bell' then sign.node:Find 'Board':Tell('OnClick', {}) end
          end)");

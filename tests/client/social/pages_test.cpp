@@ -1,6 +1,7 @@
 // Pages, cards, lists and rankings, by taps.
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -201,6 +202,21 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Tap("ListNaiveBoyWindow/mask/ButtonNaive");
   Until("the newcomer", [&] { return Lists("Ada"); });
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
+}
+
+TEST_F(Pages, NeighboursComePageByPage) {
+  constexpr int kOnAPage = 50;
+  for (int i = 0; i <= kOnAPage; ++i) {
+    Guest one(server, i ? Format("Near{0}", i) : "Ada");
+    one.Send<CS_PacketSetPosReq>(
+        [&](auto& request) { request.pos_x = i ? 120.5f : 80.f, request.pos_y = 30; });
+  }
+  Open("SocialSystemWindow");
+  Tap(kFriends + "Tabs/Nearby");
+  Until("who is farthest", [&] {
+    Drag({480, 150}, {480, 500}, 0.2);
+    return Lists("Ada");
+  });
 }
 
 TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
