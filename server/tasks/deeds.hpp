@@ -41,9 +41,11 @@ enum class Deed {
   JoinGuild = 25,
   HelpAtWedding = 26,
   ShareSong = 27,  // sings it, or hears it to its end: for who has no microphone
-  LearnFallingNotes = 28,
-  LearnDrum = 29,
-  LearnBubbles = 30,
+  // Not 29 to 36, 44 to 46 or 70: where a client may lead, these are pages of its shop.
+  LearnFallingNotes = 37,
+  LearnDrum = 38,
+  LearnBubbles = 39,
+  RateGame = 40,  // as its client says
 };
 
 namespace Deeds {

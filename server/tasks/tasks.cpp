@@ -157,6 +157,10 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   ShowDots(player.server, player.usersn);
 }
 
+void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketActivityHaopingRes&) {
+  Deeds::Count(player.server, player.usersn, Deed::RateGame);
+}
+
 void TakePrize(Session& player, const CS_PacketPointRewardGetReq& request,
                CS_PacketPointRewardGetRes& answer) {
   answer.point = request.point;
@@ -206,8 +210,8 @@ void EndVisit(Session& player) {
 
 const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
                       Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
-                      Answer(TakeGift),      Answer(BuyPlan),        When(BeginVisit),
-                      Leaves(EndVisit)};
+                      Answer(TakeGift),      Answer(BuyPlan),        Answer(CountRating),
+                      When(BeginVisit),      Leaves(EndVisit)};
 const DeedListener kReachedGoals{{.counted = Announce}};
 
 }  // namespace

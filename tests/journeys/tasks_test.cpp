@@ -121,6 +121,22 @@ TEST_F(TasksJourney, TheGrowthPlanBringsItsPriceBackAsShePlays) {
   Until("no other reward", [&] { return !Sees(kFirstTask + "ButtonRecv"); });
 }
 
+TEST_F(TasksJourney, RatingTheGameIsATaskThatIsPaidOnce) {
+  constexpr int kRate = 40;
+  const auto before = RoleManager::Instance().SelfData()->Diamond;
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  Tap("TaskWindow/Tabs/Growth");
+  for (int time = 0; time < 2; ++time) {
+    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // its row lies further down
+    Look("rating");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    Seconds(1);
+    if (time == 0) Look("rated"), Collect(kFirstTask + "ButtonRecv");
+  }
+  EXPECT_FALSE(Sees(kFirstTask + "ButtonRecv"));
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before + 20);
+}
+
 TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   using Server::Deed;
   server.Do([&] { Server::Players::Base(server, usersn).vip = 1; });

@@ -12,12 +12,12 @@ Deeds = {
   [12] = { 'menu_shop', 'ShopWindow' }, [21] = { 'menu_claw', 'WaWaJiWindow' },
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
   [18] = { 'menu_tasks', 'TaskWindow' }, [27] = { 'menu_karaoke', 'SingHallWindow' },
-  [28] = { 'menu_dance', 'DanceMovieSelWindow' }, [29] = { 'menu_dance', 'DanceMovieSelWindow' },
-  [30] = { 'menu_dance', 'DanceMovieSelWindow' },
+  [37] = { 'menu_dance', 'DanceMovieSelWindow' }, [38] = { 'menu_dance', 'DanceMovieSelWindow' },
+  [39] = { 'menu_dance', 'DanceMovieSelWindow' }, [40] = { 'star_on' },  -- in the store: see tasks.lua
 }
 
 local kDance, kSong, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 27, 3, 4, 5, 6, 9, 10, 11, 13, 14
-local kLearnFallingNotes, kLearnDrum, kLearnBubbles = 28, 29, 30
+local kLearnFallingNotes, kLearnDrum, kLearnBubbles, kRate = 37, 38, 39, 40
 local kGold, kDiamonds, kHorn, kRose, kWoodenChest, kSilverChest, kGoldenChest = 700001, 700000, 100051, 25001, 27101, 27102, 27103
 local prize = Qm.GlobalConfigEnum
 
@@ -43,6 +43,7 @@ local rows = {
     { 108, kLevel, 10, kSilverChest, 1, 0, 'task_level' },
     { 109, kStar, 100, kDiamonds, 50, 0, 'task_stars' },
     { 110, kLevel, 20, kGoldenChest, 1, 0, 'task_level' },
+    { 111, kRate, 1, kDiamonds, 20, 0, 'task_rate' },
     -- Lessons: the client knows them by these numbers.
     { 10000, kLearnDrum, 1, kGold, 100, 0, 'task_learn_drum' },
     { 10002, kLearnBubbles, 1, kGold, 100, 0, 'task_learn_bubbles' },

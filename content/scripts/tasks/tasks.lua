@@ -6,6 +6,7 @@ Tasks = {}
 
 local kPicture = 48
 local kSecondsToAskAgain = 20
+local kRate = 40  -- a deed
 
 function Tasks.Has(list, id)
   for _, each in ipairs(list) do
@@ -86,9 +87,18 @@ function TaskManager:onGetQuestAchInfoRes(stream)
   for _, line in ipairs(answer.process_info) do put(self.badgeTask, line.id, true) end
 end
 
+-- On a desktop there is no store to do it in.
+local function rate()
+  Box.Ask(Text(Device.IsPhone() and 'rate_in_store' or 'rate_here'), function()
+    if Device.IsPhone() then Device.OpenAddress(ClientConfigs.Instance.versionUrl) end
+    AskServer 'CS_PacketActivityHaopingReq'
+  end)
+end
+
 -- `id` is a deed, or else a page of the shop (TraceWindowType).
 function Helper.OpenTraceWindowById(id, callback)
   if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Text 'task_not_from_room', 1, nil) end
+  if id == kRate then return rate() end
   Helper.isTraceing = true
   local window, pars = 'ShopWindow', { id }
   if Deeds[id] then window, pars = Deeds[id][2], {} end

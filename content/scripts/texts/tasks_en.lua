@@ -15,6 +15,8 @@ Texts.Add('en', {
   task_plan = 'Growth plan', task_plan_about = 'More diamonds as you rise', task_plan_level = 'Growth plan: level {0}',
   task_plan_ask = 'Buy the growth plan for {0} diamonds? By level {2} it brings you {1}.',
   task_plan_yours = 'The growth plan is yours.', task_plan_vip = 'Opens at VIP {0}',
+  task_rate = 'Rate the game in the store', rate_in_store = 'The store opens now. Give the game as many stars as you like!',
+  rate_here = 'This machine has no store to rate the game in. Do you like it all the same?',
   task_learn_drum = 'Take the drum lesson', task_learn_bubbles = 'Take the bubbles lesson',
   task_learn_falling = 'Take the falling notes lesson',
 

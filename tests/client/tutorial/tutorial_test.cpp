@@ -153,7 +153,7 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
 }
 
 TEST_F(Learning, ATaskLeadsToItsLessonWhichHasADoor) {
-  constexpr int kLearnDrum = 29, kTask = 10000;
+  constexpr int kLearnDrum = 38, kTask = 10000;
   Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
   Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kLearnDrum));
   Tap(kChoice + "sc/Grid/taigucheck");
