@@ -157,6 +157,31 @@ TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   }
 }
 
+TEST(Banners, ThoseInLineOutlastTheServer) {
+  constexpr int kRibbon = 100017;
+  const std::string file = testing::TempDir() + "/banners.db";
+  std::filesystem::remove(file);
+  Time::Turn(0);
+  {
+    GameServer server({.database = file});
+    Guest ada(server, "Ada");
+    server.Do([&] { Server::Bag::Give(server, ada.usersn, kRibbon, 2); });
+    for (auto* words : {"One", "Two"})
+      ada.Send<CS_PacketChatHengfuReq>(
+          [&](auto& request) { request.itemcode = kRibbon, request.content = words; });
+  }
+  GameServer server({.database = file});
+  Guest ben(server, "Ben");
+  std::vector<std::string> seen;
+  for (int i = 0; i < 5; ++i) {
+    Time::Turn(30);
+    server.Do([] {});
+    for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
+  }
+  EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
+  Time::Release();
+}
+
 TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {
   constexpr int kMarigold = 20002, kRoyal = 20009, kPlain = 20001;
   auto buy = [&](int code) {
