@@ -6,6 +6,8 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/widgets/interface.hpp"
 
 namespace {
 
@@ -24,6 +26,15 @@ bool GoesOn() {
   Announce(MA_TeamNotOk);
   Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
   return false;
+}
+
+// Else the question would lie over a list that the master reads, and his silence would start the round.
+bool SeesStart() {
+  auto* window = Qm::UIManager::GetWindow("DanceWaitingWindow");
+  if (!window || !window->IsOpen()) return false;
+  const Ref<Node> start = window->GetChild("Container/BottomRight/Begin");
+  const Vector3 place = InterfaceCamera::For(start.get())->GetCamera()->WorldToScreen(start->Position());
+  return InterfaceCamera::TopMost(Vector2(place)) == start;
 }
 
 void Answered(bool start) {
@@ -49,10 +60,12 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   Announce(MA_WaitRoomMasterStart10s, {second});
   co_await Seconds(second);
   if (!GoesOn()) co_return;
-  if (Room::CurrentRoom()->RoomInfo->mastersn == RoleManager::Instance().UID())
+  if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
+    Announce(MA_WaitRoomMasterStart);
+  else if (SeesStart())
     Box::Ask(kAllAreReady, Helper::GetGlobalConfig("ROOM_START_TIME_4"), Answered);
   else
-    Announce(MA_WaitRoomMasterStart);
+    Answered(false);
 }
 
 void Room::StartCountdown(int seconds) {

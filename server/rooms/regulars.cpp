@@ -254,8 +254,23 @@ void TakeTheHint(Session& me, const CS_PacketOperateSlotRes& push) {
     room->notes.Of<Mood>().kicked = Time::Real();
 }
 
+// After each choice of the master one says again that he is ready: so the count-down to the start begins
+// anew.
+template <class Choice>
+void Agree(Session& me, const Choice&) {
+  Room* room = Rooms::Of(me);
+  const auto guests = room ? Company(*room).guests : std::vector<int>();
+  if (guests.empty() || room->PlayerIn(guests.front()) != me.usersn || !room->slots[guests.front()]->ready)
+    return;
+  me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
+}
+
 const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEvery, LookAround); }),
-                         Hears(Accept), Hears(TakeTheHint)};
+                         Hears(Accept),
+                         Hears(TakeTheHint),
+                         Hears(Agree<CS_PacketChangeMusicRes>),
+                         Hears(Agree<CS_PacketChangeStageRes>),
+                         Hears(Agree<CS_PacketChangeGamemodeRes>)};
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace

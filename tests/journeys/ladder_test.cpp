@@ -91,6 +91,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Tap("InviteNaiveBoyWindow/Close");
   Tap(kResult + "down/bottom/ButtonOK");
   WaitForTheLadder();
+  EXPECT_TRUE(Sees("/TopUI/HeldTaps")) << "a late OK does not find a rival";
   WaitFor("LadderCrazykillingAnim");
   Seconds(0.5);
   Shot("back_at_the_ladder");

@@ -6,6 +6,18 @@ local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
 local kExpected = '*'  -- in place of a password: the room knows the player
 
 local trip  -- the change of scene whose end a room waits for
+local leavesResults = false
+
+-- A tap that comes a moment late was meant for them, and not for "Start" or "Find a rival" in their place.
+local function holdTaps()
+  if not leavesResults then return end
+  leavesResults = false
+  local shield = PrefabManager.Load('UI/overlay/HeldTaps', TopUI.Instance.node)
+  shield:GetComponent('Widget'):StartRoutine(function()
+    wait(1)
+    destroy(shield)
+  end)
+end
 
 function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
@@ -56,6 +68,7 @@ end
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
+  leavesResults = self.phase == 'results'
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
   local scene = RoomKinds.Of(self).Scene
@@ -84,6 +97,7 @@ function Room:EnterRoomSceneFinish()
     RoomFlow.ForgetOutside()
     Qm.UIManager.OpenWindow(window, {})
   end
+  holdTaps()
   RoomFlow.Staged(self)
   RoomFlow.CheckEntered(self)
 end
@@ -167,6 +181,7 @@ function Room.ReturnToSquare(arrived)
   Room.sLastRoomKind = room.RoomInfo.roomkind
   Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
+  leavesResults = room.phase == 'results'
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
   if room.phase ~= 'waiting' then SoundController.PlayIfSilent() end  -- a match has stopped the music
   RoomFlow.ClearScreen(room.isPutOut)
@@ -178,5 +193,6 @@ function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
   if hall then Qm.UIManager.OpenWindow(hall, {}) end
+  holdTaps()
   NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
 end

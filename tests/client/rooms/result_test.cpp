@@ -74,6 +74,9 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "0");
   EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
   WaitForRoom();
+  Seconds(0.3);
+  EXPECT_FALSE(Reaches(kBegin)) << "a tap that comes late was meant for OK";
+  Until("the end of that", [this] { return !Sees("/TopUI/HeldTaps"); }, 1);
   Until("the gift", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
 }
 

@@ -223,6 +223,21 @@ TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
 }
 
+TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTime) {
+  Create({});
+  WaitForCompany();
+  Tap(kButtons + "Grid/Setting");
+  Until("the question's time", [] { return News() == "The host wants to wait a little."; }, 60);
+  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+  Shot("choosing");
+  UIManager::CloseWindow("DanceSettingWindow");
+  Seconds(55);
+  Room::ChangeMusicReq(20022, 1, 1, false);
+  Seconds(25);
+  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+  WaitFor("MessageBoxCountDownWindow");
+}
+
 TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Visit(ada);
