@@ -1,5 +1,5 @@
 // The closest couples. The one that is chosen stands beside the list.
-#include "client/couples/tree/couple_avatar.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/quests.hpp"
@@ -43,8 +43,7 @@ class LoversTreeRank : public UIWindow {
  private:
   std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
   std::map<int, LoversTreeMgr::Couple> _dic;
-  int _preid = -1;    // who was asked for last
-  int belowTree = 0;  // who stands there otherwise
+  int _preid = -1;  // who was asked for last
 };
 CLASS(LoversTreeRank, UIWindow);
 FIELDS(LoversTreeRank, holdpos, curPos, curselect, _curcoupleid);
@@ -123,8 +122,6 @@ void LoversTreeRank::OnInit() {
 
 void LoversTreeRank::OnOpen(Args pars) {
   SCRIPTED(LoversTreeRank, OnOpen, pars);
-  belowTree = CoupleAvatar::getSelectCoupleId();
-  CoupleAvatar::selectCoupleId(0);
   Tell(UITag::RankOpen);
   if (auto own = LoversTreeMgr::Ins().coupleInfo) _dic[own->coupleid] = own;
   OnTap("Container/Left/ButtonGoLook", {this, &LoversTreeRank::onLookClick});
@@ -145,10 +142,10 @@ void LoversTreeRank::OnOpen(Args pars) {
 void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
   tableScrollView = nullptr;
-  if (UIManager::GetWindow("LoversTreeWindow")) {  // else another window may have the board by now
+  const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
+  if (!isOnAPage) {  // which has its own by now
     LoversTreeMgr::Ins().CloseCoupleNameBoard();
     LoversTreeMgr::Ins().closeAvatar();
-    CoupleAvatar::selectCoupleId(belowTree);
   }
   Tell(UITag::RankClose);
   UIWindow::OnClose();

@@ -7,7 +7,6 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couples.hpp"
-#include "client/social/page/personal_window.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
@@ -36,6 +35,7 @@ class PersonalCouple : public ChildWindow {
   void OnClickGaoBai();
   void OnClickBuy();
   void OnClickLookCoupleInfo();
+  void ShowPlayer();  // alone again; the scripts know where he stands
 
   bool isMine = false, sendCoupleInfoOnce = false;
   Held<RoleData> m_Data;
@@ -52,7 +52,6 @@ class PersonalCouple : public ChildWindow {
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
   void ShowBoard();
-  void ShowPlayer();  // alone again
   int lookedFor = 0;  // whose page was asked for
 };
 CLASS(PersonalCouple, ChildWindow);
@@ -64,7 +63,6 @@ MAY_BE_NONE(PersonalCouple, m_CoupleInfo);
 namespace {
 
 enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
-constexpr const char *kBoard = "CoupleBoardWindow", *kFigure = "RoleBoardWindow";
 const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/", kWays = "OtherNoCouple/Ways";
 
 }  // namespace
@@ -108,13 +106,7 @@ void PersonalCouple::OnClose() {
   ShowPlayer();
 }
 
-// The page may have turned to another one by now.
-void PersonalCouple::ShowPlayer() {
-  if (!UIManager::GetWindow(kBoard)) return;
-  UIManager::CloseWindow(kBoard, true);
-  if (auto* page = UIManager::GetWindow<PersonalWindow>(); page && page->m_Data)
-    UIManager::OpenWindow(kFigure, {std::shared_ptr<RoleData>(page->m_Data)});
-}
+void PersonalCouple::ShowPlayer() { SCRIPTED(PersonalCouple, ShowPlayer); }
 
 void PersonalCouple::Destroy() {
   SCRIPTED(PersonalCouple, Destroy);
@@ -131,8 +123,8 @@ void PersonalCouple::RefreshUI() {
 }
 
 void PersonalCouple::ShowBoard() {
-  UIManager::CloseWindow(kFigure, true);
-  UIManager::OpenWindow(kBoard, {std::shared_ptr<CoupleInfo>(m_CoupleInfo)});
+  UIManager::CloseWindow("RoleBoardWindow", true);
+  UIManager::OpenWindow("CoupleBoardWindow", {std::shared_ptr<CoupleInfo>(m_CoupleInfo)});
 }
 
 void PersonalCouple::SendCoupleInfoReq() {

@@ -14,6 +14,7 @@ int OwnCouple() { return static_cast<int>(RoleManager::Instance().SelfData()->Co
 CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
   _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
+  Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleAvatar::GiveWay});
   live = this;  // last: without a player it fails
 }
 
@@ -32,6 +33,7 @@ int CoupleAvatar::getSelectCoupleId() {
 }
 
 void CoupleAvatar::Show(LoversTreeMgr::Couple couple) {
+  if (givesWay) return;
   auto& couples = LoversTreeMgr::Ins();
   if (couple) {
     couples.setAvatar(couple);
@@ -41,6 +43,17 @@ void CoupleAvatar::Show(LoversTreeMgr::Couple couple) {
     couples.closeAvatar();
     couples.CloseCoupleNameBoard();
     couples.CloseCoupleLeftMenu();
+  }
+}
+
+void CoupleAvatar::GiveWay(Args news) {
+  const auto tag = news.Get<UITag>(0, UITag::ALL);
+  if (tag == UITag::RankOpen) {
+    Show(nullptr);
+    givesWay = true;
+  } else if (tag == UITag::RankClose) {
+    givesWay = false;
+    setCoupleId(std::exchange(_curcoupleid, 0));
   }
 }
 

@@ -3,6 +3,7 @@
 #include "client/ui/child_window.hpp"
 
 // Which couple stands below the lovers' tree, with its name and menu around it. The panels beside it choose.
+// While the ranking is open, its own couple stands there, and the choice waits.
 class CoupleAvatar : public ChildWindow {
  public:
   explicit CoupleAvatar(Node* root);
@@ -16,8 +17,10 @@ class CoupleAvatar : public ChildWindow {
 
  private:
   void Show(LoversTreeMgr::Couple couple);  // none empties the lawn
+  void GiveWay(Args news);
 
   static inline CoupleAvatar* live = nullptr;
   int _curcoupleid = 0;
+  bool givesWay = false;
   std::map<int, LoversTreeMgr::Couple> _coupleInfos;
 };

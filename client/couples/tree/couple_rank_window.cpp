@@ -114,6 +114,8 @@ void CoupleRankWindow::OnRefresh() {
   SCRIPTED(CoupleRankWindow, OnRefresh);
   MoveInterface::OnRefresh();
   setConfessNum();
+  const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
+  GetChild("br/bottom/ButtonConfess")->SetActive(isSingle);  // others may write no love letters
 }
 
 void CoupleRankWindow::beginMoveWork() {
@@ -373,6 +375,7 @@ void CoupleRankWindow::onCoupleChange(Args pars) {
   SCRIPTED(CoupleRankWindow, onCoupleChange, pars);
   const auto tag = pars.Get<UITag>(0, UITag::ALL);
   if (tag == UITag::Confess) return setConfessNum();
+  if (tag == UITag::ALL) return OnRefresh();
   if (tag != UITag::WeddingRoom || !_xingfuselect->Value()) return;
   setWeddingRoomUI(true);
   auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;

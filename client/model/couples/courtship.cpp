@@ -194,7 +194,9 @@ void LoversTreeMgr::onRankingRes(const Bytes& ms) {
 void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnBuyRingRes, ms);
   auto answer = Message::Read<CS_PacketCoupleBuyRingRes>(ms);
-  if (answer->res == ret_error_code{} && coupleInfo) coupleInfo->ringid.push_back(answer->itemcode);
+  if (answer->res != ret_error_code{} || !coupleInfo) return;
+  coupleInfo->ringid.push_back(answer->itemcode);
+  SendCoupleInfoReq();  // it has brought blessings
 }
 
 // The session's own handler has read it by now.

@@ -11,6 +11,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -89,6 +90,11 @@ LoversTreeMgr::LoversTreeMgr()
   Listen<CS_PacketRoomWeddingStaffRewardRes>({this, &LoversTreeMgr::onWeddingStaffRewardRes});
   Listen<CS_PacketBlessRes>({this, &LoversTreeMgr::onCoupleBlessRes});
   Listen<CS_PacketBlesscostRes>({this, &LoversTreeMgr::onBlessCostRes});
+  auto askAgain = [this](const Bytes&) { SendCoupleInfoReq(); };  // the record has the babies, too
+  Listen<CS_PacketBabyAdoptRes>(askAgain);
+  Listen<CS_PacketBabyCallbackRes>(askAgain);
+  Listen<CS_PacketBabyEvolRes>(askAgain);
+  Listen<CS_PacketBabyAvatarRes>(askAgain);
 }
 
 void LoversTreeMgr::AppReset(Args pars) {

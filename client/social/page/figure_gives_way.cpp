@@ -1,5 +1,6 @@
-// An avatar's camera draws over all windows. On the root of RoleBoardWindow, this switches it off for as long
-// as a window lies above the page that the avatar belongs to, or a dialog was there before it came.
+// An avatar's camera draws over all windows. On the root of the window that shows a player or a couple, this
+// switches it off for as long as a window lies above the page that they belong to, or a dialog was there
+// before they came.
 #include "client/ui/overlay/dimming.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/camera.hpp"
@@ -16,10 +17,12 @@ class FigureGivesWay : public Component {
     if (camera) camera->SetEnabled(true);
   }
   void Update() override {
-    static const std::set<std::string> beside{"RoleBoardWindow", "DragRoleBoardWindow", "SocialSystemMenu",
-                                              "PersonalBoardSelect", "EffectWindow"};
+    static const std::set<std::string> beside{
+        "RoleBoardWindow",  "CoupleBoardWindow",  "DragRoleBoardWindow",    "CoupleNameWindow",
+        "SocialSystemMenu", "LoversTreeLeftMenu", "CoupleChangeRingWindow", "PersonalBoardSelect",
+        "CoupleOnlineTip",  "EffectWindow"};
     auto& floating = Qm::UIManager::Instance().OpeningHoverWindow();
-    auto above = std::ranges::find(floating, "RoleBoardWindow");
+    auto above = std::ranges::find(floating, node->name);
     if (camera)
       camera->SetEnabled(!Dimming::ShadeIsShown() && std::all_of(above, floating.end(), [](auto& name) {
         return beside.contains(name);

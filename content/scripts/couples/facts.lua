@@ -27,4 +27,13 @@ function ShowCouple(node, couple)
   node:Part('Label', 'LabelRing').text = Text(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
+-- The page may have turned to another player by now.
+function PersonalCouple:ShowPlayer()
+  local windows = Qm.UIManager
+  if not windows.GetWindow 'CoupleBoardWindow' then return end
+  windows.CloseWindow('CoupleBoardWindow', true)
+  local page, menu = windows.GetWindow 'PersonalWindow', windows.GetWindow 'SocialSystemMenu'
+  if page and menu and page.m_Data then Profile.ShowFigure(menu.m_PersonalInfo, page.m_Data) end
+end
+
 PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = PersonalCouple }

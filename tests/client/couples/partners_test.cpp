@@ -5,6 +5,8 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/world/avatar/baby.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/objects/world.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -23,6 +25,7 @@ struct Partners : InLove {
     Open("PersonalWindow");
     Tap("PersonalWindow/Mask/Tabs/Tab4");
   }
+  static Camera& FiguresEye() { return *World::Find("RoleCamera")->Need("Camera")->Need<Camera>(); }
 };
 
 TEST_F(Partners, ThePartnerComes) {
@@ -83,6 +86,8 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Until("the friends", [&] { return IsOpen("SocialSystemWindow"); });
   Join(1000);
   Marry({kRibbon});
+  Open("PersonalWindow");
+  const Rect alone = FiguresEye().viewport;
   OpenTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
   EXPECT_FALSE(IsOpen("RoleBoardWindow"));
@@ -100,6 +105,9 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Tap("PersonalWindow/Mask/Tabs/Tab0");
   Until("the player alone", [&] { return IsOpen("RoleBoardWindow"); });
   EXPECT_FALSE(IsOpen("CoupleBoardWindow"));
+  Seconds(1);
+  Shot("alone_again");
+  EXPECT_EQ(FiguresEye().viewport, alone);
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step.");
   const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == usersn;
@@ -109,6 +117,11 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_partner");
+  EXPECT_TRUE(FiguresEye().Enabled());
+  Tap("SocialSystemMenu/Actions/sendgifts");
+  Seconds(1);
+  Shot("presents_over_tab");
+  EXPECT_FALSE(FiguresEye().Enabled()) << "the two would stand before the presents";
 }
 
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
@@ -180,6 +193,9 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Until("the second", [&] {
     return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>() == second;
   });
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
+  Seconds(1);
+  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>(), second);
   UIManager::CloseWindow("LoversTreeRank", true);
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   EXPECT_EQ(chosen(), second);
@@ -209,13 +225,14 @@ TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
   Join(5000);  // the second in the ranking
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0); });
-  LoversTreeMgr::Ins().FreeOpenLoversTree();
-  Until("the baby", [] { return !LoversTreeMgr::Ins().coupleInfo->babyinfo.empty(); });
-  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   auto baby = [] {
     auto* board = UIManager::GetWindow<CoupleBoardWindow>();
     return board && !board->m_Babies.empty() ? dynamic_cast<Baby&>(*board->m_Babies[0]).babyData->id : 0;
   };
+  Seconds(1);
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the baby", [&] { return baby() != 0; });
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   const Vector2 first =
       PointOf(WaitFor("LoversTreeRank/Container/BottomRight/Scroll View/Container/Element(Clone)/LabelName"));
   const int own = LoversTreeMgr::Ins().coupleInfo->babyinfo[0]->id;

@@ -49,10 +49,12 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
   Join(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Shot("tree_own");
+  const std::string blessings = Text(kOwn + "LabelCoupleBless");
   Tap(kOwn + "ButtonReq");
   Shot("rings");
   Tap(kRing + "NoHas/ButtonBuy");
   Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the ring's blessings", [&] { return Text(kOwn + "LabelCoupleBless") != blessings; });
   Tap(kRing + "Has/ButtonMarriage");
   Shot("propose");
   Tap("CoupleProposeWindow/Mask/Background/OKTwo");
@@ -175,10 +177,13 @@ TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
   Tap(kOwn + "ButtonToMyLoveTree2");
   server.CutLines();
   Until("the first couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  Shot("board_for_lovers");
+  EXPECT_FALSE(Sees(kBoard + "bottom/ButtonConfess"));
   Tap(kBoard + "bottom/ButtonToMyLoveTree");
   server.Do([&] { Server::Couples::Part(server, Server::Couples::Of(server, usersn)); });
   LoversTreeMgr::Ins().ToSingleDog();
   Until("the board", [&] { return Sees(kBoard + "top") && CoupleAvatar::getSelectCoupleId() != 0; });
+  EXPECT_TRUE(Sees(kBoard + "bottom/ButtonConfess"));
 }
 
 TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
