@@ -14,8 +14,8 @@ MAY_BE_NONE(Widget, rightTarget);
 MAY_BE_NONE(Widget, bottomTarget);
 MAY_BE_NONE(Widget, topTarget);
 METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixelPerfect, GetColor, SetColor,
-        GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, AnchorNow, WorldCenter, IsVisible, GetPanel,
-        Invalidate, MarkChanged, ResizeBox);
+        GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, SetAnchor, AnchorNow, WorldCenter, IsVisible,
+        GetPanel, Invalidate, MarkChanged, ResizeBox);
 
 bool ReadText(std::string_view text, Anchor& value) {
   auto parts = Words(text);

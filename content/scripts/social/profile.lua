@@ -8,6 +8,7 @@ local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'l
 local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
 local kUnknown, kMedals = '-', 3
 local kRoomForThrone = Vector3(0, -0.25, 2.2)
+local kTurned = { width = 230, height = 300 }  -- where a finger turns the avatar: beside the buttons around it
 
 -- The choices of a text that has them between bars.
 function Profile.Choices(key)
@@ -86,10 +87,8 @@ function Profile.ShowFigure(frame, data)
   board:Part('Role', 'Role'):ShowName(false, true)
   board.Root:AddComponent 'FigureGivesWay'
   if data and data:BaozuoID() ~= 0 then board.Root:SetLocalPosition(kRoomForThrone) end
-  local from, to = frame:Find 'TopLeft', frame:Find 'BottomRight'
-  drag:GetChild 'Mask/TopLeftPos':SetPosition(from:Position())
-  drag:GetChild 'Mask/BottomRightPos':SetPosition(to:Position())
-  local surface = drag:GetChild 'Mask/DragPanel'
-  surface:SetPosition(frame:Position())
-  surface:GetComponent 'Widget':SetSize(230, 300)
+  local picture, size = board.Root:Parent():GetComponent 'Viewport', frame:GetComponent 'Widget'
+  picture.topLeft, picture.bottomRight = frame:Find 'TopLeft', frame:Find 'BottomRight'
+  local aside, above = (size:Width() - kTurned.width) // 2, (size:Height() - kTurned.height) // 2
+  drag:Part('Widget', 'Mask/DragPanel'):SetAnchor(frame, aside, above, -aside, -above)
 end

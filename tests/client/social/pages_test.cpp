@@ -5,6 +5,9 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/town/inhabitants.hpp"
@@ -243,6 +246,13 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   WaitFor("RoleBoardWindow");
   Look("ranking");
   EXPECT_NE(RoleManager::Instance().Extra()->Data()->BaozuoID(), 0);
+  Screen::SetSize(1400, 640);
+  Seconds(1);
+  Look("ranking_wide");
+  const Rect seen = World::Find("RoleCamera")->Need("Camera")->Need<Camera>()->PixelRect();
+  EXPECT_NEAR(seen.Center().x, PointOf(WaitFor("RankingWindow/Page/Stage")).x, 3);
+  Screen::SetSize(960, 640);
+  Seconds(1);
   Tap("RankingWindow/Page/Rewards");
   Look("ranking_rewards");
   Tap("RankRewardsWindow/Board/Close");
