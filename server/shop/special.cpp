@@ -22,28 +22,31 @@ constexpr int kZodiacKind = 1, kLotteryKind = 2;  // of the rows of "exchangesho
 constexpr std::size_t kOnShow = 8;
 
 using Weights = std::vector<std::pair<int, int>>;  // offer, weight
+using Shelves = std::vector<Weights>;              // each shows its own
 
 // The same player, day and number of redraws give the same offers.
-void Draw(Session& player, Kept::Draw& draw, Weights left) {
+void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   std::seed_seq seed{player.usersn, draw.day, draw.redraws};
   std::mt19937 chance(seed);
-  std::erase_if(left, [](auto& each) { return each.second <= 0; });
   draw.offers = draw.bought = {};
-  while (draw.offers.size() < kOnShow && !left.empty()) {
-    int sum = 0;
-    for (auto [offer, weight] : left) sum += weight;
-    int point = static_cast<int>(chance() % static_cast<unsigned>(sum));
-    const auto drawn = std::ranges::find_if(left, [&](auto& each) { return (point -= each.second) < 0; });
-    draw.offers.push_back(drawn->first);
-    left.erase(drawn);
+  for (Weights left : shelves) {
+    std::erase_if(left, [](auto& each) { return each.second <= 0; });
+    for (std::size_t shown = 0; shown < kOnShow && !left.empty(); ++shown) {
+      int sum = 0;
+      for (auto [offer, weight] : left) sum += weight;
+      int point = static_cast<int>(chance() % static_cast<unsigned>(sum));
+      const auto drawn = std::ranges::find_if(left, [&](auto& each) { return (point -= each.second) < 0; });
+      draw.offers.push_back(drawn->first);
+      left.erase(drawn);
+    }
   }
 }
 
-Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Weights& weights) {
+Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Shelves& shelves) {
   if (draw && draw->day == DayOf(Now())) return *draw;
   draw = std::make_shared<Kept::Draw>();
   draw->day = DayOf(Now());
-  Draw(player, *draw, weights);
+  Draw(player, *draw, shelves);
   return *draw;
 }
 
@@ -52,17 +55,17 @@ void HandOver(Session& player, int code, int count, ret_error_code full) {
   Bag::Give(player.server, player.usersn, code, count, full);
 }
 
-// The mystery shop
+// The mystery shop, and the party's: the latter has what party coins buy.
 
-Weights MysteryWeights(GameServer& server) {
-  Weights weights;
+Shelves MysteryShelves(GameServer& server) {
+  Weights mystery, party;
   for (auto& row : server.Rows<ShenmiShopDetail>("shenmishop"))
-    weights.emplace_back(row.pid, row.probability);
-  return weights;
+    (row.moneytype == MONEYTYPE::DCASH ? party : mystery).emplace_back(row.pid, row.probability);
+  return {mystery, party};
 }
 
 Kept::Draw& Mystery(Session& player) {
-  return TodaysDraw(player, player.My<Kept::SpecialShops>().mystery, MysteryWeights(player.server));
+  return TodaysDraw(player, player.My<Kept::SpecialShops>().mystery, MysteryShelves(player.server));
 }
 
 void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketMysteryShopInfoRes& answer) {
@@ -79,7 +82,7 @@ void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&,
   Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
   Wallet::Pay(player, MONEYTYPE::GCASH, answer.nextgcash, ERROR_MYSTERY_SHOP_REFRESH_NOMONEY);
-  Draw(player, draw, MysteryWeights(player.server));
+  Draw(player, draw, MysteryShelves(player.server));
 }
 
 void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
@@ -112,15 +115,15 @@ const ExchangeShopInfo& OnSale(GameServer& server, int kind, int id) {
   return *row;
 }
 
-Weights ZodiacWeights(GameServer& server) {
+Shelves ZodiacShelf(GameServer& server) {
   Weights weights;
   for (auto& row : server.Rows<ExchangeShopInfo>("exchangeshop"))
     if (row.type == kZodiacKind && row.sale) weights.emplace_back(row.shopid, row.probability);
-  return weights;
+  return {weights};
 }
 
 Kept::Draw& Zodiac(Session& player) {
-  return TodaysDraw(player, player.My<Kept::SpecialShops>().zodiac, ZodiacWeights(player.server));
+  return TodaysDraw(player, player.My<Kept::SpecialShops>().zodiac, ZodiacShelf(player.server));
 }
 
 int ZodiacRedrawCost(Session& player) {  // each one today costs a step more
@@ -140,7 +143,7 @@ void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&,
   Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
   auto& draw = Zodiac(player);
   ++draw.redraws;
-  Draw(player, draw, ZodiacWeights(player.server));
+  Draw(player, draw, ZodiacShelf(player.server));
   answer.pid = draw.offers;
   answer.mcash = ZodiacRedrawCost(player);
 }

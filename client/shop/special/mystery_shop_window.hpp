@@ -54,7 +54,7 @@ class MysteryShopWindow : public DrawnShopWindow {
   void TakeRefreshCost(int cost) override;
 };
 
-// The same offers, with the player's party coins in view.
+// The offers for party coins, with the player's own in view.
 class PartyDanceShopWindow : public DrawnShopWindow {
  public:
   PartyDanceShopWindow();

@@ -4,7 +4,7 @@ Texts.Add('en', {
   ranking_popularity = 'Popularity',
   ranking_popularity_about = 'Presents and likes from others',
   ranking_riches = 'Riches',
-  ranking_riches_about = 'Diamonds spent in the shops',
+  ranking_riches_about = 'Diamonds spent',
   ranking_level = 'Level',
   ranking_level_about = 'Experience of all rounds',
   ranking_friendship = 'Together',

@@ -67,7 +67,7 @@ Texts.Add('en', {
   [9083] = 'Party shop, new offers', [9085] = 'Party shop',
   [9084] = 'You need more party coins. Dance in company!',
   mystery_daily = 'New offers every day.', mystery_left = 'Draws left:', mystery_redraw = 'New offers',
-  party_coins_help = 'Every dance in company brings party coins: two for each other dancer.|Some offers here take nothing else.',
+  party_coins_help = 'Every dance in company brings party coins: two for each other dancer.|The offers here take nothing else.',
 
   [2238] = 'Star Shards lie in wooden chests.|The shop has them under Things, and the mystery shop for less.',
   [2239] = 'Moon Shards lie in silver chests.|The shop has them under Things, and the mystery shop for less.',
@@ -82,7 +82,7 @@ Texts.Add('en', {
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
   zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',
 
-  points_title = 'Lucky shop', points_draw = 'Lucky draw', points_hint = 'Lucky draws bring points, free ones none.', points_ask = 'Take %s for %d points?',
+  points_title = 'Lucky shop', points_draw = 'Lucky draw', points_hint = 'Lucky lights bring points, free draws none.', points_ask = 'Take %s for %d points?',
 })
 
 ResultCodes.Add {
@@ -109,6 +109,6 @@ ResultCodes.Add {
   ERROR_ITEM_EXCHANGE_NOSALE = 'This offer is gone.',
   ERROR_ITEM_EXCHANGE_NOMONEY = 'You need more shards.',
   ERROR_EXCHANGESHOP_RESET_NOMONEY = 'You do not have enough diamonds.',
-  ERROR_LOTTERY_SHOP_NOMONEY = 'You need more points. Lucky draws bring them.',
+  ERROR_LOTTERY_SHOP_NOMONEY = 'You need more points. The lucky lights bring them.',
   ERROR_LOTTERY_SHOP_BAGFULL = 'Your bag is full.',
 }

@@ -118,10 +118,18 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   GoTo("Sale");
   buys({kShop + "Sale/View/Grid/Offer1/Buttons/Buy", kYes});
 
+  auto takes = [this](const std::string& shop, const char* coin) {
+    int offers = 0;
+    for (auto* offer : WaitFor(shop + "/Mask/BottomRight/Background/Board/DragablePanel/Grid")->Children())
+      offers += offer->IsActive() && offer->Need(coin)->IsActive();
+    return offers;
+  };
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
+  EXPECT_EQ(takes("MysteryShopWindow", "CoinIcon") + takes("MysteryShopWindow", "DiamondIcon"), 8);
+  EXPECT_EQ(takes("MysteryShopWindow", "PartyCoinIcon"), 0) << "their number is not shown there";
   const std::string offer =
       page + "Board/DragablePanel/Grid/" + WaitFor(page + "Board/DragablePanel/Grid")->Child(1)->name;
   Tap(offer + "/Button");
@@ -129,6 +137,7 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   Tap("MysteryShopWindow/Mask/TopLeft/Return");
 
   GoTo("PartyDanceShopWindow");
+  Until("the party's offers", [&] { return takes("PartyDanceShopWindow", "PartyCoinIcon") == 8; });
   Tap("PartyDanceShopWindow/Mask/Riches/Riches/PartyCoin/Button");
   Seconds(0.4);
   Shot("tips");
