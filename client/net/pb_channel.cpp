@@ -1,6 +1,7 @@
 #include "client/net/pb_channel.hpp"
 
 #include "client/core/rc4.hpp"
+#include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
 #include "client/net/tcp_client.hpp"
 
@@ -25,6 +26,7 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
     return false;
   }
   if (!client.Write(std::move(*frame))) return false;
+  Asking::Note(bytes);
   messageIndex = (messageIndex + 1) & 0xff;
   return true;
 }

@@ -1,11 +1,55 @@
 #include "client/ui/ask_while_open.hpp"
 
+#include "client/core/prefab_manager.hpp"
+#include "client/net/asking.hpp"
+#include "client/net/client.hpp"
+
+namespace {
+
+// On the same root: says that the answers are late, until the first of them comes or the line ends.
+class LateAnswers : public Component, public Ears {
+ public:
+  void Await(const std::vector<Frames::Ids>& questions) {
+    if (questions.empty()) return;
+    if (!since) since = Time::Real();
+    for (auto& asked : questions)
+      Listen(static_cast<Qm::PacketID>(asked.id1), static_cast<Qm::PacketID2>(asked.id2),
+             [this](const Bytes&) { Stop(); });
+  }
+  void Update() override {
+    constexpr double kPatience = 1.5;
+    if (!since || Time::Real() < *since + kPatience) return;
+    if (!Client::Instance().tcpClient->IsConnected()) return Stop();
+    if (!plate) plate = PrefabManager::Load("UI/boxes/late", node);
+  }
+  void OnDisable() override { Stop(); }
+
+ private:
+  void Stop() {
+    StopListening();
+    since = std::nullopt;
+    if (plate) Destroy(plate.get());
+    plate = nullptr;
+  }
+  std::optional<double> since;
+  Ref<Node> plate;
+};
+
+void Ask(const Ref<Node>& root, const std::function<void()>& question) {
+  Asking asking;
+  question();
+  if (root && root->IsActive()) root->GetOrAdd<LateAnswers>()->Await(asking.questions);  // it may have closed
+}
+
+}  // namespace
+
 CLASS(AskWhileOpen, Component);
 METHODS(AskWhileOpen, Now, Again, EachDay);
+CLASS(LateAnswers, Component);
 
 void AskWhileOpen::Now(Ref<Node> root, MethodCallback1 question) {
   Again(root, question);
-  question();
+  Ask(root, question);
 }
 
 void AskWhileOpen::Again(Ref<Node> root, MethodCallback1 question) {
@@ -14,14 +58,16 @@ void AskWhileOpen::Again(Ref<Node> root, MethodCallback1 question) {
 
 void AskWhileOpen::EachDay(Ref<Node> root, MethodCallback1 question) {
   root->GetOrAdd<AskWhileOpen>()->dailyQuestions.Add(question);
-  question();
+  Ask(root, question);
 }
 
 void AskWhileOpen::OnEnable() { Listen(MH_Reconnect, MA_Refresh, {this, &AskWhileOpen::Hear}); }
 
 void AskWhileOpen::Hear(Args news) {
-  if (news.Get<bool>(1, false)) questions.Run("asking again");
-  dailyQuestions.Run("asking again");
+  Ask(node, [&] {
+    if (news.Get<bool>(1, false)) questions.Run("asking again");
+    dailyQuestions.Run("asking again");
+  });
 }
 
 void AskWhileOpen::OnDisable() {

@@ -56,7 +56,6 @@ void HallWindow::OnInit() {
   Listen<CS_PacketRoomCreateRes>({this, &HallWindow::CreateRoomRes});
   Listen(MH_Room, MA_SearchRoom, {this, &HallWindow::OnSearchRoom});
   Listen(MH_Room, MA_FastJoin, {this, &HallWindow::OnFastJoinEnter});
-  Listen(MH_Reconnect, MA_Refresh, {this, &HallWindow::OnReconnect});
   // Another channel has other rooms, and a line that was made anew has forgotten who looks at them.
   Listen<CS_PacketChannelenterRes>([this](const Bytes&) { OnReconnect({}); });
 }

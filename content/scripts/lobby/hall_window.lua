@@ -73,8 +73,7 @@ function HallWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   Qm.UIManager.OpenWindow('HallBackgroundWindow', { self._roomkind })
   Raise(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, true)
-  self:GetRoomListReq(self._roomkind)
-  self:SetInLobbyReq(true)
+  AskWhileOpen.EachDay(self.Root, function() self:OnReconnect {} end)
 end
 
 local kTopTimeStays = 3  -- seconds

@@ -1,5 +1,5 @@
-// Windows that were asking when the line dropped: afterwards each shows what it would have shown, and until
-// it knows, none says that there is nothing.
+// Windows that were asking when the line dropped: afterwards each shows what it would have shown. Until it
+// knows, it says that it waits, and none says that there is nothing.
 #include "client/core/helper.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/playing.hpp"
@@ -22,11 +22,21 @@ struct LostAnswers : Playing {
   void Enter(const Opening& opening) {
     Open(opening.window);
     if (!opening.tab.empty()) Tap(opening.window + "/" + opening.tab);
-    Seconds(1);
+  }
+  // Each answer may bring the next question, so what it reads must have stayed for a while.
+  std::multiset<std::string> ReadsAtLast(const Opening& opening) {
+    std::multiset<std::string> before, now;
+    Until("all that it asks for", [&] {
+      before = std::exchange(now, Reads(opening));
+      Seconds(1);
+      return now == before;
+    });
+    return now;
   }
   void Leave(const Opening& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
+    Seconds(0.5);  // what is answered now is none of the next one's
   }
   void Hush(bool on) {
     server.Do([&] {
@@ -34,6 +44,8 @@ struct LostAnswers : Playing {
       if (on) server.between = [](auto&, auto&) {};
     });
   }
+  bool hasNewLine = false;
+  Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); }};
 };
 
 }  // namespace
@@ -58,17 +70,29 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
       {"Email", "", ""},
       {"LadderWindow", "", ""},
   };
+  constexpr int kOneMoment = 16;
+  const std::string waits = Helper::GetLanguage(kOneMoment);
   for (auto& opening : openings) {
     SCOPED_TRACE(opening.window + " " + opening.tab);
     Enter(opening);
-    const auto whole = Reads(opening);
+    const auto whole = ReadsAtLast(opening);
+    EXPECT_FALSE(whole.contains(waits));
     Leave(opening);
     Hush(true);
     Enter(opening);
+    Until(
+        "a word about what is missing",
+        [&] {
+          const auto now = Reads(opening);
+          return now == whole || now.contains(waits);
+        },
+        3);
+    Shot(opening.window);
     if (!opening.none.empty()) EXPECT_FALSE(Reads(opening).contains(Helper::GetLanguage(opening.none)));
+    hasNewLine = false;
     server.CutLines();
     Hush(false);
-    Until("what was asked for", [&] { return Reads(opening) == whole; });
+    Until("what was asked for", [&] { return hasNewLine && Reads(opening) == whole; });
     Leave(opening);
   }
 }

@@ -1,0 +1,18 @@
+#pragma once
+#include "client/net/frames.hpp"
+
+// Notes what is asked of the server while it lives.
+class Asking {
+ public:
+  Asking() : before(std::exchange(now, this)) {}
+  ~Asking() { now = before; }
+  Asking(const Asking&) = delete;
+  static void Note(std::string_view message) {
+    if (now) now->questions.push_back(Frames::ReadIds(message));
+  }
+  std::vector<Frames::Ids> questions;
+
+ private:
+  Asking* const before;
+  static inline Asking* now = nullptr;
+};
