@@ -1,3 +1,4 @@
+#include "client/core/spans.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/sdkhelper.hpp"
@@ -227,6 +228,18 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
   Refuses<SingGameRecorder>(
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
+}
+
+TEST_F(Library, TheTownSaysWhichDayItIs) {
+  MeetAda();
+  Share("Paper Boats", "no recording");
+  library.Enter("ToggleDance");
+  Until("her dance", [&] { return library.Text(0) == "Paper Boats"; });
+  EXPECT_EQ(library.Text(0, "/Date"), "Today");
+  Client::Instance().SetServerTime(Client::Instance().ServerTime() + Spans::kDay);
+  library.Choose("ToggleKtv");
+  library.Choose("ToggleDance");
+  EXPECT_EQ(library.Text(0, "/Date"), "Yesterday");
 }
 
 TEST_F(Library, OnlyCopiesMakeRoom) {
