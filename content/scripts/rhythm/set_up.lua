@@ -2,7 +2,7 @@
 
 Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
 
-local kUnreadableSteps, kNoSong = 814002, 814003
+local kWaitsForOthers, kUnreadableSteps, kNoSong = 814000, 814002, 814003
 
 local FRAMES_PER_SECOND = 60
 USUAL_MUSIC_OFFSET = 0.08
@@ -55,12 +55,39 @@ local function giveUp(game, text)
   Room.GetRoomSlotReq(true)
 end
 
-local function fetchSong(id)
+local function pathOf(id) return 'Optional_2/music/' .. id .. '.mp3' end
+
+-- The room's song comes while all wait for the round. One that is drawn comes with its start.
+function DanceWaitingWindow:UpdateUI()
+  body(DanceWaitingWindow, 'UpdateUI')(self)
+  local song = not Room.CurrentRoom().RoomInfo.randmusic and self.mSongData
+  if not song or song:ID() == self.songAhead then return end
+  self.songAhead = song:ID()
+  OptionalFiles.Fetch(self.Root, pathOf(self.songAhead), function() end)
+end
+
+local function say(game, text) -- nil: he waits no longer
+  local plate = game.node:Find 'Hud/Loading'
+  if text then plate:Part('Label', 'Label').text = Text(text) end
+  plate:SetActive(text ~= nil)
+end
+
+-- The others may dance meanwhile, so he has a door.
+local function fetchSong(game, id)
   local loader, done, clip = Common.ResourceLoader, false, nil
   if id == LESSON then return loader.Load(LESSON_MUSIC, 'AudioClip') end
-  local path = 'Optional_2/music/' .. id .. '.mp3'
-  loader.LoadOptionalAsync(path, 'AudioClip', function(loaded) done, clip = true, loaded end)
-  while not done do wait() end
+  loader.LoadOptionalAsync(pathOf(id), 'AudioClip', function(loaded) done, clip = true, loaded end)
+  local since, isTold = Time.Game(), false
+  while not done do
+    if not isTold and Time.Game() > since + QUIET_WAIT then
+      isTold = true
+      say(game, 'sing_fetching')
+      game.m_Back.node:SetActive(true)
+      game.m_ArrowGrid:Reposition()
+    end
+    wait()
+  end
+  if isTold then game:OnRoleEnterRoom {} end -- which knows whether he has one otherwise
   return clip
 end
 
@@ -69,7 +96,7 @@ local function waitForAll(game)
   local since = Time.Game()
   while not game.called do
     if LadderFight.IsOpening() then since = Time.Game() end
-    game.node:Find('Hud/Loading'):SetActive(Time.Game() > since + QUIET_WAIT)
+    say(game, Time.Game() > since + QUIET_WAIT and kWaitsForOthers or nil)
     wait()
   end
 end
@@ -92,7 +119,8 @@ local function prepare(game)
   wait()
   game:SetAnimation()
 
-  game.m_AudioClip = fetchSong(song:ID())
+  game.m_AudioClip = fetchSong(game, song:ID())
+  if not game:IsActive() then return end -- he has left
   while game:IsDecodingSong() do wait() end -- else it would begin late, and stay behind the notes
   if not game:HasSong() then return giveUp(game, kNoSong) end
   SoundController.Instance:StopSong()

@@ -1,5 +1,8 @@
 // Rounds that go wrong: charts that cannot be played, lines that are lost, leaving at a bad moment.
+#include "client/core/helper.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/resources/optional_files.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
@@ -68,6 +71,25 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
   library.Tap(0);
   ASSERT_TRUE(GameRecordManager::Instance().IsReplay());
   Until("the list", [&] { return !Room::Replay && Reaches(library.kBack); });
+}
+
+TEST_F(Mishap, ASlowSongIsAwaitedWithAWordAndADoor) {
+  const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3";
+  std::filesystem::remove(Device::persistentPath + "/" + Upstairs::BundleFile(song));
+  ASSERT_FALSE(OptionalFiles::AreHere(song));
+  updates.faults.bytesPerSecond = 20000;
+  Create({.password = "alone"});
+  Tap(kBegin);
+  WaitFor(hud + "Loading", 60);
+  EXPECT_EQ(Text(hud + "Loading"), Helper::GetLanguage("sing_fetching"));
+  Seconds(0.5);
+  Shot("slow_song");
+  Tap(hud + "Right/Live/Pads/Back");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitForRoom();
+  EXPECT_FALSE(OptionalFiles::AreHere(song));
+  updates.faults.bytesPerSecond = 0;
+  Until("the song, though nobody dances", [&] { return OptionalFiles::AreHere(song); }, 60);
 }
 
 TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {
