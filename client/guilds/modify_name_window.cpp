@@ -4,7 +4,7 @@
 
 // Asks for a name. Opened with [title, hint, callback, the name so far]; the callback gets [true, the name]
 // or [false]. It is a guild's, a pet's or the player's own; a guild's is only its own when the server agrees,
-// and this window, though closed, hears of it.
+// and this window, though closed, hears of it. Other windows rename the guild, too, and hear of theirs.
 class ModifyNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -13,7 +13,7 @@ class ModifyNameWindow : public UIWindow {
   void onBtnCancelClicked();
   void onModifyNameRes(const Bytes& ms);
 
-  std::string sentName;  // the guild's, as it was asked for
+  std::string sentName;  // the guild's, while its answer is awaited
 
  private:
   void Answer(Args answer);
@@ -30,6 +30,7 @@ void ModifyNameWindow::OnInit() {
 
 void ModifyNameWindow::OnOpen(Args pars) {
   SCRIPTED(ModifyNameWindow, OnOpen, pars);
+  sentName.clear();
   const bool isWhole = pars.size() == 4;
   if (!isWhole) LogError("ModifyNameWindow wrong parameters");
   auto text = [&](std::size_t i) { return isWhole ? pars.Get<std::string>(i) : std::string(); };
@@ -64,5 +65,6 @@ void ModifyNameWindow::Answer(Args answer) {
 
 void ModifyNameWindow::onModifyNameRes(const Bytes& ms) {
   SCRIPTED(ModifyNameWindow, onModifyNameRes, ms);
-  GuildManager::Instance().TakeNewName(ms, sentName);
+  if (const auto name = std::exchange(sentName, ""); !name.empty())
+    GuildManager::Instance().TakeNewName(ms, name);
 }

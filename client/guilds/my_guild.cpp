@@ -124,8 +124,9 @@ void GuildWindow::refreshMemberList() {
   std::ranges::sort(*members,
                     [&](auto& one, auto& other) { return memberSort(one, other, myguildtableslot); });
   const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
-  memberscrollview->setData(static_cast<int>(members->size()), {fill});
+  memberscrollview->Refill(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false)) memberscrollview->SetProgress(memberviewpos);
+  GetChildComponent<ScrollView>(At(kList))->RestrictWithinBounds(true);
 }
 
 void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {
@@ -153,6 +154,7 @@ void GuildWindow::SortBy(int first, const char* column) {
   const bool isSecond = myguildtableslot == first;
   myguildtableslot = isSecond ? first + 1 : first;
   ShowArrows(column, isSecond);
+  memberscrollview->setData(0);  // another order begins at the top
   refreshMemberList();
 }
 

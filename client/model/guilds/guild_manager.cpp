@@ -12,6 +12,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(GuildManager, LuaObjectBase);
 FIELDS(GuildManager, SelfGuildId, SelfGuildInfoDetail, Duty, IsSignedToday, ContributeLevel, ContributePoint,
@@ -25,6 +26,16 @@ constexpr int kLevelTooLow = 1103, kInvitation = 3040, kExpelled = 5005, kWelcom
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
+
+// Those of the guild that has put him out. GuildWindow itself shows all guilds then.
+void CloseWindowsOfMembers() {
+  if (UIManager::Instance().CurOpenWindow() == "GuildShopWindow") UIManager::ReturnOpenWindow();
+  for (auto* window : {"GuildApplicationWindow", "GuildContributionLogWindow", "GuildContributionWindowNew",
+                       "GuildExpansionWindow", "GuildGiftReviewWindow", "GuildIconDetailWindow",
+                       "GuildIconOpenWindow", "GuildIconWindow", "GuildInviteWindow", "GuildLogWindow",
+                       "GuildBattleSelectSoldiersWindow", "ModifyGuildWindow"})
+    UIManager::CloseWindow(window, true);
+}
 }  // namespace
 
 GuildManager::GuildManager() {
@@ -165,8 +176,8 @@ std::string GuildManager::getTokenName(int tokenType) {
 void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildMyInfoRes, ms);
   auto answer = Message::Read<CS_PacketGuildMyInfoRes>(ms);
-  SelfGuildId = answer->guildinfo ? answer->guildinfo->guildid : 0;
-  if (!SelfGuildId) return;
+  const int before = std::exchange(SelfGuildId, answer->guildinfo ? answer->guildinfo->guildid : 0);
+  if (!SelfGuildId) return before ? CloseWindowsOfMembers() : void();  // put out while the line was down
   SelfGuildInfoDetail = answer->guildinfo;
   Duty = answer->duty;
   ContributeLevel = answer->contribute_level;
@@ -217,6 +228,7 @@ void GuildManager::onGuildNotice(const Bytes& ms) {
   const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
   if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) {
     SelfGuildId = 0;
+    CloseWindowsOfMembers();
     TopUI::Instance().ShowTip(kExpelled);
   } else {
     MyInfoReq();

@@ -88,6 +88,60 @@ TEST_F(Playing, AGuildIsLeftAgain) {
   EXPECT_EQ(GuildManager::Instance().SelfGuildId, 0);
 }
 
+TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
+  auto& manager = GuildManager::Instance();
+  auto tell = [&](Qm::GUILD_UPDATE_TYPE news) { Server::Guilds::Tell(server, usersn, news); };
+  for (const auto& [way, window] : {std::pair("buttons/btn_guild_contribution", "GuildContributionWindowNew"),
+                                    {"Info/btn_log", "GuildLogWindow"},
+                                    {"buttons/btn_guild_shop", "GuildShopWindow"}}) {
+    server.Do([&] {
+      Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+      tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [&] { return manager.SelfGuildId != 0; });
+    Open("GuildWindow");
+    Tap(kMine + way);
+    WaitFor(window);
+    server.Do([&] {
+      Server::Guilds::Remove(server, usersn);
+      tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
+    });
+    WaitFor(kAll + "Right/guild_list/Grid/guild_1");
+    Until("its end", [&] { return !Sees(window); });
+    Open("CommunityWindow");
+  }
+}
+
+TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
+  auto& manager = GuildManager::Instance();
+  int last = 0;
+  server.Do([&] {
+    const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    for (auto* somebody : Server::Inhabitants::All(server)) {
+      if (Server::Guilds::Of(server, somebody->usersn)) continue;
+      if (last) Server::Guilds::Enroll(server, number, last);
+      last = somebody->usersn;
+    }
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [&] { return !manager.members.empty(); });
+  const auto before = manager.members.size();
+  Open("GuildWindow");
+  const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
+  const Vector2 row = PointOf(WaitFor(first));
+  Drag(row - Vector2(0, 250), row);
+  Seconds(1);
+  ASSERT_FALSE(Reaches(first));
+  server.Do([&] {
+    Server::Guilds::Enroll(server, manager.SelfGuildId, last);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
+  });
+  Until("the new member", [&] { return manager.members.size() > before; });
+  Seconds(1);
+  Shot("stays_below");
+  EXPECT_FALSE(Reaches(first));
+}
+
 TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   auto& manager = GuildManager::Instance();
   server.Do([&] {
