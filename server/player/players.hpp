@@ -37,7 +37,7 @@ void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_erro
 namespace Hearts {
 int Count(GameServer& server, int usersn);
 void Give(GameServer& server, int usersn, int count);
-void Take(Session& player, int count, Qm::ret_error_code tooFew);
+bool Take(GameServer& server, int usersn, int count);  // false: there are too few
 }  // namespace Hearts
 
 // Points fill one level after the other, as the tables say. Each gives the level that the player has then.

@@ -64,10 +64,13 @@ void Hearts::Give(GameServer& server, int usersn, int count) {
   Players::TellValues(server, usersn);
 }
 
-void Hearts::Take(Session& player, int count, ret_error_code tooFew) {
-  Subtract(GrownHearts(player.server, player.usersn), count, tooFew);
-  GrownHearts(player.server, player.usersn);  // the next one begins to grow now
-  Players::TellValues(player.server, player.usersn);
+bool Hearts::Take(GameServer& server, int usersn, int count) {
+  int& hearts = GrownHearts(server, usersn);
+  if (hearts < count) return false;
+  hearts -= count;
+  GrownHearts(server, usersn);  // the next one begins to grow now
+  Players::TellValues(server, usersn);
+  return true;
 }
 
 }  // namespace Server

@@ -37,21 +37,29 @@ bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
   return true;
 }
 
-// By the table's odds; a gift with a limit comes no more often in a day.
+// By the table's odds, among those that the day's limits leave.
 void DrawGift(GameServer& server, PacketRecord& record) {
-  auto gifts = server.Rows<HeartGift>("heartgift");
-  std::erase_if(gifts,
-                [&](auto& gift) { return !server.catalogue.Item(gift.itemcode); });  // not yet on offer
-  if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
-  auto& gift = AnyByOdds(gifts, &HeartGift::probability);
-
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
   if (TurnToToday(got.day)) got.ids.clear();
-  record.miss_heartgift = gift.limit && std::ranges::count(got.ids, gift.id) >= gift.limit;
-  if (record.miss_heartgift) return;
+  auto gifts = server.Rows<HeartGift>("heartgift");
+  std::erase_if(gifts, [&](auto& gift) {
+    const bool isOnOffer = server.catalogue.Item(gift.itemcode);
+    return !isOnOffer || (gift.limit && std::ranges::count(got.ids, gift.id) >= gift.limit);
+  });
+  if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
+  auto& gift = AnyByOdds(gifts, &HeartGift::probability);
   if (gift.limit) got.ids.push_back(gift.id);
   Bag::Reward(server, record.usersn, gift.itemcode, gift.count);
   record.giftid.push_back(gift.id);
+}
+
+// Hearts pay for the chance of a gift. Who has none earns all the rest.
+void PlayForGift(GameServer& server, PacketRecord& record) {
+  const int hearts = server.catalogue.Value("HEART_PER_GAME");
+  record.miss_heartgift = !Hearts::Take(server, record.usersn, hearts);
+  if (record.miss_heartgift) return;
+  record.tili = -hearts;
+  if (record.star_num) DrawGift(server, record);
 }
 
 }  // namespace
@@ -73,9 +81,9 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     try {
       RoomListener::Call(&RoomHooks::earns, room.server, *record);
       Players::CountRound(room.server, record->usersn);
+      PlayForGift(room.server, *record);  // before a new level brings another heart
       Experience::Give(room.server, record->usersn, record->base_exp);
       Wallet::Give(room.server, record->usersn, MONEYTYPE::GCASH, record->base_gcash);
-      if (record->star_num) DrawGift(room.server, *record);
     } catch (const Refusal& refusal) {  // the round must end for the others all the same
       LogError(Format("Player {0} cannot take the rewards of a round: {1}", record->usersn, refusal.what()));
     }

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
+#include "server/player/players.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -15,7 +16,11 @@ const std::string kRoom = "DanceWaitingWindow/Container/", kForm = "CreateDanceR
 constexpr double kLongestRound = 200;
 
 struct Evening : InRoom {
-  void DanceWithAda() {
+  void DanceWithAda(int hearts) {
+    server.Do([&] {
+      auto& base = Server::Players::Base(server, usersn);
+      base.tili = hearts, base.nexttili = 0;
+    });
     ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
     Until("Ada is ready", [&] { return room().PlayerReady(ada.usersn); });
     Shot("evening_room");
@@ -36,8 +41,13 @@ struct Evening : InRoom {
     EXPECT_EQ(results[0]->miss, 0);
     EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), 1u);
     earned += results[0]->base_gcash;
+    EXPECT_GT(results[0]->base_gcash, 0);
     Seconds(2);
-    Shot("evening_result");
+    Shot(Format("evening_result_{0}", hearts));
+    const std::string own = "DanceResultWindow/SelfResult/";
+    EXPECT_EQ(Sees(own + "Rewards/Hearts"), hearts > 0);
+    EXPECT_EQ(Text(own + "Info"), hearts ? "" : "No hearts left, so no gift");
+    if (!hearts) EXPECT_TRUE(results[0]->giftid.empty());
     Tap("DanceResultWindow/Buttons/OK");
     WaitForRoom();
     EXPECT_FALSE(room().PlayerReady(ada.usersn));
@@ -68,7 +78,7 @@ TEST_F(Evening, TwoRoundsWithAnInvitedFriend) {
 
   const auto gold = RoleManager::Instance().SelfData()->Gold;
   PerfectPlayer hands;
-  for (int round = 0; round < 2; ++round) ASSERT_NO_FATAL_FAILURE(DanceWithAda());
+  for (int hearts : {1, 0}) ASSERT_NO_FATAL_FAILURE(DanceWithAda(hearts));
   EXPECT_GE(RoleManager::Instance().SelfData()->Gold, gold + earned);
 
   const int number = room().RoomInfo->roomno;

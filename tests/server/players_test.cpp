@@ -167,12 +167,22 @@ TEST_F(ServerPlayers, LevelsBringTheTablesRewardsInOnePush) {
 
 TEST_F(ServerPlayers, HeartsGrowAgainUpToTheirLimit) {
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
-  EXPECT_EQ(AsRequest([&](Session& player) { Hearts::Take(player, 3, ERROR_WISH_CD); }), ERROR_NONE);
+  server.Do([&] { EXPECT_TRUE(Hearts::Take(server, ada.usersn, 3)); });
   EXPECT_EQ(Self()->baseinfo->nexttili, Now() + seconds);
   Time::Turn(seconds * 2.5);
   EXPECT_EQ(Self()->baseinfo->tili, most - 1);
   Time::Turn(kDay);
   EXPECT_EQ(Self()->baseinfo->tili, most);
+}
+
+TEST_F(ServerPlayers, ANewcomersHeartsLastForAnEvening) {
+  constexpr int kEvening = 3 * 60 * 60, kRound = 120;
+  for (int played = 0; played < kEvening; played += kRound) {
+    server.Do([&] {
+      ASSERT_TRUE(Hearts::Take(server, ada.usersn, server.catalogue.Value("HEART_PER_GAME"))) << played;
+    });
+    Time::Turn(kRound);
+  }
 }
 
 TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {

@@ -12,6 +12,7 @@ GlobalConfig.Add {
   GOLD_PACK1 = 10, GOLD_PACK2 = 50, GOLD_PACK3 = 100,  -- the diamonds that are exchanged at once
   WEALTHEXP_EXCHANGE1 = 1, -- points of spending for a diamond
   BUY_PROP_COUNT1 = 1, BUY_PROP_COUNT2 = 5, BUY_PROP_COUNT3 = 20,  -- the packs in which props are offered
-  MAX_HEART = 10,          -- up to here hearts grow again,
-  HEART_GROWUP_SEC = 300,  -- one in so many seconds
+  MAX_HEART = 20,          -- up to here hearts grow again,
+  HEART_GROWUP_SEC = 150,  -- one in so many seconds: enough for an evening of rounds
+  HEART_PER_GAME = 1,      -- what a round costs for the chance of a gift
 }

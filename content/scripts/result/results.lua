@@ -37,15 +37,17 @@ local function showRewards(window, record)
     { 'Baby', record.babyactivity },
   } do
     local cell, amount = window:GetChild('SelfResult/Spare/' .. reward[1]), reward[2]
-    if amount > 0 then
+    if amount ~= 0 then
       cell:Part('Label', 'Label').text = tostring(amount)
       window._selfgrid:AddChild(cell)
     end
   end
   window._selfgrid:Reposition()
   local moreLines = math.max(window._selfgrid.node:ChildCount() - 1, 0) // window._selfgrid.maxPerLine
-  local stars = window._starRoot.localPosition
-  window._starRoot:SetLocalPosition(Vector3(stars.x, stars.y - moreLines * window._selfgrid.cellHeight, 0))
+  for _, below in ipairs { window._starRoot, window._infoTexts } do
+    local place = below.localPosition
+    below:SetLocalPosition(Vector3(place.x, place.y - moreLines * window._selfgrid.cellHeight, 0))
+  end
 end
 
 local function showStars(window, record)

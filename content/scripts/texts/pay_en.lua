@@ -5,7 +5,8 @@ Texts.Add('en', {
   [2135] = 'Bought!',
   [2265] = 'Gold pays for everyday things. Every round brings some, and diamonds buy more.',
   [2266] = 'Diamonds pay for the finest things. Top up to get more.',
-  [2267] = 'Hearts are your energy. They grow back by themselves, and diamonds buy more.',
+  [2267] = 'Each round that you dance or sing takes a heart, and may bring a gift if you earn a star. ' ..
+    'Hearts grow back by themselves, and diamonds buy more.',
   [2283] = '{0}0K',  -- ten thousands
   [2397] = 'You do not have enough gold.',
   [9301] = 'A discount card takes diamonds off a purchase.',

@@ -13,7 +13,7 @@ Texts.Add('en', {
   result_red_couple = 'Red couple',
   result_blue_couple = 'Blue couple',
   result_watched = 'The best of the round',
-  result_no_gift = 'No more of these gifts today.',
+  result_no_gift = 'No hearts left, so no gift',
   result_save = 'Save',
   result_share = 'Share',
   result_ok = 'OK',

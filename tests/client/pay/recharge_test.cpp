@@ -27,10 +27,10 @@ struct Paying : Playing {
 TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   server.Do([&] {
     Server::Players::Base(server, usersn).mcash = 20;
-    Server::Hearts::Take(*server.FindPlayer(usersn), Server::Hearts::Count(server, usersn) - 3, {});
+    Server::Hearts::Take(server, usersn, Server::Hearts::Count(server, usersn) - 3);
   });
   Until("three hearts", [&] { return Text(kBar + "Heart/Label") == "3"; });
-  EXPECT_GE(Text(kBar + "Heart/Next"), "04:50");
+  EXPECT_GE(Text(kBar + "Heart/Next"), "02:20");
   Look("bar");
   server.Do([&] {
     Server::Players::Base(server, usersn).nexttili = Server::Now() + 2;
@@ -48,7 +48,8 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBox + "OK");
   Until("the hearts", [&] { return Text(kBar + "Heart/Label") == "24"; });
   EXPECT_EQ(Text(kBar + "Heart/Next"), "");
-  Tap(kBar + "Gold/About");
+  Tap(kBar + "Heart/About");
+  Look("what_hearts_are_for");
   Tap(kBox + "OKOne");
 
   Tap(kBar + "Gold");  // no diamonds are left
