@@ -6,7 +6,7 @@
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/social/movement.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -172,8 +172,30 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   Babies::TellPartner(player, answer);
 }
 
-const Handlers kBabies{Answer(Describe), Answer(Adopt), Answer(CallBack), Answer(TakeOut), Answer(Rename)};
-const RoomListener kDancing{{.earns = Babies::JoinRound}};
+// Who has a baby along makes it more active, by dancing and in company. Gives by how much.
+int Enliven(GameServer& server, int usersn, const char* energy) {
+  const int couple = Couples::Of(server, usersn);
+  for (auto& baby : Babies::Of(server, couple)) {
+    const int before = baby->activity;
+    if (baby->usersn != usersn || before >= Babies::kFull) continue;
+    baby->activity = std::min(before + server.catalogue.Value(energy), Babies::kFull);
+    Babies::TellOfChange(server, couple);
+    return baby->activity - before;
+  }
+  return 0;
+}
+
+void JoinRound(GameServer& server, PacketRecord& record) {
+  record.babyactivity = Enliven(server, record.usersn, "GAME_BB_ENERGY");
+}
+
+void JoinCompany(Session& player, const StayedInCompany& stay) {
+  stay.gain.babyactivity = Enliven(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
+}
+
+const Handlers kBabies{Answer(Describe), Answer(Adopt),  Answer(CallBack),
+                       Answer(TakeOut),  Answer(Rename), When(JoinCompany)};
+const RoomListener kDancing{{.earns = JoinRound}};
 
 }  // namespace
 
@@ -198,17 +220,6 @@ void Babies::GiveAway(GameServer& server, int couple) {
   }
   server.store.Get<Kept::Nursery>(couple) = {};
   TellOfChange(server, couple);
-}
-
-void Babies::JoinRound(GameServer& server, PacketRecord& record) {
-  const int couple = Couples::Of(server, record.usersn);
-  for (auto& baby : Of(server, couple)) {
-    if (baby->usersn != record.usersn) continue;
-    const int before = baby->activity;
-    baby->activity = std::min(before + server.catalogue.Value("GAME_BB_ENERGY"), kFull);
-    record.babyactivity = baby->activity - before;
-    TellOfChange(server, couple);
-  }
 }
 
 void Babies::TellOfChange(GameServer& server, int couple) {

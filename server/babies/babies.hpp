@@ -1,7 +1,6 @@
 #pragma once
 // The babies of married couples: who has which, and who has taken one along. Both partners have the same
 // rights, and hear of what the other does by the same answers.
-#include "client/protocol/records/rooms.hpp"
 #include "server/babies/babies_kept.hpp"
 #include "server/couples/couples.hpp"
 
@@ -11,8 +10,6 @@ constexpr int kFull = 100;  // of what it has eaten, of its mood and of its acti
 
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
 void GiveAway(GameServer& server, int couple);  // the couple has parted
-// Who has a baby along makes it more active by dancing.
-void JoinRound(GameServer& server, Qm::PacketRecord& record);
 
 // For this folder. Each refuses who is not married, and a baby of others.
 Kept::Nursery& Nursery(Session& player);

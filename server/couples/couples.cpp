@@ -6,7 +6,7 @@
 #include "server/couples/house.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/levels.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/social/movement.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
 #include "server/town/square.hpp"
@@ -19,7 +19,7 @@ using enum COUPLE_STATUS;
 
 namespace {
 
-constexpr int kForARoundTogether = 50, kRing = 907;
+constexpr int kRing = 907;
 constexpr std::size_t kLongestName = 16, kLongestNotice = 60;
 
 // A partner's members of the record.
@@ -110,10 +110,21 @@ void GrowByPresents(Session& giver, const PresentGiven& present) {
 }
 
 void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
-  std::set<int> seen;
-  for (auto& record : records)
-    if (const int couple = Couples::Of(room.server, record->usersn); couple && !seen.insert(couple).second)
-      Couples::Grow(room.server, couple, kForARoundTogether);
+  const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
+  std::map<int, PacketRecord*> seen;  // by couple
+  for (auto& record : records) {
+    const int couple = Couples::Of(room.server, record->usersn);
+    if (!couple || seen.emplace(couple, record.get()).second) continue;
+    seen[couple]->closeexp = record->closeexp = closeness;
+    Couples::Grow(room.server, couple, closeness);
+  }
+}
+
+void GrowByCompany(Session& player, const StayedInCompany& stay) {
+  Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
+  if (!partner || Rooms::Of(*partner) != Rooms::Of(player)) return;
+  stay.gain.coupleexp = player.server.catalogue.Value("LEISURE_ROOM_LOVERS_EXP");
+  Couples::Grow(player.server, Couples::Of(player.server, player.usersn), stay.gain.coupleexp);
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
@@ -132,8 +143,8 @@ void TellPartner(Session& player, const Square::Arrived&) {
     Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
 }
 
-const Handlers kCouples{When(TellPartner), Answer(Describe),     Answer(Modify),
-                        Answer(BuyRing),   When(GrowByPresents), When(KeepLooksCurrent)};
+const Handlers kCouples{When(TellPartner),    Answer(Describe),    Answer(Modify),        Answer(BuyRing),
+                        When(GrowByPresents), When(GrowByCompany), When(KeepLooksCurrent)};
 const RoomListener kRoundsTogether{{.roundEnds = GrowByDancing}};
 
 }  // namespace

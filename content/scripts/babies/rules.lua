@@ -6,7 +6,8 @@ GlobalConfig.Add {
   ADOPT_LEVEL = 4, ADOPT_MCASH = 30,        -- the couple's closeness, and the diamonds for a boy or a girl
   BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
   BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds: a level, a stage
-  GAME_BB_ENERGY = 10,                      -- activity for a round with its parent
+  GAME_BB_ENERGY = 10,                      -- activity for a round with its parent,
+  LEISURE_ROOM_BB_ENERGY = 1,               -- and for a while in a social room
   BABY_TASK_REFRESH_TIME = 4 * 60 * 60, BABY_TASK_REFRESH_COST = 3, BABY_TASK_SPEEDUP = 5,
   BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,                 -- percent of the tasks have so many stars,
   BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- and bring so much of their reward

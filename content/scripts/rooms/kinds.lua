@@ -5,7 +5,7 @@
 --   Scene(info)         the name of the scene to wait in; none stays where the player is
 --   MarkOf(room, slot)  where that player waits, if not on the scene's own marks
 --   voice               the room has a link to the voice relay
---   Waits(room)         each time that it begins to wait, before the scene is there
+--   Waits(room)         each time that it begins to wait, before the scene is there; once more on a new line
 --   Staged(room)        each time that a scene of the room is there, to wait in or for a round
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
@@ -67,5 +67,5 @@ GlobalConfig.Add {
   KARAOKE_STAGE = 3,  -- built for singing: it has no marks and camera moves for a dance
   MOUNT_INVITATION_DISTANCE = 20,  -- fifths of a figure's height
   REFUSE_INVITE_MOUNTS_CD = 60, KICK_MOUNTS_RIDE_CD = 60,
-  SOCIAL_ROOM_EXP = 5, SOCIAL_ROOM_EXP_SEC = 60,  -- for staying in company
+  LEISURE_ROOM_EXP = 5, LEISURE_ROOM_TIME_CD = 60,  -- for staying in company; seconds
 }

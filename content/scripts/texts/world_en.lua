@@ -5,7 +5,7 @@ Texts.Add('en', {
   [2389] = 'For you',
   [7022] = 'Your pet is hungry.',
   [8055] = '+{0} experience',
-  [8056] = '+{0} for the two of you',
+  [8056] = '+{0} closeness',
   [8416] = 'For two',
   [8417] = 'For {0}',
   [9001] = 'The bag is full.',

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -115,12 +114,14 @@ void RewardStay(Room& room) {
   const Catalogue& values = room.server.catalogue;
   for (Session* player : room.sessions) {
     if (!player || player->isInhabitant || room.Dancers().size() < 2) continue;
-    const int points = values.Value("SOCIAL_ROOM_EXP"),
-              level = Experience::Give(room.server, player->usersn, points);
-    room.Tell<CS_PacketRoomAddExpRes>(
-        [&](auto& push) { push.usersn = player->usersn, push.exp = points, push.newlevel = level; });
+    auto gain = Message::New<CS_PacketRoomAddExpRes>();
+    gain->usersn = player->usersn;
+    gain->exp = values.Value("LEISURE_ROOM_EXP");
+    gain->newlevel = Experience::Give(room.server, player->usersn, gain->exp);
+    Raise(*player, StayedInCompany{*gain});
+    room.Tell(*gain);
   }
-  room.After(values.Value("SOCIAL_ROOM_EXP_SEC"), RewardStay);
+  room.After(values.Value("LEISURE_ROOM_TIME_CD"), RewardStay);
 }
 
 void BeginRewards(Room& room, Session&) {
@@ -128,7 +129,7 @@ void BeginRewards(Room& room, Session&) {
     bool run = false;
   };
   if (IsSocial(room) && !std::exchange(room.notes.Of<Rewards>().run, true))
-    room.After(room.server.catalogue.Value("SOCIAL_ROOM_EXP_SEC"), RewardStay);
+    room.After(room.server.catalogue.Value("LEISURE_ROOM_TIME_CD"), RewardStay);
 }
 
 void BackOntoThePads(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {

@@ -1,7 +1,17 @@
 #pragma once
 // Walking, sitting down and gestures within a room; see steps.cpp.
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/rooms/rooms.hpp"
+
+namespace Server {
+
+// Raised for whoever is paid for his company in a social room; features add what it brings him besides.
+struct StayedInCompany {
+  Qm::CS_PacketRoomAddExpRes& gain;
+};
+
+}  // namespace Server
 
 namespace Server::InRooms {
 

@@ -3,6 +3,7 @@
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "server/babies/babies.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -82,6 +83,20 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
   EXPECT_EQ(Count(), 1);
   TakeOut(false);
   Until("the baby at home", [&] { return Count() == 0; });
+}
+
+TEST_F(WithABaby, APartyBringsAllThreeSomething) {
+  TakeOut(true);
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  Client::Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {theo}; });
+  Until("Theo and the baby", [&] { return room().GetRole(theo) && Beside(room().GetMyRole()); });
+  auto& board = *room().GetMyRole()->NameBoard();
+  Until("a minute", [&] { return board.addExp->IsActive(); }, 70);
+  Seconds(0.5);
+  Shot("party");
+  EXPECT_EQ(board.labelAddCoupleExp->Text(), "+5 closeness");
+  EXPECT_TRUE(board.labelAddCoupleExp->IsActive());
+  EXPECT_FALSE(Beside(room().GetMyRole())->mNameBoard->animlist.empty()) << "its energy rises over it";
 }
 
 TEST_F(WithABaby, WindowsAndLostLinesDoNotDoubleIt) {

@@ -282,6 +282,9 @@ TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
     Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
   const int danced = closeness();
   EXPECT_GT(danced, 0);
+  const auto results = ben.Heard<CS_PacketGameEndRes>().at(0);
+  for (auto& record : results->record)
+    EXPECT_EQ(record->closeexp, record->usersn == cleo.usersn ? 0 : danced);
   auto give = [&](Guest& target) {
     constexpr int kRose = 25001;
     ada.Send<CS_PacketItemSendPresentReq>(
