@@ -7,6 +7,7 @@
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
+#include "server/shop/presents.hpp"
 
 namespace Server {
 
@@ -22,7 +23,7 @@ struct Turn {
   int singer = 0, serial = 0;
   int lines = 0, rated = 0;
   std::optional<Tally> tally;
-  int likes = 0, dislikes = 0;
+  int likes = 0, dislikes = 0, presents = 0;
   double halfway = 0;  // by Time::Real
 };
 
@@ -62,6 +63,7 @@ void End(Room& room, bool isWhole) {
     record.score = ScoreOf(room);
     record.praise = turn.likes;
     record.negative = turn.dislikes;
+    record.gifts = turn.presents;
     if (isWhole) {
       record.hot = std::max(0, turn.likes - turn.dislikes) * room.server.catalogue.Value("SING_PRAISE");
       if (record.hot) Experience::GivePopularity(room.server, turn.singer, record.hot);
@@ -96,6 +98,13 @@ void Like(Room& room, Session& player, const CS_PacketRoomPraiseReq&) {
 
 void Dislike(Room& room, Session& player, const CS_PacketRoomNegativeReq&) {
   Vote<CS_PacketRoomNegativeRes>(room, player, &Turn::dislikes);
+}
+
+void CountPresent(Session& giver, const PresentGiven& present) {
+  Room* room = Rooms::Of(giver);
+  if (!room || Singer(*room) != present.target) return;
+  int& count = TurnOf(*room).presents;
+  count += std::min(present.count, INT32_MAX - count);
 }
 
 std::shared_ptr<Message> SingersMix(Room& room) {
@@ -144,8 +153,8 @@ void GoOnWithout(Room& room, int usersn) {
 
 const RoomListener kGoingOn{{.left = GoOnWithout}};
 const Handlers kTurns{InRoom<CS_PacketRoomPraiseRes>(Like), InRoom<CS_PacketRoomNegativeRes>(Dislike),
-                      InRoom<CS_PacketSetSongReq>(SetMix), InRoom<CS_PacketSetSongReq>(TellMix),
-                      InRoom<CS_PacketIAMKARes>(TellLag)};
+                      InRoom<CS_PacketSetSongReq>(SetMix),  InRoom<CS_PacketSetSongReq>(TellMix),
+                      InRoom<CS_PacketIAMKARes>(TellLag),   When(CountPresent)};
 
 }  // namespace
 

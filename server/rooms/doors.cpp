@@ -65,7 +65,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Require(isHost || IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
           ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
-  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);

@@ -95,7 +95,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->channelno = player->channel;
   Room* room = Rooms::Of(*player);
   if (!room || room->place.gameServer != asker.gameServer) return status;
-  status->status = room->Waits() ? USER_STATUS_INROOM : USER_STATUS_GAME;
+  status->status = room->IsOpen() ? USER_STATUS_INROOM : USER_STATUS_GAME;
   status->channelno = room->place.channel;
   status->roomno = room->Number();
   status->roomkind = room->info.roomkind;

@@ -226,9 +226,9 @@ void LookAround(GameServer& server) {
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
-// Where each has a place of his own, all stay.
+// Where each has a place of his own, all stay, and so they do during a song.
 void MakeWay(Room& room, Session& player) {
-  if (RoomKind::Of(room).isArranged || room.FreeSeat() ||
+  if (RoomKind::Of(room).isArranged || !room.Waits() || room.FreeSeat() ||
       (player.isInhabitant && !room.invited.contains(player.usersn)))
     return;
   auto guests = Company(room).guests;

@@ -42,6 +42,7 @@ struct Room {
   int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
   bool Waits() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
   bool IsForSinging() const { return !info.ktvpos.empty(); }  // see server/karaoke
+  bool IsOpen() const { return Waits() || IsForSinging(); }   // a song can be heard from any place in it
   int Seats() const;                                          // how many of the slots are not for watchers
   int PlayerIn(int slot) const;                               // 0: nobody, or no such slot
   int SlotOf(int usersn) const;                               // -1: not here

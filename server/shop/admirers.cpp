@@ -26,7 +26,7 @@ void Admire(Room& room) {
     if (each) (each->isInhabitant ? givers : players).push_back(each);
   auto presents = room.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_LIWU));
   std::erase_if(presents, [](auto* each) { return each->value > kMostPopularity; });
-  if (!room.Waits() || givers.empty() || players.empty() || presents.empty()) return;
+  if (!room.IsOpen() || givers.empty() || players.empty() || presents.empty()) return;
   Session& giver = *AnyOf(givers);
   const int present = AnyOf(presents)->id, target = AnyOf(players)->usersn;
   Bag::Reward(room.server, giver.usersn, present, 1);

@@ -55,11 +55,16 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
+local function knowsSong(room) return singerOf(room) and (#room.Songs > 0 or #room.anchorSongList > 0) end
+
 local function opener(window)
-  return function(room)
+  local function open(room)
     local singer = singerOf(room) or 0
     if not room.isReplay then
       if room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT then return end  -- over already
+      if not knowsSong(room) then  -- who came in during the song has just asked
+        return RoomFlow.NextFrame(function() open(room) end)
+      end
       room.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_PLAYING
       RoomVoice.Prepare(room, singer == RoleManager.Instance:UID())
     end
@@ -67,6 +72,7 @@ local function opener(window)
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})
   end
+  return open
 end
 
 -- Without results, the next list of slots brings the room back to waiting.

@@ -65,12 +65,17 @@ function RoomFlow.NextFrame(step)
   TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then step() end end, {})
 end
 
+-- Where somebody sings already, it is to the rest of his song.
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
   leavesResults = self.phase == 'results'
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
+  if RoomKinds.Of(self).voice and self.RoomInfo.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT then
+    RoomFlow.ForgetOutside()
+    return self:StartGame(false)
+  end
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)
@@ -165,6 +170,7 @@ function RoomFlow.Returned(room, info)
   if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
   if room.iswedding then return end  -- it has gone on meanwhile
   if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
+  if RoomKinds.Of(room).Waits then RoomKinds.Of(room).Waits(room) end  -- the answer may have gone down with the line
   RoomRound.SayAgain(room)
 end
 

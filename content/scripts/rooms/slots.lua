@@ -20,7 +20,8 @@ function Room:GetRoomSlotlistRes(stream)
   local before = {}
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
   self.Players, self.TumblersUsnLst, self.TumblerRandSeed = answer.userinfo, answer.budaoweng_sn, answer.randseed
-  self.quitsRound = self.quitsRound or Room._isEnterRoom and self.isStaged and not self.Game
+  local dances = not RoomKinds.Of(self).voice
+  self.quitsRound = self.quitsRound or dances and Room._isEnterRoom and self.isStaged and not self.Game
   Room._isEnterRoom = false
   if self:SelfSlot() < 0 then  -- unless the answer to the way back is still to come
     return self.isReturning or Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)

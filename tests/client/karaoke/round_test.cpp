@@ -5,6 +5,7 @@
 #include "client/model/voice/mic_record.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -72,6 +73,14 @@ float Likeness(PlayAudioData& player, AudioClip& lead) {
   return static_cast<float>(both / own);
 }
 
+// The best of a few half seconds: some have a hole.
+float BestLikeness(InSong& listener, AudioClip& lead) {
+  float best = 0;
+  for (int i = 0; i < 4; ++i, listener.Seconds(0.5))
+    best = std::max(best, Likeness(*InSong::room()._receiveAudioBuffer->Player(), lead));
+  return best;
+}
+
 }  // namespace
 
 TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
@@ -92,6 +101,10 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   Shot("mixer");
   Tap("SingMixerWindow/Board/ButtonClose");
   ada.Send<CS_PacketRoomPraiseReq>();
+  constexpr int kRose = 25001;
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kRose, 3); });
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = kRose, request.itemcnt = 3, request.targetsn = usersn; });
   Until("the like", [&] { return Text(kScreen + "Top/Like/LikeNum") == "1"; });
   Tap(kScreen + "TopRight/MenuButton");
   Tap(kScreen + "TopRight/ToggleFixCamera");
@@ -107,6 +120,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   EXPECT_FALSE(Microphone::IsRecording());
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().size(), 1u);
   EXPECT_GE(ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score, 15000) << "of 16 lines";
+  EXPECT_EQ(Text("DanceResultWindow/Applause/anim/Gifts"), "3");
   Tap("DanceResultWindow/Buttons/Save");
   Shot("result");
 
@@ -245,11 +259,7 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   Shot("waiting");
   auto lead = LeadTrack();
   PlayAudioData& player = *room()._receiveAudioBuffer->Player();
-  auto hearsHer = [&] {
-    float best = 0;  // some half seconds have a hole
-    for (int i = 0; i < 4; ++i, Seconds(0.5)) best = std::max(best, Likeness(player, *lead));
-    return best > 0.6f;
-  };
+  auto hearsHer = [&] { return BestLikeness(*this, *lead) > 0.6f; };
   PlayUntil(9);
   EXPECT_TRUE(hearsHer());
   Tap(kScreen + "LifeBg/ButtonLike");
@@ -476,6 +486,34 @@ TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 2; });
   Seconds(8);
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
+}
+
+TEST_F(InSong, WhoComesInDuringASongHearsTheRest) {
+  Seconds(3);  // the inhabitants open their rooms
+  EnterTheHall();
+  for (auto& [tab, kind, screen] :
+       {std::tuple("Karaoke", ROOMKIND::ROOMKIND_KTV, "SingGameWindow/Container/"),
+        std::tuple("Anchors", ROOMKIND::ROOMKIND_ANCHOR, "AnchorSingWindow/Container/")}) {
+    server.Do([&] {
+      for (auto* room : Server::Rooms::All(server)) {
+        if (room->info.roomkind != kind) continue;
+        Session& host = *server.FindPlayer(room->info.mastersn);
+        host.Ask<CS_PacketRoomSelectSongReq>(0, [](auto& request) { request.song = kSong; });
+        host.Ask<CS_PacketAchorAddsongReq>(0, [](auto& request) { request.musicid = kSong; });
+        host.Ask<CS_PacketGameStartReq>(0);
+      }
+    });
+    Tap(kHall + "Left/Singing/" + tab);
+    Seconds(20);
+    TapFirst(kHall + "Page/Scroll View/Grid");
+    song = WaitFor(std::string(screen) + "LyricController", 60)->Get<SingController>();
+    PlayUntil(25);
+    Shot(Format("late_{0}", tab));
+    EXPECT_GT(BestLikeness(*this, *LeadTrack()), 0.6f) << tab;
+    Tap(std::string(screen) + "TopLeft/Return");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    WaitFor(kHall + "BottomRight/Create");
+  }
 }
 
 TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
