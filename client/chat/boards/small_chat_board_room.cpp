@@ -22,7 +22,6 @@ void SmallChatBoardRoom::OnInit() {
                                    ChatChannel::Sys, ChatChannel::Other};
   ChatBoard::OnInit();
   BindInput();
-  Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoardRoom::OnUpClick});
   OnTap("Chat_S/ButtonDown/btn", {this, &SmallChatBoardRoom::OnDownClick});
   chat_r = &Child("Chat_R");
@@ -75,13 +74,6 @@ void SmallChatBoardRoom::OnEnlargeClick() {
   SCRIPTED(SmallChatBoardRoom, OnEnlargeClick);
   if (ChatInfo::IsSongSung()) return TopUI::Instance().ShowTip(kOpensAfterTheSong);
   ChatBoard::OnEnlargeClick();
-}
-
-// The song's words need the room.
-void SmallChatBoardRoom::onKSongStart(Args pars) {
-  SCRIPTED(SmallChatBoardRoom, onKSongStart, pars);
-  OnMultiGoTxtButtonClick();
-  AttachUpdate({this, &SmallChatBoardRoom::ToMiniType});
 }
 
 // Layouts

@@ -25,7 +25,6 @@ class SmallChatBoardRoom : public ChatBoard {
   void beginMoveDown(bool recalcanimtime);
   void HandleWithKTV();           // in a room it opens small
   void ToMiniType(Value unused);  // as soon as no slide runs; for AttachUpdate
-  void onKSongStart(Args pars);
 
   Held<ChatInfo::ChatListUI> chatListUIRoom;
   Ref<Node> chat_r;

@@ -84,7 +84,7 @@ bool SingController::TakeRole() {
   if (IsKtv() ? _room->Songs.empty() : _room->anchorSongList.empty()) return false;
   _room->RoomInfo->musicid = _curSongId = IsKtv() ? _room->Songs[0] : _room->anchorSongList[0]->musicid;
   _isSinger = SingerId() == RoleManager::Instance().UID();
-  if (!IsKtv()) return true;
+  if (!IsKtv()) return records.SetRecorder(nullptr), true;
 
   recorder = std::make_shared<SingGameRecorder>();
   recorder->ktvGameRecord->songId = _curSongId;

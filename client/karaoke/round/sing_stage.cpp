@@ -172,7 +172,7 @@ void SingController::ShowScoreRate() {
   if (_allNoteNum == 0 && musicTime() > LineEnds() + kLongPast) rate = Qm::PANJUNG::MISS;
   _hitNoteNum = _allNoteNum = 0;
   _showScore = true;
-  if (!_isReplay && (IsKtv() || !ways.hasVoice))
+  if (!_isReplay)
     Room::SendGameScore({rate}, false, false, !SoundController::Instance->MusicAudioOrigin()->mute);
   for (auto& word : _rates) word->SetActive(false);
   Node& word = *_rates.at(static_cast<std::size_t>(rate));

@@ -94,8 +94,8 @@ void DanceResultWindow::setGameModeTipLabel() {
   auto& songs = MusicManager::Instance();
   Held<SongData> song;
   std::string how;
-  if (info.roomkind == ROOMKIND::ROOMKIND_KTV) {
-    if (!room->Songs.empty()) song = songs.GetSingSongData(room->Songs.front());
+  if (_roomkind == ROOMKIND::ROOMKIND_KTV) {
+    song = songs.GetSingSongData(room->Songs.empty() ? info.musicid : room->Songs.front());
     how = Helper::GetLanguage(kKaraoke);
   } else {
     const int mode = static_cast<int>(info.gamemode) % 100;

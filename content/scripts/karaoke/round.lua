@@ -75,12 +75,20 @@ local function opener(window)
   return open
 end
 
+-- An anchor alone sees what her song has earned: her audience waits for the next one.
+local function showsResults(room, records)
+  if #records == 0 then return false end
+  local isKtv = room.RoomInfo.roomkind == kinds.ROOMKIND_KTV
+  local window = Qm.UIManager.GetWindow(isKtv and 'SingGameWindow' or 'AnchorSingWindow')
+  if not window or not window:IsOpen() then return false end
+  return isKtv or records[1].usersn == RoleManager.Instance:UID() and records[1].base_exp > 0
+end
+
 -- Without results, the next list of slots brings the room back to waiting.
 local function endRound(room, records)
   Raise(MsgHandle.MH_Room, MsgAction.MA_ShowResult)
   if #records == 0 then room.whyItEnded = function() Hint 'sing_singer_left' end end
-  local window = Qm.UIManager.GetWindow 'SingGameWindow'
-  if #records == 0 or not window or not window:IsOpen() then return end
+  if not showsResults(room, records) then return end
   room.serverMsgGameEnd = true
   local recorder = GameRecordManager.Instance:CurRecorder()
   if recorder then recorder.ktvGameRecord.results = records end

@@ -30,6 +30,7 @@ end
 
 function RoomVoice.BetweenSongs(room)
   if room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_KTV then return end
+  SoundController.Instance:StopBackground()  -- it would go into her microphone, and over her words
   local anchor = room.anchorInfo and room.anchorInfo.usersn or room.RoomInfo.mastersn
   local speaks = anchor == RoleManager.Instance:UID()
   RoomVoice.Prepare(room, speaks)

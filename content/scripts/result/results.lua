@@ -96,6 +96,7 @@ function DanceResultWindow:OnOpen(pars)
   local room, isReplay = ShownRound.GetRoom(), GameRecordManager.Instance:IsReplay()
   self._results, self._teammode = pars[1] or {}, pars[2] or 0
   self._roomkind = room and room.RoomInfo.roomkind or kinds.ROOMKIND_NORMAL
+  if room and RoomKinds.Of(room).voice then self._roomkind = kinds.ROOMKIND_KTV end  -- a host's songs have the same results
   self._btncloseclick = false
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   local paid = not isReplay and self.own

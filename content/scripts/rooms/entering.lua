@@ -189,7 +189,7 @@ function Room.ReturnToSquare(arrived)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   leavesResults = room.phase == 'results'
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
-  if room.phase ~= 'waiting' then SoundController.PlayIfSilent() end  -- a match has stopped the music
+  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- it was stopped there
   RoomFlow.ClearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)

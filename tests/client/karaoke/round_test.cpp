@@ -384,7 +384,7 @@ TEST_F(InSong, TheEarlierControllerIsStartedByTheScriptsAndHitsNothing) {
   EXPECT_FALSE(Microphone::IsRecording());
 }
 
-TEST_F(InSong, AnAnchorTalksBetweenHerSongsUntilSheLeaves) {
+TEST_F(InSong, AnAnchorTalksWithoutMusicUntilSheLeavesAndEarnsByHerSongs) {
   server.Do([&] {
     Server::Anchors::Appoint(server, usersn);
     server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
@@ -392,12 +392,31 @@ TEST_F(InSong, AnAnchorTalksBetweenHerSongsUntilSheLeaves) {
   Until("her record", [] { return RoleManager::Instance().mMyAnchorInfo != nullptr; });
   Open("SingHallWindow");
   Tap(kHall + "Left/Singing/MyRoom");
-  Until("her microphone",
-        [] { return Room::CurrentRoom() && room()._micRecord && room()._micRecord->mbStartRecord; });
-  Seconds(1);
+  const AudioSource& music = *SoundController::Instance->BgAudio();
+  auto talks = [&] {
+    Until("her microphone",
+          [] { return Room::CurrentRoom() && room()._micRecord && room()._micRecord->mbStartRecord; });
+    Seconds(1);
+    EXPECT_FALSE(music.IsPlaying());
+  };
+  talks();
+  Room::AnchorSelectSongReq(kSong);
+  Microphone::StandIn(LeadTrack());
+  Tap(kStudio + "BottomRight/Begin");
+  const std::string screen = "AnchorSingWindow/Container/", results = "DanceResultWindow/";
+  song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
+  PlayUntil(32);
+  Shot("anchor_combo");
+  EXPECT_NE(Text(screen + "ComboLabel/ComboLabel"), "0");
+  WaitFor(results + "SelfResult/Rewards/Gold", 90);
+  Seconds(2);
+  Shot("anchor_result");
+  Tap(results + "Buttons/OK");
+  talks();
   Room::LeaveRoomReq();
   Until("the way out", [] { return !Room::CurrentRoom(); });
   EXPECT_FALSE(Microphone::IsRecording());
+  Until("the music", [&] { return music.IsPlaying(); });
 }
 
 TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
