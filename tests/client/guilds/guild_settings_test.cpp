@@ -93,12 +93,15 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Tap(form + "Bottom/btn_ensure");
   Seconds(0.5);
   Shot("charter");
+  int renamings = 0;
+  const Listening told{MH_Guild, MA_SetName, [&](Args) { ++renamings; }};
   Tap(kYes);
   Until("all three", [&] {
     auto& guild = manager.MyGuild();
     return guild.notice == "Meow at night!" && guild.name == "Roof Cats II" && guild.needacp;
   });
   Until("the end of the form", [&] { return !Sees(form); });
+  EXPECT_EQ(renamings, 1) << "the window that renamed it before has no part in this";
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCharter), 0);
 
   server.Do([&] { Kept().level = 4; });
