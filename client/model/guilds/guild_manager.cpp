@@ -29,6 +29,7 @@ auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); 
 
 // Those of the guild that has put him out. GuildWindow itself shows all guilds then.
 void CloseWindowsOfMembers() {
+  UIManager::RemoveOpenHistroy("GuildShopWindow");  // no way back leads there
   if (UIManager::Instance().CurOpenWindow() == "GuildShopWindow") UIManager::ReturnOpenWindow();
   for (auto* window : {"GuildApplicationWindow", "GuildContributionLogWindow", "GuildContributionWindowNew",
                        "GuildExpansionWindow", "GuildGiftReviewWindow", "GuildIconDetailWindow",

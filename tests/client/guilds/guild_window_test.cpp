@@ -91,9 +91,13 @@ TEST_F(Playing, AGuildIsLeftAgain) {
 TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
   auto& manager = GuildManager::Instance();
   auto tell = [&](Qm::GUILD_UPDATE_TYPE news) { Server::Guilds::Tell(server, usersn, news); };
-  for (const auto& [way, window] : {std::pair("buttons/btn_guild_contribution", "GuildContributionWindowNew"),
-                                    {"Info/btn_log", "GuildLogWindow"},
-                                    {"buttons/btn_guild_shop", "GuildShopWindow"}}) {
+  const struct {
+    const char *way, *window, *over;
+  } cases[] = {{"buttons/btn_guild_contribution", "GuildContributionWindowNew", ""},
+               {"Info/btn_log", "GuildLogWindow", ""},
+               {"buttons/btn_guild_shop", "GuildShopWindow", ""},
+               {"buttons/btn_guild_shop", "GuildShopWindow", "PersonalWindow"}};
+  for (auto& [way, window, over] : cases) {
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -102,10 +106,13 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
     Open("GuildWindow");
     Tap(kMine + way);
     WaitFor(window);
+    if (*over) Open(over);
     server.Do([&] {
       Server::Guilds::Remove(server, usersn);
       tell(Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
     });
+    Until("the news", [&] { return manager.SelfGuildId == 0; });
+    if (*over) Tap(std::string(over) + "/Mask/TopLeft/Return");
     WaitFor(kAll + "Right/guild_list/Grid/guild_1");
     Until("its end", [&] { return !Sees(window); });
     Open("CommunityWindow");
