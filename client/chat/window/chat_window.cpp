@@ -99,7 +99,9 @@ void ChatWindow::OnOpen(Args pars) {
   if (pars.size() > 0) chat.defaultchannelselidx = {pars.Get<ChatChannel>(0)};
   if (pars.size() > 1) chat.defaultprivateusersn = pars.Get<int>(1);
   int tab = ConvertTochannel(chat.defaultchannelselidx.ToArray());
-  if (tab == kPrivate && chat.defaultprivateusersn == 0) {
+  const bool hasNobody = tab == kPrivate ? chat.defaultprivateusersn == 0
+                                         : tab == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room);
+  if (hasNobody) {
     tab = kAll;
   } else if (tab == kPrivate) {
     privateChatSelectUserId = chat.defaultprivateusersn;
@@ -285,6 +287,8 @@ void ChatWindow::GoLookUser(int sn) {
 
 void ChatWindow::RememberTab() {
   SCRIPTED(ChatWindow, RememberTab);
-  ChatManager::Instance().defaultchannelselidx = ChatChannelType(ReConvertTochannel(channelselidx));
+  // Not a whisper: else a line for everybody would go to one person.
+  const int tab = channelselidx == kPrivate ? kAll : channelselidx;
+  ChatManager::Instance().defaultchannelselidx = ChatChannelType(ReConvertTochannel(tab));
   ChatManager::Instance().defaultprivateusersn = privateChatSelectUserId;
 }

@@ -31,7 +31,8 @@ function ChatWindow:OnChannelSwitchButtonClick(button)
   local chosen = self.selectchatchannel ~= '' and ChatInput.Channel(self)
   local keeps = self.channelselidx == ALL and chosen and chosen ~= ChatChannel.Private or
     self.channelselidx == HORNS and chosen == ChatChannel.Area
-  if not keeps then self.reselectBtn:setSelect(ChatManager.Instance:TitleOf(channels[1])) end
+  local speaksTo = self.channelselidx == ALL and ChatSender.IsMemberOf(ChatChannel.Room) and ChatChannel.Room or channels[1]
+  if not keeps then self.reselectBtn:setSelect(ChatManager.Instance:TitleOf(speaksTo)) end
   self:InitInputContent()
 end
 

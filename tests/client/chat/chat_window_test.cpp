@@ -60,6 +60,21 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
 }
 
+TEST_F(InChatWindow, ALineForEverybodyReachesThemAlsoAfterAWhisper) {
+  const std::string board = "SmallChatBoard/small_chat_window/BottomLeft/";
+  AdaWhispers("Psst");
+  Tap(board + "Chat_S/paopao/paopao");
+  Until("the whisper", [] { return ChatWindow::instance->channelselidx == ChatWindow::kPrivate; });
+  Write("Just for you");
+  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Just for you");
+  Tap(kBottom + "ButtonClose");
+  Until("the square", [&] { return !Sees("ChatWindow"); });
+  Tap(board + "Enlarge");
+  Write("Hello, everybody!");
+  EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Hello, everybody!");
+  Shot("after_a_whisper");
+}
+
 TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
   Create({.password = "1234"});
   Open("ChatWindow", {ChatChannel::Room});
