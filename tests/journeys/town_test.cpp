@@ -14,6 +14,11 @@ void TryWhatCannotBe(Player& player) {
   const std::string page = "CreateRoleWindow/Right/Page/";
   player.WaitFor(page + "Things/View/Grid/Choice2");
   player.Tap(page + "Colours/Swatch7");
+  player.Tap(page + "Boy");
+  player.Seconds(0.5);
+  EXPECT_FALSE(player.Sees(page + "Colours/Swatch7/Check"));
+  player.Tap(page + "Girl");
+  EXPECT_TRUE(player.Sees(page + "Colours/Swatch7/Check")) << "a look at the boy leaves her as she was";
   player.Type(page + "Name", "Sol\U0001F600");
   EXPECT_EQ(player.Text(page + "Name"), "Sol");
   for (auto* tab : {"Legs", "Shoes", "Face", "About"}) {

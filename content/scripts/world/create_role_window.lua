@@ -68,6 +68,7 @@ end
 
 function CreateRoleWindow:Enter()
   self.place = SceneManager.Instance:CurrentController().positions[1]
+  self.looks = {}  -- each gender keeps its own
   self:Become(Gender.Girl)
   self:Open 'Hair'
   self.window:StartUpdate()
@@ -80,12 +81,17 @@ end
 
 -- The figure
 
+local function newLook(gender)
+  local data = RoleData()
+  data.Gender, data.Name = gender, 'New'
+  for i, code in ipairs(RoleManager.Instance:GetDefaultItems(gender)) do data.Avatar[i] = code end
+  return data
+end
+
 function CreateRoleWindow:Become(gender)
   if not self.place or self.data and self.data.Gender == gender then return end
-  self.data = RoleData()
-  self.data.Gender, self.data.Name = gender, 'New'
-  local defaults = RoleManager.Instance:GetDefaultItems(gender)
-  for i, code in ipairs(defaults) do self.data.Avatar[i] = code end
+  self.looks[gender] = self.looks[gender] or newLook(gender)
+  self.data = self.looks[gender]
   self.data:SetDefaultColor(self.skin or Skins.first + 1)
   if not self.role then
     self.role = PrefabManager.Load('New', 'Avatar/Role', RoleManager.Instance:RoleRoot()):AddComponent 'Role'
