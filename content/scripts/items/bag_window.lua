@@ -8,6 +8,7 @@ local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kFaces, kRidesPast = 170, 145
 local kTurn, kTurnSeconds = 90, 0.3
+local kLate = 1  -- seconds in which a tap on "Take off" was meant for the "Wear" in its place
 
 local function lists(...)
   local queries = { ... }
@@ -82,7 +83,7 @@ function BagWindow:OnInit()
     local node = self.double.node
     Tween.Turn(node, Vector3(0, node:LocalAngles().y - kTurn, 0), kTurnSeconds)
   end)
-  self:On('Right/Act', function() self:Act() end)
+  self:On('Right/Act', function() if Time.Real() > (self.wornAt or 0) + kLate then self:Act() end end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.double.node
@@ -212,7 +213,10 @@ function BagWindow:ShowChosen()
   self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
   self:Part('Label', 'Right/Act/Face/Label').text =
     Text(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
-  self:Part('Button', 'Right/Act'):SetIsEnabled(caption ~= nil)
+  local button, face = self:Part('Button', 'Right/Act'), caption == 'bag_take_off' and 'button_plain' or 'button_sun'
+  button:SetNormalSprite(face)
+  button.pressedSprite = face .. '_pressed'
+  button:SetIsEnabled(caption ~= nil)
   self:Part('Button', 'Right/Sell'):SetIsEnabled(item ~= nil and OwnThings.Proceeds(item, number) ~= nil)
 end
 
@@ -222,7 +226,9 @@ function BagWindow:Choose(thing)
   OwnThings.See(item.ID)
   self:Refresh()
   if OwnThings.IsWearable(item) then
-    if not OwnThings.IsOn(item) then self:Act() end
+    if OwnThings.IsOn(item) then return end
+    self.wornAt = Time.Real()
+    self:Act()
   elseif item.Type == Qm.BIGTYPE.BIGTYPE_FRAG then
     self:Act()
   else

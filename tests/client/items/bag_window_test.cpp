@@ -18,6 +18,19 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
 }
 
+TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
+  auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Until("the dress", wears);
+  Tap("BagWindow/Right/Act");  // "Wear" was there
+  Seconds(1);
+  EXPECT_TRUE(wears());
+  Shot("worn");
+  Tap("BagWindow/Right/Act");
+  Until("it is off", [&] { return !wears(); });
+}
+
 TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   const std::string page = "BagWindow/Right/Page/", cell = page + "Things/View/Grid/Choice";
   server.Do([&] {
