@@ -105,8 +105,12 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
     return ItemDataManager::Instance().GetItem(id)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
            !PetManager::Instance().petExist(id);
   });
+  std::vector<int> worn;  // by the figure meanwhile: it stays on
+  std::ranges::copy_if(ids, std::back_inserter(worn), [](int id) { return Cart().SavedHasItem(id); });
+  Wear(worn);
   EmptyCart();
-  Leave(Helper::GetLanguage(bringsAPet ? kAmongThePets : Texts::kInYourBag), MA_CartBuy);
+  const int bought = worn.size() == ids.size() ? kPutOn : Texts::kInYourBag;
+  Leave(Helper::GetLanguage(bringsAPet ? kAmongThePets : bought), MA_CartBuy);
 }
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
@@ -141,11 +145,9 @@ void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
   if (!TakePurchase(ms)) return;
   AliCollection::Instance().Pop("shop");
   for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
-  WearLook();
+  Wear(Cart().SaveItems);
   Leave(Helper::GetLanguage(kPutOn), MA_SaveCartBuy);
 }
-
-void CartSaveWindow::WearLook() { SCRIPTED(CartSaveWindow, WearLook); }
 
 void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onBabyAvatarBuyRes, ms);

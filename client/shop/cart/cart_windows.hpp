@@ -44,6 +44,7 @@ class CheckoutWindow : public UIWindow {
   void UpdateCart(bool repos);
   void OnSelectCutoffCart();
   void OnPay();
+  void Wear(std::vector<int> itemIds);
 
  protected:
   virtual void Forget(int itemId) = 0;         // its line is gone
@@ -93,7 +94,6 @@ class CartSaveWindow : public CheckoutWindow {
   void OnInit() override;
   void onShopBuyRes(const Bytes& ms);
   void onBabyAvatarBuyRes(const Bytes& ms);
-  void WearLook();  // scripts
 
  private:
   void Forget(int itemId) override;

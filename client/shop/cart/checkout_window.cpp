@@ -33,6 +33,7 @@ void MoveQuantity(int from, int to, unsigned count) {
 void CheckoutWindow::UpdateCart(bool repos) { SCRIPTED(CheckoutWindow, UpdateCart, repos); }
 void CheckoutWindow::OnSelectCutoffCart() { SCRIPTED(CheckoutWindow, OnSelectCutoffCart); }
 void CheckoutWindow::OnPay() { SCRIPTED(CheckoutWindow, OnPay); }
+void CheckoutWindow::Wear(std::vector<int> itemIds) { SCRIPTED(CheckoutWindow, Wear, itemIds); }
 
 // Lines
 

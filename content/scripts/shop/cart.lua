@@ -74,6 +74,7 @@ function CheckoutWindow:UpdateCart()
     ShopDataManager.Instance.GermCutoffCost > 0)
   CostDisplay.Show(self.OneCost:Parent(), self._CostGold, self._CostDiamond)
   if isEmpty(self) then self.OneCost:SetActive(false) end
+  self.pay:SetDisabledLook(isEmpty(self))
 end
 
 -- Such a thing may lie in the cart as a gift, but the server would refuse the whole purchase.
@@ -145,14 +146,17 @@ function CartSaveWindow:OnOpen(pars)
   self:UpdateTotals()
 end
 
-function CartSaveWindow:WearLook()
-  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
+-- What was tried on is the player's own now.
+function WearTried(codes)
+  if #codes == 0 then return end
+  for _, code in ipairs(codes) do
     if ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_ITEM then  -- a tone of the skin
       AskServer('CS_PacketItemUseReq', { itemcode = code, itemcnt = 1 })
     else
       AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = true })
     end
+    RoleManager.Instance.Cart:RemoveSaveItem(code)
   end
   GameNetHandler.Instance:GetSelfUserInfoReq()
-  RoleManager.Instance.Cart:ClearSave()
 end
+function CheckoutWindow:Wear(codes) WearTried(codes) end

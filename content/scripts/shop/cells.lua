@@ -48,6 +48,15 @@ local offers = {}
 
 function ShopDataManager:GetZhekouItem(id) return offers[id] end
 
+local tellOfOffer = body(ShopWindow, 'OnZhekouBuyRes')
+function ShopWindow:OnZhekouBuyRes(stream)
+  local answer = Messages.Read('CS_PacketShopZhekouBuyRes', stream)
+  local offer = answer.res == Qm.ret_error_code.ERROR_NONE and answer.targetsn == 0 and offers[answer.id]
+  local isHere = offer and offer.type ~= Qm.ZHEKOU_SHOPTYPE.ZHEKOU_TUANGOU  -- a group's comes by mail
+  if isHere and RoleManager.Instance.Cart:SavedHasItem(offer.itemcode) then WearTried { offer.itemcode } end
+  tellOfOffer(self, stream)
+end
+
 function ShopWindow:OnZhekouItemsRes(stream)
   local list = {}
   offers = {}

@@ -8,6 +8,7 @@ local kTitles = { Normal = 'menu_shop', Boutique = 'shop_boutique', Sale = 'shop
 
 local function cart() return RoleManager.Instance.Cart end
 local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
+local function buysLook() return #cart().CartItems == 0 and #LookToBuy() > 0 end  -- by the great button
 local function mark(code) Raise(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, code) end
 
 local function findParts(self)
@@ -69,7 +70,7 @@ function ShopWindow:OnInit()
   self:ListenToShops()
   self:OnTap('TopLeft/Back', function() self:OnReturn() end)
   self:OnTap('Right/Bag', function() self:OnBag() end)
-  self:OnTap('Right/Cart', function() Qm.UIManager.OpenWindow('CartWindow', {}) end)
+  self:OnTap('Right/Cart', function() Qm.UIManager.OpenWindow(buysLook() and 'CartSaveWindow' or 'CartWindow', {}) end)
   self:OnTap('Right/Look', function() Qm.UIManager.OpenWindow('CartSaveWindow', {}) end)
   self:OnTap('Right/Others', function()
     self._layerOtherShop:SetLocalPosition(kSheetBelow)
@@ -116,7 +117,7 @@ function ShopWindow:OnRefresh()
     local entry, _, count = CartChoice(ShopDataManager.Instance:GetItemShops(code))
     if entry.CostType == CostType.Diamond then diamonds = diamonds + entry.Cost * count else gold = gold + entry.Cost * count end
   end
-  self.buyNumLab.text = picked > 0 and tostring(picked) or Text 'cart_title'
+  self.buyNumLab.text = picked > 0 and tostring(picked) or Text(buysLook() and 'look_buy' or 'cart_title')
   self:GetChild('Right/Cart/Total'):SetActive(picked > 0)
   CostDisplay.Show(self:GetChild 'Right/Cart/Total', gold, diamonds)
   self.saveNumLab.text = tostring(worn)

@@ -32,7 +32,10 @@ function ConstellationShopWindow:OnInit()
     if Helper.CheckServerErrorCode(answer.res) then AskServer 'CS_PacketExchangeShopInfoReq' end
   end)
   self:Listen('CS_PacketItemExchangeRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then Hint(Texts.kInYourBag) end
+    if not Helper.CheckServerErrorCode(answer.res) then return end
+    local item = ItemDataManager.Instance:GetItem(DataManager.Instance._exchangeShopDatas:GetUnit(answer.exchangeshopid).cid)
+    if FittingRoom.IsTriedOn(item) then WearTried { item.ID } end
+    Hint(Texts.kInYourBag)
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
 end

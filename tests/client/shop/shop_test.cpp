@@ -38,6 +38,31 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   EXPECT_EQ(RoleManager::Instance().Self()->MountID(), 0);
 }
 
+TEST_F(Shopping, WhatTheFigureWearsWhileItIsBoughtStaysOn) {
+  auto wears = [](int code) { return std::ranges::count(Me().Avatar, code) > 0; };
+  Tap(kShop + "Cart");
+  WaitFor(kCart + "Empty");
+  Shot("cart_empty");
+  Tap(kCart + "Close");
+  const int first = TryOn(0);
+  Shot("tried_on");
+  Tap(kShop + "Cart");  // holds nothing yet
+  Tap(kLook + "Close");
+  Pick(0);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Until("it is worn", [&] { return wears(first); });
+  EXPECT_TRUE(RoleManager::Instance().Cart->SaveItems.empty());
+
+  Seconds(1);
+  const int second = Pick(1);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Until("the other", [&] { return Owns(second); });
+  Seconds(1);
+  EXPECT_TRUE(wears(first)) << "what nobody tried on goes into the bag";
+}
+
 TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Tap(kShop + "Shelves/Search");
   Type("ShopSearchWindow/Board/Name", "bob");
@@ -146,9 +171,11 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
 
   GoTo("ConstellationShopWindow");
   const std::string sign = "ConstellationShopWindow/Right/Page/Grid/Offer1";
+  const auto worn = Me().Avatar;
   Tap(sign);
   buys({sign + "/Buy", kYes});
   WaitFor(sign + "/Owned");
+  Until("what she had tried on is worn", [&] { return Me().Avatar != worn; });
   Shot("zodiac_bought");
   Tap("ConstellationShopWindow/Right/Redraw");
   Tap(kYes);
