@@ -146,6 +146,26 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
       60);
 }
 
+TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
+  constexpr int kChoice = 22;
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    auto& finished = server.store.Get<Kept::Character>(usersn).guides;
+    for (int unit = 1; unit < 100; ++unit)
+      if (unit != kChoice) finished.push_back(unit);
+  });
+  Restart();
+  const auto room = ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame"; });
+  GameNetHandler::EnterRoomReq(room->roominfo->roomno, "sesame");
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Ready");
+  Seconds(5);
+  EXPECT_EQ(Step(), 0);
+  ada.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>();
+  Until("the host's arrow", [&] { return Sees("GuideArrow"); });
+  EXPECT_EQ(Step(), 2201);
+}
+
 TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   WaitFor(kHole);

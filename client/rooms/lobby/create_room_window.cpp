@@ -7,6 +7,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room_texts.hpp"
 #include "client/net/client.hpp"
+#include "client/rooms/lobby/hall_window.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -199,6 +200,8 @@ void CreateDanceRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> 
   req->stage = 1;
   req->wutai = _sceneId;
   req->randstage = true;
+  auto* hall = UIManager::GetWindow<DanceHallWindow>();
+  if (hall && hall->_gamemode != GAMEMODE::GAMEMODE_ALL) req->gamemode = hall->_gamemode;  // the open tab
 }
 
 // Karaoke rooms

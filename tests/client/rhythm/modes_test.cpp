@@ -174,15 +174,22 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
       {"a show time, or the middle", [&] { return game->inShowTime || game->m_LeftTime < 30; }},
       {"the last second", [&] { return game->m_LeftTime <= 1; }},
   };
+  auto escape = [] {
+    Input::PostKey(Key::Escape);
+    Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .down = false});
+  };
   StartWithInhabitants("alone");
   const int frames = Lua("return Match.current.framesBefore").To<int>();
+  escape();
+  WaitFor("MessageBoxWindow");
+  escape();
+  Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);
     EXPECT_TRUE(room().Scene->m_Scene->IsActive());
     while (!hasCome()) Step(0.2);
-    Input::PostKey(Key::Escape);
-    Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .down = false});
+    escape();
     Tap("MessageBoxWindow/Mask/Background/OK");
     WaitForRoom();
     Seconds(1);

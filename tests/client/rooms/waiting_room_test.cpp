@@ -281,6 +281,15 @@ TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Tap("HallWindow/BottomRight/Create");
 }
 
+TEST_F(WaitingRoom, ANewRoomHasTheModeOfTheOpenTab) {
+  Open("DanceHallWindow");
+  Tap("HallWindow/Left/Dancing/Mode3");
+  Tap("HallWindow/BottomRight/Create");
+  Tap("CreateDanceRoomWindow/Ensure");
+  WaitForRoom();
+  EXPECT_EQ(room().RoomInfo->gamemode, GAMEMODE::SINGLE_GAMEMODE_TAIKO);
+}
+
 TEST_F(WaitingRoom, ScriptsReachItsAvatars) {
   Create({.password = "sesame"});
   EXPECT_TRUE(Lua(R"(local room = Room.CurrentRoom()
