@@ -32,7 +32,6 @@ class LotteryWindow : public UIWindow {
   void OnClickShowTips(Node* go);
   void OnRefreshJiFen(Args pars);
   void OnRePosEffect(Args pars);  // a draw has been seen
-  void OnRetResolve(Args pars);
   void OnLotteryInfoRefresh(Args pars);
   void OnTryOnSuit(Args pars);
 

@@ -31,7 +31,6 @@ class RechargeWindow : public UIWindow {
   void onLumoRechargeItemClicked();
   void onRewardItemClicked();
   void onVipTwnFinished();
-  void OnRetResolve(Args pars);
 
   // Given by the scripts
   void onRechargeInfoRes(const Bytes& ms);

@@ -40,7 +40,6 @@ void SevenBatWindow::OnInit() {
   SCRIPTED(SevenBatWindow, OnInit);
   Listen<CS_PacketSevenDayInfoRes>({this, &SevenBatWindow::onSevenDaysRes});
   Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
-  Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
     return std::make_shared<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
   };
@@ -275,13 +274,5 @@ void SevenBatWindow::onGetRewardRes(const Bytes& ms) {
     counts.push_back(reward.itemnum);
   }
   UIManager::OpenWindow("CommonRewardWindow", {codes, counts});
-}
-
-void SevenBatWindow::OnRetResolve(Args pars) {
-  SCRIPTED(SevenBatWindow, OnRetResolve, pars);
-  auto list = [&](std::size_t i) {
-    return i < pars.size() && pars[i].Is<std::vector<int>>() ? pars[i].To<std::vector<int>>()
-                                                             : std::vector<int>();
-  };
-  PetManager::Instance().openPetResolve(list(0), list(1));
+  PetManager::Instance().openPetResolve(codes, counts);
 }

@@ -38,7 +38,6 @@ class SevenBatWindow : public UIWindow {
   void getTaskReward(int taskid);
   void onSevenDaysRes(const Bytes& ms);
   void onGetRewardRes(const Bytes& ms);
-  void OnRetResolve(Args pars);
 
   std::map<int, std::vector<Task>> _alltask;  // by day
   std::map<int, SevenBat::TaskCfg> _taskcfgs;

@@ -57,15 +57,28 @@ local function finish(self)
   self:RequestLotteryInfo()
 end
 
+-- To be asked when the answer comes: by the time the lights stop, a new pet is the player's, too.
+local function secondPets(answer)
+  local pets = {}
+  for i, code in ipairs(answer.lotteryid) do
+    local isPet = ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_AVPET
+    if isPet and PetManager.Instance:petExist(code) then
+      pets[#pets + 1] = BagData { ID = code, Number = answer.lotterycnt[i] }
+    end
+  end
+  return pets
+end
+
 function LotteryWindow:OnLotteryRes(bytes)
   local answer = Messages.Read('CS_PacketLotteryRes', bytes)
   if not Helper.CheckServerErrorCode(answer.res) then return finish(self) end
-  local cellOf, cells = {}, {}
+  local cellOf, cells, pets = {}, {}, secondPets(answer)
   for cell, code in ipairs(self.ShowIds) do cellOf[code] = cell end
   for _, code in ipairs(answer.lotteryid) do cells[#cells + 1] = cellOf[code] end
   self.RewardIds, self.RewardNums, self.LotteryJackPot = answer.lotteryid, answer.lotterycnt, cells
   if #cells == 0 then  -- the board shows other prizes than the server has
     Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.lotteryid, answer.lotterycnt })
+    PetManager.Instance:openPetResolve(pets)
     return finish(self)
   end
   self.IsLotterying = true
@@ -73,6 +86,7 @@ function LotteryWindow:OnLotteryRes(bytes)
   self.LotteryPath:StartRoutine(self:LuckyGo())
   self.LotteryPath:StartRoutine(function()
     while not Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
+    PetManager.Instance:openPetResolve(pets)
     if answer.bagfull then TopUI.Instance:ShowTip(Text(kBagIsFull), 2, nil) end
     finish(self)
   end)

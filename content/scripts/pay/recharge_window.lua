@@ -126,5 +126,6 @@ function RechargeWindow:onVipRewardGetRes(ms)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local gift = ItemDataManager.Instance:GetItem(VipManager.Ins:VipRewardList()[answer.viplevel]:RewardId())
   Qm.UIManager.OpenWindow('CommonRewardWindow', { gift.SubItems, gift.SubItemNums, gift.Name })
+  PetManager.Instance:openPetResolve(gift.SubItems, gift.SubItemNums)
   showWhatIsDue(self)
 end

@@ -1,4 +1,5 @@
 #include "client/draws/lottery_window.hpp"
+#include "client/protocol/messages/lottery.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -60,6 +61,27 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   EXPECT_EQ(ShownDiamonds(), Diamonds());
   Tap(kLights + "TopLeft/Return");
   WaitFor(kReels + "BtnChou");
+}
+
+TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
+  constexpr int kPup = 24011;
+  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {
+    player.Send<CS_PacketLotteryRes>(
+        [](auto& answer) { answer.lotteryid = {kPup}, answer.lotterycnt = {1}; });
+    Server::Bag::Give(player.server, player.usersn, kPup, 1);
+  });
+  Tap(kReels + "Lottery");
+  WaitFor(kFive);
+  for (bool isSecond : {false, true}) {
+    UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
+    Tap(kFive);
+    WaitFor("CommonRewardWindow", 30);
+    Seconds(1);
+    ASSERT_EQ(Sees("PetResolveWindow"), isSecond);
+    if (isSecond) Tap("PetResolveWindow/Mask/Board/btn_ok");
+    Tap("CommonRewardWindow/Board/Ok");
+    Until("the buttons", [] { return !UIManager::GetWindow<LotteryWindow>()->IsLotterying; });
+  }
 }
 
 TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {
