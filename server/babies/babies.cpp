@@ -6,6 +6,7 @@
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
+#include "server/player/news.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/shop/till.hpp"
 
@@ -104,6 +105,7 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   server.store.Get<Kept::Nursery>(number).babies.push_back(info->id);
   answer.babyinfo = info;
   Babies::TellPartner(player, answer);
+  Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
 }
 
 void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_PacketBabyCallbackRes& answer) {
@@ -132,6 +134,7 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
     garment.sec = Bag::kForEver;
   }
   Babies::TellPartner(player, answer);
+  Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes
 }
 
@@ -224,6 +227,10 @@ void Babies::GiveAway(GameServer& server, int couple) {
 
 void Babies::TellOfChange(GameServer& server, int couple) {
   for (int partner : Couples::Get(server, couple).partners) Tell<CS_PacketBabyUpdateRes>(server, partner);
+}
+
+void Babies::WriteToPartner(Session& player, MessageType news) {
+  News::Write(player.server, Couples::PartnerOf(player.server, player.usersn), news, player.usersn);
 }
 
 Kept::Nursery& Babies::Nursery(Session& player) {

@@ -29,6 +29,8 @@ void TellPartner(Session& player) {
   TellPartner(player, *Message::New<News>());
 }
 
+void WriteToPartner(Session& player, Qm::MessageType news);  // a line for later
+
 // Some toys need both. The partner is not at home, unless the house that hears this says so.
 struct WantsPartner {
   bool& isHere;

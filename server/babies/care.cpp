@@ -87,6 +87,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.newevol = ++baby.evol;
   if (baby.usersn) Babies::Show(server, baby.usersn);
   Babies::TellPartner(player, answer);
+  Babies::WriteToPartner(player, MessageType::MessageType_BabyEvol);
 }
 
 const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};

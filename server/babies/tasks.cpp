@@ -5,6 +5,7 @@
 #include "engine/base/random.hpp"
 #include "server/babies/babies.hpp"
 #include "server/core/chance.hpp"
+#include "server/player/news.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -61,6 +62,22 @@ BabyTaskObj& Find(Session& player, int id, ret_error_code gone) {
 void TellPartner(Session& player) {
   Babies::TellPartner<CS_PacketBabyTaskUpdateRes>(player);
   Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
+}
+
+// Each task that has been done is in both parents' news once, whoever looks first.
+void WriteWhatIsDone(GameServer& server, int couple) {
+  auto& nursery = server.store.Get<Kept::Nursery>(couple);
+  const int told = std::exchange(nursery.tasksTold, Now());
+  if (std::ranges::any_of(nursery.tasks, [&](auto& task) {
+        return task->babyid && task->sec > told && task->sec <= nursery.tasksTold;
+      }))
+    for (int partner : Couples::Get(server, couple).partners)
+      News::Write(server, partner, MessageType::MessageType_BabyTask, 0);
+}
+
+void WriteIntoNews(Session& player, const NewsAsked&) {
+  const int couple = Couples::Of(player.server, player.usersn);
+  if (!Babies::Of(player.server, couple).empty()) WriteWhatIsDone(player.server, couple);
 }
 
 void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTaskInfoRes& answer) {
@@ -136,6 +153,7 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   const auto task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec <= Now(), ERROR_BABY_TASK_GET_NOTTIME);
+  WriteWhatIsDone(server, Couples::Of(server, player.usersn));
   const int percent = server.catalogue.Value(Format("BABY_TASK_STAR{0}", task.star));
   auto& nursery = Babies::Nursery(player);
   std::erase_if(nursery.tasks, [&](auto& other) { return other->taskid == request.taskid; });
@@ -151,8 +169,8 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   TellPartner(player);
 }
 
-const Handlers kTasks{Answer(Describe), Answer(RenewAtOnce), Answer(Take), Answer(FinishAtOnce),
-                      Answer(TakeReward)};
+const Handlers kTasks{Answer(Describe),     Answer(RenewAtOnce), Answer(Take),
+                      Answer(FinishAtOnce), Answer(TakeReward),  When(WriteIntoNews)};
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 
@@ -60,6 +61,8 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   blessing.content = request.content;
   blessing.date = Now();
   if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
+  for (int partner : couple.partners)
+    News::Write(server, partner, MessageType::MessageType_Bless, player.usersn);
 }
 
 void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {

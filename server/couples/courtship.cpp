@@ -8,6 +8,7 @@
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/news.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
@@ -74,6 +75,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   letter.date = Now();
   while (letters.size() > kMostLetters)
     letters.erase(Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from));
+  News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
     push.sourcesn = player.usersn;

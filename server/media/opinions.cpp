@@ -6,6 +6,7 @@
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
 #include "server/karaoke/karaoke.hpp"
+#include "server/player/news.hpp"
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
@@ -83,6 +84,16 @@ void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEva
   Add(author, id, type, said);
 }
 
+// Which of the owner's news it is. Who has only looked is none.
+std::optional<MessageType> NewsOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
+  using enum MessageType;
+  if (type == EVALUATE_TYPE::EVALUATE_PRAISE) return MessageType_Zan;
+  if (type == EVALUATE_TYPE::EVALUATE_FLOWER) return MessageType_Flower;
+  if (type == EVALUATE_TYPE::EVALUATE_EGG) return MessageType_Egg;
+  if (type != EVALUATE_TYPE::EVALUATE_COMMENT) return std::nullopt;
+  return Uploads::IsRecording(upload) ? MessageType_Video : MessageType_Photo;
+}
+
 void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_PacketEvaluateMediaRes& answer) {
   answer.type = request.type;
   answer.media_type = request.media_type;
@@ -126,6 +137,8 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       Require(false, ERROR_OPERATE_FAILED);
   }
   Sum(player.server, request.mediaid);
+  const auto news = NewsOf(request.type, player.server.store.Get<Kept::Upload>(id));
+  if (news && !isOwn) News::Write(player.server, owner, *news, player.usersn);
   Raise(player, Evaluated{id, request.type});
 }
 

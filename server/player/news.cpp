@@ -1,6 +1,9 @@
 // What is new for a player: the dots on buttons, and the box of short news.
+#include "server/player/news.hpp"
+
 #include "client/protocol/messages/account.hpp"
 #include "server/player/players.hpp"
+#include "server/player/portrait.hpp"
 
 namespace Server {
 
@@ -8,22 +11,18 @@ using namespace Qm;
 
 namespace {
 
-auto& Entries(Session& player) {
-  auto& entries = player.My<Kept::News>().entries;
-  auto add = [&](int id, MessageType type, const char* nick, const std::string& content) {
-    auto& entry = *entries.emplace_back(std::make_shared<MessageBoxInfo>());
-    entry.id = id;
-    entry.type = type;
-    entry.nick = nick;
-    entry.usersn = Players::Find(player.server, nick);
-    entry.content = content;
-    entry.sec = Now();
-  };
-  if (!entries.empty()) return entries;
-  add(3, MessageType::MessageType_Zan, "Noor", "");
-  add(2, MessageType::MessageType_Flower, "Kofi", "");
-  add(1, MessageType::MessageType_System, "", player.server.catalogue.Text("server_welcome"));
-  return entries;
+constexpr std::size_t kMostEntries = 50;
+
+// The newest first.
+MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type) {
+  auto& entries = server.store.Get<Kept::News>(usersn).entries;
+  int last = 0;
+  for (auto& entry : entries) last = std::max(last, entry->id);
+  auto& entry = **entries.insert(entries.begin(), std::make_shared<MessageBoxInfo>());
+  entry.id = last + 1;
+  entry.type = type;
+  entry.sec = Now();
+  return entry;
 }
 
 void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
@@ -32,19 +31,37 @@ void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPoi
 }
 
 void List(Session& player, const CS_PacketMessageBoxReq&, CS_PacketMessageBoxRes& answer) {
-  answer.messagebox = Entries(player);
+  Raise(player, NewsAsked{});
+  auto& entries = player.My<Kept::News>().entries;
+  if (entries.empty())
+    Add(player.server, player.usersn, MessageType::MessageType_System).content =
+        player.server.catalogue.Text("server_welcome");
+  answer.messagebox = entries;
 }
 
 void Read(Session& player, const CS_PacketMessageBoxReadReq& request, CS_PacketMessageBoxReadRes& answer) {
   answer.messagetype = request.messagetype;
   answer.id = request.id;
-  for (auto& entry : Entries(player))
+  for (auto& entry : player.My<Kept::News>().entries)
     if (entry->type == request.messagetype && entry->id <= request.id) entry->readflag = true;
 }
 
 const Handlers kNews{Answer(IsNew), Answer(List), Answer(Read)};
 
 }  // namespace
+
+void News::Write(GameServer& server, int usersn, MessageType type, int from, int item) {
+  const Session* player = server.FindPlayer(usersn);
+  if (player && player->isInhabitant) return;  // they read none
+  auto& entry = Add(server, usersn, type);
+  if (from) Portray(entry, Players::Base(server, from));
+  entry.itemcode = item;
+  auto& entries = server.store.Get<Kept::News>(usersn).entries;
+  std::erase_if(entries, [&](auto& one) {
+    return one.get() != &entry && one->type == type && one->usersn == from && one->itemcode == item;
+  });
+  if (entries.size() > kMostEntries) entries.pop_back();
+}
 
 void Dots::Light(GameServer& server, int usersn, REDPOINT point) {
   auto& dots = server.store.Get<Kept::News>(usersn).dots;

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
+#include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
 #include "server/wishes/wishes.hpp"
@@ -139,6 +140,7 @@ void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& 
   auto head = Mail::From(server, giver, type);
   for (auto& line : bill.goods) Mail::Attach(head, line.code, line.count);
   Mail::Send(server, receiver, head, words);
+  News::Write(server, receiver, MessageType::MessageType_Present, giver, bill.goods.front().code);
 }
 
 }  // namespace Server

@@ -1,6 +1,7 @@
 #include "server/shop/presents.hpp"
 
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/news.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
@@ -47,6 +48,7 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
   const int popularity = thing->value * request.itemcnt;
   Experience::GivePopularity(server, request.targetsn, popularity);
   Remember(server, Players::Base(server, player.usersn), request);
+  News::Write(server, request.targetsn, MessageType::MessageType_Present, player.usersn, thing->id);
   Raise(player, PresentGiven{request.targetsn, thing->id, request.itemcnt, popularity});
 
   answer.sourcesn = player.usersn;

@@ -141,7 +141,7 @@ TEST_F(GameServerTest, TellsWhatIsNew) {
   auto asked = [&] { return server.Received<CS_PacketRedPointReq>().size(); };
   dots.GetAllRedPoint();
   news.StartMsgRefresh();
-  ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 3; }));
+  ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
   const auto kinds = asked();
   dots.GetAllRedPoint();  // too soon
   dots.HideRedDot(letters);
@@ -149,14 +149,13 @@ TEST_F(GameServerTest, TellsWhatIsNew) {
   EXPECT_TRUE(Soon([&] { return dots.IsRedDot(letters); }));
   EXPECT_EQ(asked(), kinds + 1);
 
-  const auto flower = MessageType::MessageType_Flower;
-  news.SendRedReq(flower, 2);
+  const auto system = MessageType::MessageType_System;
+  news.SendRedReq(system, 1);
   news.SendDynamicListReq();
   bool again = false;
   Listening listening(MH_DyMsg, MA_Refresh, [&](Args) { again = true; });
   EXPECT_TRUE(Soon([&] { return again; }));
-  EXPECT_EQ(news.GetUnRedMsgNum(flower), 0);
-  EXPECT_EQ(news.GetUnRedMsgNum(), 2);
+  EXPECT_EQ(news.GetUnRedMsgNum(), 0);
 }
 
 TEST_F(GameServerTest, ThoseWhoStayHearWhoLeaves) {

@@ -13,6 +13,12 @@ for kind, icon in pairs(kinds) do
   types[#types + 1], icons[type], words[type] = type, icon, 'news_' .. kind
 end
 
+local function words_of(entry)
+  if entry.content ~= '' then return entry.content end
+  local thing = entry.itemcode ~= 0 and ItemDataManager.Instance:GetItem(entry.itemcode).Name or ''
+  return Text(words[entry.type], entry.nick, thing)
+end
+
 local function since(seconds)
   local minutes = (Client.Instance:ServerTime() - seconds) // 60
   if minutes < 1 then return Text 'news_now' end
@@ -40,7 +46,7 @@ function DynamicActivityWindow:OnOpen()
     local entry = news[cell.slot + 1]
     local row = cell.root:Find 'Row'
     row:Part('Sprite', 'Icon').sprite = icons[entry.type]
-    row:Part('Label', 'Text').text = entry.content ~= '' and entry.content or Text(words[entry.type], entry.nick)
+    row:Part('Label', 'Text').text = words_of(entry)
     row:Part('Label', 'Since').text = since(entry.sec)
     Listener.Get(row:Find 'Back'):SetClick(function()
       if entry.usersn == 0 then return end

@@ -3,6 +3,8 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/graphics/camera.hpp"
@@ -223,11 +225,16 @@ TEST_F(Pages, NeighboursComePageByPage) {
 }
 
 TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.targetsn = usersn, request.itemcode = 25001, request.itemcnt = 1; });
+  DynamicActivityMgr::Instance().SendDynamicListReq();
+  WaitFor("CommunityWindow/TopLeft/News/Dot");
+  Seconds(1);
   Tap("CommunityWindow/TopLeft/News");
   Tap("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Back");
   Tap(kBack);
 
-  Guest ada(server, "Ada");
   server.Do([&] {
     Server::Relations::Link(server, ada.usersn, usersn);
     for (Session* fan : Server::Inhabitants::All(server))

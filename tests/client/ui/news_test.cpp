@@ -1,6 +1,10 @@
 #include "client/net/client.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
+#include "server/media/uploads.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -60,6 +64,58 @@ TEST_F(News, AreListedAndRead) {
   Tap("DynamicActivityWindow/Board/Close");
   Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
+}
+
+TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
+  using enum EVALUATE_TYPE;
+  Guest ada{server, "Ada"};
+  const int self = static_cast<int>(RoleManager::Instance().UID());
+  auto share = [&](MEDIA_TYPE type) {
+    int id = 0;
+    server.Do([&] {
+      Kept::Upload upload;
+      upload.type = static_cast<int>(type);
+      upload.name = upload.md5 = NameOf(type);
+      id = Server::Uploads::Add(*server.FindPlayer(self), upload, upload.name);
+    });
+    return id;
+  };
+  const int photo = share(MEDIA_TYPE::MEDIA_PHOTO), dance = share(MEDIA_TYPE::MEDIA_DANCE);
+  for (auto [id, type] : {std::pair(photo, EVALUATE_COMMENT),
+                          {dance, EVALUATE_COMMENT},
+                          {dance, EVALUATE_PLAY},
+                          {dance, EVALUATE_PRAISE},
+                          {dance, EVALUATE_FLOWER},
+                          {dance, EVALUATE_EGG}})
+    for (int time = 0; time < 2; ++time)
+      ada.Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+        request.type = type;
+        request.mediaid = static_cast<std::uint64_t>(id);
+        request.content = "Lovely!";
+      });
+  ada.Send<CS_PacketItemSendPresentReq>([&](auto& request) {
+    request.targetsn = self;
+    request.itemcode = 25001;
+    request.itemcnt = 1;
+  });
+  ada.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
+    request.targetsn = self;
+    request.content = "Dance with me?";
+  });
+  DynamicActivityMgr::Instance().SendDynamicListReq();
+  WaitFor("CommunityWindow/TopLeft/News/Dot");
+  Seconds(1);
+  for (auto comment : {MessageType::MessageType_Photo, MessageType::MessageType_Video})
+    EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(comment), 1);
+  Tap("CommunityWindow/TopLeft/News");
+  Seconds(0.5);
+  Shot("news_of_others");
+  std::string rows;
+  for (Node* row : WaitFor("DynamicActivityWindow/Board/News/View/board")->Children())
+    if (row->Active()) rows += row->Find("Row/Text")->Get<Label>()->Text() + "\n";
+  EXPECT_EQ(rows,
+            "Ada asks to be your partner\nAda has a present for you: Rose\nAda has thrown an egg at you\n"
+            "Ada gives you flowers\nAda likes you\n");
 }
 
 TEST_F(Playing, NewsAreReadOnce) {

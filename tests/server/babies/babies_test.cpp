@@ -1,5 +1,6 @@
 #include "server/babies/babies.hpp"
 
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -60,6 +61,12 @@ struct Parents : Hall {
   }
   auto Info(Guest& who) { return who.Ask<CS_PacketBabyInfoRes, CS_PacketBabyInfoReq>(); }
   auto Board(Guest& who) { return who.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo; }
+  std::vector<MessageType> News(Guest& who) {
+    std::vector<MessageType> kinds;
+    const auto answer = who.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>();
+    for (auto& line : answer->messagebox) kinds.push_back(line->type);
+    return kinds;
+  }
   BabyInfo& Baby() { return *server.store.Get<Kept::Baby>(id).info; }
   void Give(Guest& who, int code, int count) {
     server.Do([&] { Bag::Give(server, who.usersn, code, count); });
@@ -148,7 +155,13 @@ TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
   EXPECT_EQ(TakeOut(ben), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
   EXPECT_EQ(Collect(ada, task), ERROR_BABY_TASK_GET_NOTTIME);
 
+  const auto adopted = std::vector{MessageType::MessageType_BabyAdopt};
+  const auto done = std::vector{MessageType::MessageType_BabyTask, MessageType::MessageType_BabyAdopt};
+  EXPECT_EQ(News(ben), adopted);
   Time::Turn(5 * 60 * 60);  // also past the board's time
+  EXPECT_EQ(News(ben), done);
+  EXPECT_EQ(News(ben), done) << "once";
+  EXPECT_EQ(News(ada).size(), 1u) << "for both";
   const auto later = Board(ben);
   EXPECT_TRUE(
       std::ranges::any_of(later, [&](auto& each) { return each->taskid == task && each->babyid == id; }));
@@ -194,6 +207,7 @@ TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
   });
   EXPECT_EQ(grow(ada), kYes);
   EXPECT_EQ(grow(ben), ERROR_BABY_EVOL_BABYLEVEL);
+  EXPECT_EQ(News(ben).front(), MessageType::MessageType_BabyEvol);
   EXPECT_EQ(Info(ben)->itemcnt, std::vector{1});
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+// The box of short news: a line for each thing that others do for a player, there or away.
+#include "client/protocol/enums.hpp"
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+struct NewsAsked {};  // raised before a player gets his box, for what has come about by itself
+
+namespace News {
+// Who does the same again has one line, at its new time, so that nobody fills the box. `from` is 0 for what
+// has come about by itself, `item` what it is about.
+void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0);
+}  // namespace News
+
+}  // namespace Server
