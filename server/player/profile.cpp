@@ -116,9 +116,18 @@ void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
   Inviter(player, request.mask);
 }
 
-const Handlers kProfile{Answer(Create),     Answer(Modify),
-                        Answer(ChangeNick), On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode),   Answer(CheckCode)};
+// Whoever is asked to pay for something, or gets a love letter, may want neither.
+void ChooseLetters(Session& player, const CS_PacketAcceptBillReq& request, CS_PacketAcceptBillRes&) {
+  Require(Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
+  auto& character = player.My<Kept::Character>();
+  character.refusesBills = !request.acceptbill;
+  character.refusesLoveLetters = !request.acceptconfess;
+  Players::TellValues(player.server, player.usersn);
+}
+
+const Handlers kProfile{
+    Answer(Create),   Answer(Modify),    Answer(ChangeNick),   On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+    Answer(TellCode), Answer(CheckCode), Answer(ChooseLetters)};
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 // Love letters, from the square: written, and read under the lovers' tree.
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "tests/client/couples/in_love.hpp"
 
@@ -20,7 +21,7 @@ struct LettersJourney : InLove {
 
 TEST_F(LettersJourney, ALetterIsWrittenAndSentOnce) {
   auto takesLetters = [&](bool yes) {
-    server.Do([&] { server.store.Get<Kept::Character>(ada.usersn).refusesLoveLetters = !yes; });
+    ada.Send<CS_PacketAcceptBillReq>([&](auto& request) { request.acceptconfess = yes; });
   };
   Tap("CommunityWindow/BottomRight/SocialSystemWindow");
   Type("SocialSystemWindow/Wanted", std::to_string(ada.usersn));

@@ -1,4 +1,4 @@
--- The settings: all of them are the device's, and hold at once.
+-- The settings: they hold at once. All but the letters that a player refuses are the device's.
 
 SysSet = class(WindowScript)
 
@@ -14,7 +14,9 @@ local volumes = {
   end,
 }
 -- A switch that is on allows what its key refuses.
-local refusals = { 'RefuseInvite', 'RefuseOrder', 'RefuseShake' }
+local refusals = { 'RefuseInvite', 'RefuseShake' }
+-- The server keeps these, since it is the one that refuses; each with its field of the own record.
+local letters = { RefuseOrder = 'RefuseOrderEmail', RefuseLover = 'RefuseLover' }
 
 function SysSet:OnInit()
   for key, set in pairs(volumes) do
@@ -27,10 +29,30 @@ function SysSet:OnInit()
     toggle:SetValue(Settings.GetInt(key, 0) ~= 1)
     toggle:SetChange(function() Settings.SetInt(key, toggle.value and 0 or 1) end)
   end
+  for name in pairs(letters) do
+    self:Part('Toggle', 'Board/' .. name):SetChange(function() self:ChooseLetters() end)
+  end
   self:InitOffset()
   self:InitService()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('SysSet', true) end)
   self:On('Board/SignOut', function() GameNetHandler.Instance:ReturnLoginUI() end)
+end
+
+function SysSet:ShowLetters()
+  local me = RoleManager.Instance:SelfData()
+  for name, field in pairs(letters) do self:Part('Toggle', 'Board/' .. name):SetSilently(not me[field]) end
+end
+
+function SysSet:ChooseLetters()
+  local function takes(name) return self:Part('Toggle', 'Board/' .. name).value end
+  local bills = takes 'RefuseOrder'
+  AskServer('CS_PacketAcceptBillReq', { acceptbill = bills, acceptconfess = takes 'RefuseLover' }, function(answer)
+    if answer and Helper.CheckServerErrorCode(answer.res) then
+      Settings.SetInt('RefuseOrder', bills and 0 or 1)
+    elseif self.isOpen then
+      self:ShowLetters()  -- as they are still
+    end
+  end)
 end
 
 -- The way to customer service, with a dot while an answer waits.
@@ -40,7 +62,11 @@ function SysSet:InitService()
   self:Listen(MsgHandle.MH_GMRedDot, MsgAction.MA_Hide, function() self.serviceDot:SetActive(false) end)
 end
 
+function SysSet:OnClose() self.isOpen = false end
+
 function SysSet:OnOpen()
+  self.isOpen = true
+  self:ShowLetters()
   local service = GMManager.Instance
   if not service:HasAsked() then return end
   service:GetUnreadStatus(self:Part('Sprite', 'Board'), function() self.serviceDot:SetActive(service:isUnRead()) end)

@@ -7,5 +7,6 @@ Texts.Add('en', {
   settings_milliseconds = '{0} ms',
   settings_invitations = 'Invitations to rooms',
   settings_orders = 'Orders from friends',
+  settings_love_letters = 'Love letters',
   settings_shake = 'Shake at a miss',
 })

@@ -74,7 +74,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   for (auto& entry : Shelves()._SearchList) EXPECT_TRUE(entry->Name.ends_with("Bob"));
 
   Guest ada(server, "Ada");
-  server.Do([&] { server.store.Get<Kept::Character>(ada.usersn).refusesBills = true; });
+  ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = false; });
   Follow(ada.usersn);
   Pick(0);
   Tap(kShop + "Cart");
@@ -83,7 +83,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Tap("AskForGift/Mask/BtnOk");
   Seconds(0.5);
   EXPECT_EQ(RoleManager::Instance().Cart->CartItems.size(), 1u);
-  server.Do([&] { server.store.Get<Kept::Character>(ada.usersn).refusesBills = false; });
+  ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = true; });
   Tap("AskForGift/Mask/BtnOk");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);

@@ -3,6 +3,7 @@
 #include "client/model/player/sys_set_manger.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -209,6 +210,45 @@ TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   Screen::SetSize(960, 640);
 }
 
+TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
+  using enum ret_error_code;
+  constexpr int kHoodieForAWeek = 204001;
+  Guest ada{server, "Ada"};
+  auto answers = [&] {
+    auto order = ada.Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>([&](auto& request) {
+      request.targetsn = usersn;
+      request.shopbatch = std::make_shared<ShopBatch>();
+      request.shopbatch->shopid = {kHoodieForAWeek};
+      request.shopbatch->buycnt = {1};
+    });
+    auto letter = ada.Ask<CS_PacketCoupleConfessionRes, CS_PacketCoupleConfessionReq>([&](auto& request) {
+      request.targetsn = usersn;
+      request.content = "Dance with me?";
+    });
+    return std::pair(order->res, letter->res);
+  };
+  auto openSettings = [&] {
+    Tap("CommunityWindow/BottomRight/More");
+    Tap("CommunityWindow/Drawer/Plate/Settings");
+  };
+  auto refuses = [] {
+    auto me = RoleManager::Instance().SelfData();
+    return std::pair(me->RefuseOrderEmail, me->RefuseLover);
+  };
+  openSettings();
+  Tap("SysSet/Board/RefuseOrder");
+  Tap("SysSet/Board/RefuseLover");
+  Until("the server", [&] { return refuses() == std::pair(true, true); });
+  EXPECT_EQ(answers(), std::pair(ERROR_SHOP_TAKE_REFUSE, ERROR_COUPLE_CONFESSION_U_REFUSE));
+  Tap("SysSet/Board/Close");
+  openSettings();
+  Seconds(0.5);
+  Shot("refused");
+  Tap("SysSet/Board/RefuseLover");
+  Until("the server", [&] { return refuses() == std::pair(true, false); });
+  EXPECT_EQ(answers(), std::pair(ERROR_SHOP_TAKE_REFUSE, ret_error_code{}));
+}
+
 TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   auto open = [&] {
     Tap("CommunityWindow/BottomRight/More");
@@ -220,9 +260,9 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
     Tap("SysSet/Board/" + key);  // in its middle
     EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
   }
-  for (std::string key : {"RefuseInvite", "RefuseOrder", "RefuseShake"}) Tap("SysSet/Board/" + key);
+  for (std::string key : {"RefuseInvite", "RefuseShake"}) Tap("SysSet/Board/" + key);
   auto& switches = SysSetManger::Ins();
-  EXPECT_TRUE(switches.IsRefuseInvite() && switches.IsRefuseOrder() && switches.IsCloseShake());
+  EXPECT_TRUE(switches.IsRefuseInvite() && switches.IsCloseShake());
   EXPECT_FALSE(Reaches("Riches/Gold"));
   Tap("SysSet/Board/Close");
   Until("the currencies", [&] { return Reaches("Riches/Gold"); });
