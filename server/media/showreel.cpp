@@ -67,22 +67,31 @@ void Comment(Session& me, int id, const Remark& remark) {
   });
 }
 
-// The better it is, the more people like it.
-void Discuss(Session& owner, int id, std::size_t turn) {
-  constexpr std::size_t kRemarksEach = 4, kFewestFans = 3, kFansLess = 2;
+// Nearly everybody leaves a flower.
+void Watch(Session& me, int id, std::size_t turn) {
+  constexpr std::size_t kEggOneIn = 9;
+  Say(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
+  Say(me, id, turn % kEggOneIn ? EVALUATE_TYPE::EVALUATE_FLOWER : EVALUATE_TYPE::EVALUATE_EGG, [](auto&) {});
+}
+
+Session& Somebody(Session& owner, std::size_t turn, std::size_t which) {
   auto& people = Inhabitants::All(owner.server);
-  auto somebody = [&](std::size_t which) -> Session& {
-    Session* one = people[(turn * 7 + which) % people.size()];
-    return one == &owner ? *people[(turn * 7 + which + people.size() / 2) % people.size()] : *one;
-  };
-  for (std::size_t i = 0; i < kRemarksEach; ++i) {
-    Comment(somebody(i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
-  }
+  Session* one = people[(turn * 7 + which) % people.size()];
+  return one == &owner ? *people[(turn * 7 + which + people.size() / 2) % people.size()] : *one;
+}
+
+constexpr std::size_t kRemarksEach = 4;
+
+void Discuss(Session& owner, int id, std::size_t turn) {
+  for (std::size_t i = 0; i < kRemarksEach; ++i)
+    Comment(Somebody(owner, turn, i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
+}
+
+// The better it is, the more people come.
+void Applaud(Session& owner, int id, std::size_t turn) {
+  constexpr std::size_t kFewestFans = 3, kFansLess = 2;
   const std::size_t fans = kFewestFans + kFansLess * (turn % kRemarksEach);
-  for (std::size_t i = 0; i < fans; ++i) {
-    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
-    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_PRAISE, [](auto&) {});
-  }
+  for (std::size_t i = 0; i < fans; ++i) Watch(Somebody(owner, turn, i), id, turn + i);
 }
 
 void PutUp(GameServer& server) {
@@ -104,11 +113,11 @@ void PutUp(GameServer& server) {
     const auto& ids = owner->My<Kept::Uploads>().ids;
     const auto known = std::ranges::find_if(
         ids, [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == one.file; });
-    if (known == ids.end()) {
-      Discuss(*owner, Uploads::AddShipped(*owner, upload), turn);
-      continue;
-    }
-    auto& kept = server.store.Get<Kept::Upload>(*known);  // the file may be a newer one
+    const bool isNew = known == ids.end();
+    const int id = isNew ? Uploads::AddShipped(*owner, upload) : *known;
+    if (isNew) Discuss(*owner, id, turn);
+    if (!server.store.Get<Kept::Reception>(id).flowers) Applaud(*owner, id, turn);
+    auto& kept = server.store.Get<Kept::Upload>(id);  // the file may be a newer one
     kept.md5 = upload.md5;
     kept.goals = upload.goals;
   }
@@ -124,8 +133,7 @@ void Visit(Session& owner, const Uploaded& news) {
     Session& visitor = *people[(static_cast<std::size_t>(news.id) * kVisitors + i) % people.size()];
     visitor.After(kFirst + kApart * static_cast<double>(i), [id = news.id, i](Session& me) {
       if (!Opinions::IsShared(me.server, static_cast<std::uint64_t>(id))) return;
-      Say(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
-      Say(me, id, EVALUATE_TYPE::EVALUATE_PRAISE, [](auto&) {});
+      Watch(me, id, static_cast<std::size_t>(id) * kVisitors + i);
       if (i == 0) Comment(me, id, kRemarks[static_cast<std::size_t>(id) % std::size(kRemarks)]);
     });
   }

@@ -34,13 +34,14 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
         ->info;
   };
   ASSERT_EQ(found().size(), 1u);
-  ada.Send<CS_PacketEvaluateMediaReq>([id = found()[0]->mediaid](auto& request) {
-    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
-    request.media_type = MEDIA_TYPE::MEDIA_DANCE;
-    request.mediaid = id;
-    request.content = "10001#Look at her feet!";
-    request.time = 6;
-  });
+  for (auto type : {EVALUATE_TYPE::EVALUATE_COMMENT, EVALUATE_TYPE::EVALUATE_FLOWER})
+    ada.Send<CS_PacketEvaluateMediaReq>([&, id = found()[0]->mediaid](auto& request) {
+      request.type = type;
+      request.media_type = MEDIA_TYPE::MEDIA_DANCE;
+      request.mediaid = id;
+      request.content = "10001#Look at her feet!";
+      request.time = 6;
+    });
 
   Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Tap(library.kCenter + "ButtonManaOK");
@@ -62,6 +63,9 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
 
   Until("the library", [&] { return Reaches(library.kBack); }, 60);
+  Until("the flowers",
+        [&] { return ToNumber<int>(library.Text(0, "/Right/Numbers/Opinions/Flowers")).value_or(0) > 0; });
+  Shot("flowers");
   Tap(library.kCenter + "ButtonMana");
   library.Tap(0, "/Right/Manage/Down");
   Tap("MessageBoxWindow/Mask/Background/OKOne");

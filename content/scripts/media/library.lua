@@ -58,7 +58,7 @@ function ElementMuseumBase:setObject(node)
   self.headiconTexture, self.titleLabel = row:Part('Image', 'Portrait/Icon'), row:Part('Label', 'Song')
   self.nameLabel, self.statelongLabel = row:Part('Label', 'Name'), row:Part('Label', 'Date')
   self.HotNumLabel, self.bar = row:Part('Label', 'Right/Numbers/Points'), row:Part('ProgressBar', 'Progress')
-  self.cover, self.likes = row:Part('Image', 'Cover'), row:Part('Label', 'Right/Numbers/Opinions/Likes')
+  self.cover, self.flowers = row:Part('Image', 'Cover'), row:Part('Label', 'Right/Numbers/Opinions/Flowers')
   self.comments = row:Part('Label', 'Right/Numbers/Opinions/Comments')
   for field, button in pairs { playButton = 'Play', upButton = 'Manage/Up', downButton = 'Manage/Down',
                                delButton = 'Manage/Delete', shareButton = 'Share' } do
@@ -88,7 +88,7 @@ local function showOpinions(cell, info)
   cell.root:Find 'Row/Right/Numbers/Opinions':SetActive(info ~= nil)
   cell.root:Find 'Row/Right/Numbers/Here':SetActive(info == nil)
   if not info then return end
-  cell.likes.text, cell.comments.text = tostring(info.praise), tostring(info.comments)
+  cell.flowers.text, cell.comments.text = tostring(info.flowers), tostring(info.comments)
 end
 
 local function showSecondLine(cell, name, rest)

@@ -139,14 +139,16 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 14"), 0);
   Shot("watching");
 
+  auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
+  const int flowers = given("Flower"), eggs = given("Egg");  // of inhabitants
   Tap(kReview + "b/ButtonFlower");
-  Until("the flower", [&] { return Text(kReview + "b/LabelFlower") == "1"; });
+  Until("the flower", [&] { return given("Flower") == flowers + 1; });
   Seconds(0.5);
   Shot("flower");
   Tap(kReview + "b/ButtonFlower");  // one each
   Tap(kReview + "b/ButtonEgg");
-  Until("the egg", [&] { return Text(kReview + "b/LabelEgg") == "1"; });
-  EXPECT_EQ(Text(kReview + "b/LabelFlower"), "1");
+  Until("the egg", [&] { return given("Egg") == eggs + 1; });
+  EXPECT_EQ(given("Flower"), flowers + 1);
   Seconds(0.5);
   Shot("egg");
 

@@ -75,6 +75,7 @@ TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {
   HttpServer web;
   ServeMedia(web, server, uploads);
   std::set<GAMEMODE> modes;
+  int eggs = 0;
   for (auto type : {MEDIA_KTV, MEDIA_DANCE}) {
     const auto all = List(ada, type, MEDIA_ALL);
     EXPECT_GE(all.size(), 2u);
@@ -82,10 +83,12 @@ TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {
     for (auto& each : all) {
       modes.insert(each->gamemode);
       EXPECT_GT(each->comments, 2) << each->name;
-      EXPECT_GT(each->praise, 2) << each->name;
+      EXPECT_GE(each->flowers, 2) << each->name;
+      eggs += each->eggs;
       EXPECT_EQ(Md5(HttpStream(HttpRequest::Get(each->url)).ReadAll()), each->md5);
     }
   }
+  EXPECT_GT(eggs, 0);
   EXPECT_EQ(modes.size(), 5u) << "four ways to dance, and songs";
   EXPECT_TRUE(List(ada, MEDIA_KTV, MEDIA_ALL, 2).empty());
   EXPECT_EQ(Search("kofi")->info.size(), 1u);
