@@ -8,11 +8,15 @@
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/widgets/interface.hpp"
 
 // Takes them; the scripts say when.
 class Screenshots : public Object {
  public:
   static void Take();
+  static std::shared_ptr<Texture> Of(Widget* part);  // what the last frame shows there
+  // Among the player's own files. Gives the file; when it cannot be written, he reads so, and it gives "".
+  static std::string Keep(std::shared_ptr<Texture> picture);
 
  private:
   static Routine Capture(std::string window);  // shows the picture
@@ -52,6 +56,7 @@ class GameLogoWindow : public UIWindow {};
 class LogoWindow : public UIWindow {};
 
 CLASS(Screenshots, Object);
+METHODS(Screenshots, Of, Keep);
 CLASS(PictureWindow, UIWindow);
 CLASS(GameResultTakePhotoWindow, PictureWindow);
 CLASS(TakePhotoWindow, PictureWindow);
@@ -67,7 +72,7 @@ std::string WorkingCopy() {
 }  // for what shares it at once
 
 // "2026-12-26 22.20.05.jpg"
-std::string Keep(const Picture& picture) {
+std::string Write(const Picture& picture) {
   const std::string bytes = picture.Jpeg();
   Files::Write(WorkingCopy(), bytes);
   const std::string name = Date::Local(Time::Utc()).Text("yyyy-MM-dd HH.mm.ss") + ".jpg";
@@ -88,6 +93,31 @@ Routine Screenshots::Capture(std::string window) {
   Qm::UIManager::OpenWindow(window, {Screen::Copy()});
 }
 
+std::shared_ptr<Texture> Screenshots::Of(Widget* part) {
+  const Picture screen = Screen::Shot();
+  const Camera* camera = InterfaceCamera::For(part->node)->GetCamera();
+  const auto corners = part->WorldCorners();
+  const Vector3 low = camera->WorldToScreen(corners[0]), high = camera->WorldToScreen(corners[2]);
+  const int left = std::clamp(static_cast<int>(low.x), 0, screen.width),
+            right = std::clamp(static_cast<int>(high.x), left, screen.width),
+            top = std::clamp(screen.height - static_cast<int>(high.y), 0, screen.height),
+            bottom = std::clamp(screen.height - static_cast<int>(low.y), top, screen.height);
+  Picture picture(right - left, bottom - top);
+  for (int y = top; y < bottom && left < right; ++y)
+    std::copy_n(screen.At(left, y), picture.width * 4, picture.At(0, y - top));
+  return std::make_shared<Texture>(std::move(picture));
+}
+
+std::string Screenshots::Keep(std::shared_ptr<Texture> picture) {
+  try {
+    return Write(picture->Read());
+  } catch (const std::exception& fault) {
+    LogWarning(fault.what());
+    TopUI::Instance().ShowTip(Helper::GetLanguage("shot_unsaved"));
+    return {};
+  }
+}
+
 std::string PictureWindow::Show(Args pars) {
   overlay = TopUI::Instance().Shown();
   TopUI::Instance().Show({TopName::Tip});
@@ -95,13 +125,7 @@ std::string PictureWindow::Show(Args pars) {
   auto image = GetChildComponent<Image>("Mask");
   image->SetTexture(picture);
   image->CropToFill();
-  try {
-    return Keep(picture->Read());
-  } catch (const std::exception& fault) {
-    LogWarning(fault.what());
-    TopUI::Instance().ShowTip(Helper::GetLanguage("shot_unsaved"));
-    return {};
-  }
+  return Screenshots::Keep(picture);
 }
 
 void PictureWindow::Offer(const std::string& place) {

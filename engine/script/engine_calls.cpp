@@ -5,7 +5,7 @@
 #include "engine/physics/physics.hpp"
 #include "engine/templates/scenes.hpp"
 
-METHODS(Screen, Width, Height, Draws);
+METHODS(Screen, Width, Height, Draws, Copy);
 METHODS(Scenes, Load, LoadStepwise, IsLoading);
 RECORD(Scenes::Loading);
 METHODS(Scenes::Loading, Progress, IsDone, Error);

@@ -2,6 +2,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/rooms/ladder/fight_bar.hpp"
 #include "client/rooms/ladder/fight_result.hpp"
+#include "engine/device/files.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "tests/client/media/in_library.hpp"
@@ -88,6 +89,12 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Shot("ladder_result");
   EXPECT_EQ(Text(kResult + "up/top/totalscore"), "120");
   Tap(kResult + "down/bottom/ButtonShare");
+  Seconds(0.5);
+  Shot("ladder_poster");
+  Tap("InviteNaiveBoyWindow/Share");
+  WaitFor("SelectSharePlatform/Board/Place");
+  EXPECT_TRUE(Files::Exists(Text("SelectSharePlatform/Board/Place")));
+  Tap("SelectSharePlatform/Board/OK");
   Tap("InviteNaiveBoyWindow/Close");
   Tap(kResult + "down/bottom/ButtonOK");
   WaitForTheLadder();

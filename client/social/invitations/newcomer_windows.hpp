@@ -35,8 +35,8 @@ class ListNaiveBoyWindow : public UIWindow {
   bool hasTasks = false;
 };
 
-// A poster with the code. Opened with [true] for one of the game's pictures, or [false, a snapshot]; the
-// scripts draw it (content/scripts/social/invitations.lua).
+// A poster with the code. Opened with [true] for one of the game's pictures, with [false, a snapshot], or
+// with nothing for what the screen shows; the scripts draw and share it (content/scripts/social/rewards.lua).
 class InviteNaiveBoyWindow : public UIWindow {
  public:
   void OnInit() override;

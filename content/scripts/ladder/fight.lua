@@ -34,6 +34,18 @@ function LadderFight.ShowResults(room, records)
   showFigure(window, 'right', window._rightdata, window._rightPacketRecord, window._leftPacketRecord)
 end
 
+-- The poster shows what the screen does, and the buttons say nothing there.
+local openPoster = body(DanceGame1v1ResultWindow, 'OnClickShare')
+function DanceGame1v1ResultWindow:OnClickShare()
+  local buttons = { self:GetChild 'down/bottom', self:GetChild 'down/autoclosetime' }
+  for _, part in ipairs(buttons) do part:SetActive(false) end
+  openPoster(self)
+  Game.Instance:StartRoutine(function()
+    wait(Moment.EndOfFrame)
+    for _, part in ipairs(self.Root and buttons or {}) do part:SetActive(true) end
+  end)
+end
+
 -- What follows the results of other rounds. Tells whether there was a fight.
 function LadderFight.HandOutRewards()
   local record, roles = earned, RoleManager.Instance

@@ -109,6 +109,7 @@ Texts.Add('en', {
   invite_how = 'Enter this code when you begin:',
   invite_close = 'Close',
   invite_copy_call = 'Copy invitation',
+  invite_share = 'Share picture',
   invite_message = 'Come and dance with me! Enter the code {0} when you begin.',
   invite_copied = 'The invitation is copied. Paste it into any message.',
   [4334] = 'Your code is copied.',

@@ -342,6 +342,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);
   Shot("photo");
+  EXPECT_FALSE(std::filesystem::is_empty(Device::persistentPath + "/Pictures")) << "it is hers at once";
   EXPECT_TRUE(
       TopTouchEffect::Instance()->IsActive());  // with the notices and the riches, which lie there too
 }

@@ -7,6 +7,7 @@
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -203,6 +204,11 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Tap("ListNaiveBoyWindow/mask/ButtonInvite");
   Tap("InviteNaiveBoyWindow/Copy");
   Look("poster");
+  Tap("InviteNaiveBoyWindow/Share");
+  WaitFor("SelectSharePlatform/Board/Place");
+  Look("poster_shared");
+  EXPECT_TRUE(Files::Exists(Text("SelectSharePlatform/Board/Place")));
+  Tap("SelectSharePlatform/Board/OK");
   Tap("InviteNaiveBoyWindow/Close");
   Tap("ListNaiveBoyWindow/mask/ButtonNaive");
   Until("the newcomer", [&] { return Lists("Ada"); });
