@@ -12,29 +12,29 @@ namespace {
 
 constexpr int kFirstNumber = 900000001;  // far from those of accounts
 constexpr auto kBoy = GENDER::GENDER_MALE, kGirl = GENDER::GENDER_FEMALE;
-constexpr int kScooter = 23001, kDrum = 23002;
+constexpr int kScooter = 23001, kDrum = 23002, kStars = 29001, kHearts = 29002, kNotes = 29004;
 
 struct Person {
   const char* name;
   GENDER gender;
   int level, skin;
-  std::vector<int> looks;  // item codes, the hair first
-  int ride = 0;
+  std::vector<int> looks;     // item codes, the hair first
+  int ride = 0, glitter = 0;  // that on the top or the outfit
 };
 
 // New ones go to the end: numbers follow from the order.
 const Person kPeople[] = {
-    {"Mika", kGirl, 14, 22001, {20101, 20400, 20762, 20881}},
+    {"Mika", kGirl, 14, 22001, {20101, 20400, 20762, 20881}, 0, kStars},
     {"Ravi", kBoy, 22, 22004, {20283, 20420, 20669, 20844, 21182}},
     {"Sol", kGirl, 9, 22002, {20120, 20461, 20688, 20882, 1503}},
     {"Dario", kBoy, 17, 22002, {20269, 20482, 20648, 20846}},
     {"Theo", kBoy, 11, 22003, {20229, 20403, 20710, 20846, 21367}},
     {"Noor", kGirl, 6, 22002, {20380, 20526, 20724, 20910}},
-    {"Kofi", kBoy, 31, 22005, {20283, 21144, 20562, 20830, 20864}},
+    {"Kofi", kBoy, 31, 22005, {20283, 21144, 20562, 20830, 20864}, 0, kNotes},
     {"Lin", kGirl, 8, 22001, {20163, 20626, 20784, 20984}},
     {"Ines", kGirl, 19, 22003, {20152, 20032, 20862, 21402, 1501}},
     {"Jun", kBoy, 25, 22001, {20244, 20505, 20740, 20969, 21061, 1002}, kScooter},
-    {"Zola", kGirl, 38, 22005, {20352, 20053, 20942, 21041}},
+    {"Zola", kGirl, 38, 22005, {20352, 20053, 20942, 21041}, 0, kHearts},
     {"Otto", kBoy, 12, 22002, {20325, 20581, 20711, 20922, 1001}, kDrum},
     {"Paz", kGirl, 7, 22002, {20187, 20000, 20962, 21169, 21304, 1502}},
     {"Bo", kBoy, 15, 22003, {20370, 20070, 20841, 21344}},
@@ -96,10 +96,14 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   base.icon = Likeness::IconOf(person.looks.front(), person.skin);
   base.defaultavatar = person.looks;
   base.defaultskin = person.skin;
-  if (person.ride) {
-    Bag::Give(server, usersn, person.ride, Bag::kForEver);
-    Bag::Find(server, usersn, person.ride)->inuse = true;
-  }
+  auto wears = [&](int code) {
+    Bag::Give(server, usersn, code, Bag::kForEver);
+    auto* item = Bag::Find(server, usersn, code);
+    item->inuse = true;
+    return item;
+  };
+  if (person.ride) wears(person.ride);
+  if (person.glitter) wears(person.looks[1])->effectid = person.glitter;
   return me;
 }
 

@@ -15,7 +15,7 @@ local function lists(...)
   return function(bag)
     local all = {}
     for _, query in ipairs(queries) do
-      for _, owned in ipairs(bag[query](bag)) do all[#all + 1] = owned end
+      for _, owned in ipairs((type(query) == 'string' and bag[query] or query)(bag)) do all[#all + 1] = owned end
     end
     return all
   end
@@ -29,6 +29,8 @@ local function packs(bag)
   return found
 end
 
+local function glitter(bag) return Glitter.Owned(bag) end
+
 -- The kinds of each tab: a text and what it lists.
 local tabs = {
   Clothes = { { 'bag_all', lists 'GetAllDressItems' }, { 'bag_hair', lists 'GetHairItems' }, { 'bag_tops', lists 'GetCoatItems' },
@@ -39,8 +41,8 @@ local tabs = {
   Wings = { { 'bag_all', lists 'GetWingItems' } },
   Rides = { { 'bag_all', lists('GetMountItems', 'GetBaozuoItems') }, { 'bag_rides', lists 'GetMountItems' },
             { 'bag_thrones', lists 'GetBaozuoItems' } },
-  Others = { { 'bag_all', lists('GetAllItems', 'GetAllFragmentItems', 'GetWawaItems') },
-             { 'props_title', lists('GetFunctionItems', 'GetSkinColorItems') }, { 'present_title', lists 'GetGiftItems' },
+  Others = { { 'bag_all', lists('GetAllItems', glitter, 'GetAllFragmentItems', 'GetWawaItems') },
+             { 'props_title', lists('GetFunctionItems', 'GetSkinColorItems', glitter) }, { 'present_title', lists 'GetGiftItems' },
              { 'bag_chests', packs }, { 'bag_pieces', lists 'GetAllFragmentItems' }, { 'bag_toys', lists 'GetWawaItems' } },
 }
 
@@ -61,6 +63,7 @@ local function draw(cell, thing)
     item.BagType == BagType.TIME and OwnThings.TimeLeft(item, thing.number) or tostring(thing.number)
   cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
   cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))
+  cell:Find('Glitter'):SetActive(Glitter.On(item.ID) ~= nil)
 end
 
 function BagWindow:OnInit()
@@ -82,6 +85,11 @@ function BagWindow:OnInit()
   self:On('Left/Turn', function()
     local node = self.double.node
     Tween.Turn(node, Vector3(0, node:LocalAngles().y - kTurn, 0), kTurnSeconds)
+  end)
+  local jar = self.window:GetChild 'Left/Glitter'
+  self:On('Left/Glitter', function()
+    local _, finger = Helper.TryGetClickButtonPosition(jar, Vector2(0, 0))
+    Glitter.Offer(self:Chosen(), finger)
   end)
   self:On('Right/Act', function() if Time.Real() > (self.wornAt or 0) + kLate then self:Act() end end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
@@ -210,7 +218,12 @@ function BagWindow:ShowChosen()
   local item, number = self:Chosen()
   local caption = item and OwnThings.Deed(item)
   self:Part('Label', 'Figure/Name').text = item and item.Name or ''
-  self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
+  local glitter = item and Glitter.On(item.ID)
+  local shines = glitter and ItemDataManager.Instance:GetItem(glitter).Name
+  local lasts = item and select(2, OwnThings.TimeLeft(item, number)) or ''
+  self:Part('Label', 'Figure/Lasts').text = shines and lasts ~= '' and shines .. ' · ' .. lasts or shines or lasts
+  self.window:GetChild('Left/Glitter'):SetActive(
+    item ~= nil and Glitter.Suits(item) and (glitter ~= nil or #Glitter.Owned(BagDataManager.Instance) > 0))
   self:Part('Label', 'Right/Act/Face/Label').text =
     Text(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
   local button, face = self:Part('Button', 'Right/Act'), caption == 'bag_take_off' and 'button_plain' or 'button_sun'
@@ -243,7 +256,7 @@ function BagWindow:Act()
   if not item or now < (self.waitsUntil or 0) then return end
   local caption, deed = OwnThings.Deed(item)
   if caption == 'bag_open' then self.waitsUntil = now + kLongestWait end
-  if deed then deed(item) end
+  if deed then deed(item, self) end
 end
 
 -- The own record then tells all that is worn: a thing may have taken the place of others.

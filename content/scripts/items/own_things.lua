@@ -10,7 +10,7 @@ local wore           -- by the server's last word
 
 local function looksOf(me)
   local codes = { me:DefaultColor() }
-  for _, code in ipairs(me.Avatar) do codes[#codes + 1] = code end
+  for _, code in ipairs(me.Avatar) do codes[#codes + 1] = code .. '/' .. (Glitter.On(code) or '') end
   return table.concat(codes, ' ')
 end
 
@@ -64,10 +64,17 @@ local function liftRoom(item)
   Box.Ask(Text(kGiveUpSpotlight), function() use(item) end)
 end
 
+-- On something that is chosen in the bag.
+local function sprinkle(_, bag)
+  bag:Part('Toggle', 'Right/Page/Clothes').value = true
+  Hint 'glitter_choose'
+end
+
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
 local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', { item.ID }) end
 
--- What can be done with a thing in the bag: the name of a text, and the deed. None for what is used elsewhere.
+-- What can be done with a thing in the bag: the name of a text, and the deed, which gets the thing and the bag's window.
+-- None for what is used elsewhere.
 function OwnThings.Deed(item)
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
   if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or Texts.kUse, equip end
@@ -75,6 +82,7 @@ function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return Texts.kUse, use end
+  if Glitter.Is(item) then return Texts.kUse, sprinkle end
   if item.ID == ItemID.ChangeNameCard then return Texts.kUse, NameCard.Use end
   if item.ID == ItemID.GuildNameCard then return Texts.kUse, GuildName.Use end
   if item.SubType == kHorn then return Texts.kUse, ChatInput.OpenWithHorn end

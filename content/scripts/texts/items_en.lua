@@ -69,6 +69,14 @@ Texts.Add('en', {
   fragment_whole = 'All in one piece',
   fragment_made = 'The {0} is yours for good.',
 
+  -- Glitter
+  glitter_choose = 'Choose what it shall shine on. Then tap the stars beside you.',
+  glitter_none = 'You have no glitter left. The shop sells it.',
+  glitter_move = 'To {0}',
+  glitter_move_ask = 'Move the {0} to your {1}, for {2} gold?',
+  glitter_off = 'Brush off',
+  glitter_off_ask = 'Brush off the {0}? Then it is gone.',
+
   -- Props
   props_title = 'Props',
   props_on = 'On',
@@ -122,6 +130,8 @@ ResultCodes.Add {
   ERROR_ITEM_USE_LIMITED = 'That would change nothing.',
   ERROR_ITEM_USE_FAILED = 'This cannot be used here.',
   ERROR_ITEM_USE_ALREADY_ROOMTOP = 'Your room is in the spotlight already.',
+  ERROR_FUMO_NO_MATERIAL = 'You have none of this glitter left.',
+  ERROR_FUMO_TRANSFER_NOMONEY = 'You do not have enough gold.',
   ERROR_FRAG_BAGFULL = 'Your bag is full.',
   ERROR_FRAG_NOITEM = 'Some pieces are still missing.',
   ERROR_SEND_PRESENT_NOTICE = 'A present has arrived.',

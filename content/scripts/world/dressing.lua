@@ -48,6 +48,17 @@ local function paint(node, row)
   if mesh then mesh.textureOffset = Vector2(0, row / kRows) end
 end
 
+-- Where glitter twinkles; elsewhere around the chest.
+local kGlitterAt = { [Hair] = 'Bip01 Head', [Pant] = 'Bip01 Pelvis', [Shoes] = 'parent', [IndependentPart.Head + 10] = 'Bip01 Head',
+                     [IndependentPart.Glass + 10] = 'Bip01 Head', [IndependentPart.HandTake + 10] = 'Shouchi_R' }
+
+-- Glitter is a part of what it lies on, and so it hides and goes with that.
+local function sprinkle(role, place, glitter)
+  local effect = ItemDataManager.Instance:GetItem(glitter).EffectItem
+  if effect == 0 then return end
+  role:AddPart(siteNames[place], Helper.LoadEffect(effect, role:GetPartParentTransform(kGlitterAt[place] or 'Bip01 Spine1')))
+end
+
 local function putOn(role, place, code)
   local thing, row = Wardrobe.Find(code)
   local part = PrefabManager.Load('models/figure/parts/' .. thing[1], role.node)
@@ -90,15 +101,18 @@ end
 local function refresh(role)
   local data = role.mRoleData
   local shown, before = look(data), role.shown or {}
+  local glitter, glittered = {}, role.glitter or {}
   for place = 0, 60 do
     -- The client takes parts off too: a team's halo takes the ring's place.
     local isGone = shown[place] and #role:PartsAt(siteNames[place]) == 0
-    if place ~= Face and place ~= Skin and (shown[place] ~= before[place] or isGone) then
+    glitter[place] = shown[place] and data.glitter and data.glitter[shown[place]]
+    if place ~= Face and place ~= Skin and (shown[place] ~= before[place] or glitter[place] ~= glittered[place] or isGone) then
       if before[place] then role:RemovePart(siteNames[place]) end
       if shown[place] then putOn(role, place, shown[place]) end
+      if glitter[place] then sprinkle(role, place, glitter[place]) end
     end
   end
-  role.shown = shown
+  role.shown, role.glitter = shown, glitter
   if role.seat then role:HideWing() end
   cover(role, shown)
   standOn(role, shown[Shoes])

@@ -15,8 +15,9 @@ local function dressAs(self, defaults, worn)
   clear(self.DefaultAvatar)
   dress(self.DefaultAvatar, defaults)
   dress(self.Avatar, defaults)
-  self.PersonalBoardID = 0
+  self.PersonalBoardID, self.glitter = 0, {}
   for _, info in ipairs(worn) do
+    if info.effectid ~= 0 then self.glitter[info.itemcode] = info.effectid end
     if info.inuse then
       dress(self.Avatar, { info.itemcode })
       local item = ItemDataManager.Instance:GetItem(info.itemcode)
@@ -132,6 +133,7 @@ function RoleData.CreateFormData(data)
   local copy = newFormData(data)
   if not copy then return end
   for _, field in ipairs(shown) do copy[field] = data[field] end
+  copy.glitter = data.glitter
   for _, list in ipairs { 'Avatar', 'DefaultAvatar', 'TempAvatar', 'BadgeIdLst' } do
     local own = {}
     for i, value in ipairs(data[list]) do own[i] = value end
