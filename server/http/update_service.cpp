@@ -1,9 +1,11 @@
 #include "server/http/update_service.hpp"
 
+#include "engine/base/text.hpp"
 #include "engine/device/files.hpp"
 
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
-  server.Serve("/", folder);
+  for (auto* part : {"Android", "adverts", "patch", "songs"})  // all else is the game server's own
+    server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
   const std::string url = server.Url();  // "http://HOST:PORT/"
   const auto host = url.find("//") + 2;
   const std::string address = url.substr(host, url.rfind(':') - host);

@@ -9,6 +9,8 @@
 #include <fstream>
 #include <thread>
 
+#include "server/http/update_service.hpp"
+
 namespace {
 
 struct Reply {
@@ -113,4 +115,18 @@ TEST(HttpServer, SlowCallersKeepNobodyOut) {
   trickle.request_stop();
   trickle.join();
   for (int caller : callers) close(caller);
+}
+
+TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
+  auto folder = std::filesystem::temp_directory_path() / ("updates_test" + std::to_string(getpid()));
+  for (auto* part : {"patch", "tables"}) {
+    std::filesystem::create_directories(folder / part);
+    std::ofstream(folder / part / "file") << part;
+  }
+  HttpServer server;
+  ServeUpdates(server, folder.string(), 1);
+  EXPECT_EQ(Get(server.Url() + "patch/file").body, "patch");
+  for (auto* path : {"tables/file", "./tables/file", "patch/../tables/file", "/tables/file"})
+    EXPECT_EQ(Get(server.Url() + path).status, 404) << path;
+  std::filesystem::remove_all(folder);
 }
