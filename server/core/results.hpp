@@ -15,5 +15,8 @@ constexpr auto kTooManyAccounts = static_cast<Qm::ret_error_code>(11);
 constexpr auto kNoBirthday = static_cast<Qm::ret_error_code>(20);
 constexpr auto kTextNotAllowed = static_cast<Qm::ret_error_code>(21);
 constexpr auto kLooksNotAllowed = static_cast<Qm::ret_error_code>(22);
+constexpr auto kNoSuchCode = static_cast<Qm::ret_error_code>(23);
+constexpr auto kCodeIsUsed = static_cast<Qm::ret_error_code>(24);
+constexpr auto kTooManyCodes = static_cast<Qm::ret_error_code>(25);
 
 }  // namespace Server

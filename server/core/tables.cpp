@@ -65,7 +65,8 @@ void GameServer::LoadTables(const std::string& folder) {
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
     const auto name = entry.path().stem();
-    if (name == "drawprize" || name == "RedBag") continue;  // the odds stay here; the package has the other
+    if (name == "drawprize" || name == "giftcode" || name == "RedBag")
+      continue;  // the first two are secret; the package has the other
     auto number = NumberOf(name.string());
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());

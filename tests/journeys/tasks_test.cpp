@@ -1,3 +1,4 @@
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
@@ -53,6 +54,40 @@ TEST_F(TasksJourney, SignsInAndFinishesATaskByDancing) {
   WaitFor("DanceWaitingWindow");
   DanceARound(*this, kDrum);
   Until("the dance task", [&] { return std::ranges::count(tasks.canGetTasks, kDanceARound) == 1; });
+}
+
+TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
+  const std::string parcel = "WonderfulActivities/Page/Events/Event4",
+                    code = "WonderfulActivities/Code/Board/";
+  constexpr int kParcel = 27107, kStarGlitter = 29001;
+  auto reads = [&](const std::string& words) {
+    const std::string tip = "/TopUI/Tips/Tip(Clone)";
+    Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
+  };
+  WaitFor("CommunityWindow/TopRight/Events/Dot");
+  Tap("CommunityWindow/TopRight/Events");
+  WaitFor(parcel + "/Dot");
+  Collect(parcel);
+  EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kParcel));
+  Until("the count-down", [&] { return Text(parcel + "/About").starts_with("The next one comes in 3:59"); });
+  EXPECT_FALSE(Sees(parcel + "/Dot"));
+  Look("no_parcel");
+  Tap(parcel);
+  reads("comes in 3:59");
+  Time::Turn(4 * 60 * 60);
+  WaitFor(parcel + "/Dot");
+
+  Tap("WonderfulActivities/Page/Events/Event8");
+  Type(code + "Words", " lantern");
+  Tap(code + "Ok");
+  reads("no such gift code");
+  Look("wrong_code");
+  Type(code + "Words", "s");
+  Collect(code + "Ok");
+  EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kStarGlitter));
+  EXPECT_FALSE(Sees("WonderfulActivities/Code"));
+  Tap("WonderfulActivities/TopLeft/Back");
+  EXPECT_FALSE(Sees("WonderfulActivities"));
 }
 
 TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {

@@ -3,13 +3,13 @@
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
 -- With a third argument it is a question: that function gets the one answer, or nil when none comes in time.
--- The result says whether the line took it.
-function AskServer(name, fields, answered)
+-- The result says whether the line took it. `kind` names the answer of requests that borrow another's.
+function AskServer(name, fields, answered, kind)
   local request = Messages.New(name)
   for field, value in pairs(fields or {}) do request[field] = value end
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
   AddTempMsgHandle.AddMsg(request, function(stream)
-    answered(stream and Messages.Read((name:gsub('Req$', 'Res')), stream))
+    answered(stream and Messages.Read(kind or (name:gsub('Req$', 'Res')), stream))
   end)
 end
 

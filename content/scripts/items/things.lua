@@ -83,6 +83,11 @@ pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'pres
        status = SaleStatus.New, Tip = 'Three each of Double Points,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
 
+-- The festival's present.
+pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Festival Parcel', Avatar = 'present_lagoon', Quality = 3, Value = 3,
+       Tip = 'Holds three things,\\nperhaps something that glitters.' },
+     { { kGold, 200 }, { kRose, 5 }, { kHearts, 3 }, { 100051, 1 }, { 29001, 1 }, { 29002, 1 }, { 29003, 1 }, { 29004, 1 } })
+
 -- What a wedding brings to the couple, and to those who have helped or marry once more. Seven of the latter bring less
 -- than the cheapest wedding costs.
 pack({ ID = 27105, Type = big.BIGTYPE_BOX, Name = 'Wedding Basket', Avatar = 'present_plum', Quality = 4, Tip = 'For the newlyweds.' },

@@ -5,25 +5,39 @@ require 'Lua.tasks.tasks'
 WonderfulActivities = class(WindowScript)
 ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
 
+-- Each opens a window, or does something of its own.
+local function hasPrize() return SevenBatMgr.Instance:HasReward() end
 local kEvents = {
-  { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven' },
+  { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven', hasReward = hasPrize,
+    isOn = function() return not SevenBatMgr.Instance:IsTimeOut() end },
   { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw' },
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
+  { open = function() Holiday.Take() end, icon = 'menu_present', name = 'holiday_title',
+    hasReward = function() return Holiday.IsReady() end, isOn = function() return Holiday.IsOn() end },
   { window = 'WaWaJiWindow', icon = 'menu_claw', name = 'place_claw_corner', about = 'event_claw' },
   { window = 'LotteryWindow', icon = 'menu_lucky', name = 'event_lottery_name', about = 'event_lottery' },
   { window = 'WishPoolWindow', icon = 'menu_wish', name = 'event_wishes_name', about = 'event_wishes' },
+  { open = function(window) GiftCode.Open(window) end, icon = 'menu_letter', name = 'code_title', about = 'event_code' },
 }
+
+-- What waits and what is left change by themselves.
+local function refresh(card, event)
+  card:Part('Label', 'About').text = event.about and Text(event.about) or Holiday.About()
+  card:Find 'Dot':SetActive(event.hasReward ~= nil and event.hasReward())
+end
 
 local function draw(card, event)
   card:Part('Sprite', 'Icon'):SetSprite(event.icon)
   card:Part('Label', 'Name').text = Text(event.name)
-  card:Part('Label', 'About').text = Text(event.about)
-  card:Find 'Dot':SetActive(event.window == 'SevenBatWindow' and SevenBatMgr.Instance:HasReward())
+  refresh(card, event)
 end
 
 function WonderfulActivities:OnInit()
   self.cards = Choices.New(self.window:GetChild 'Page/Event', self.window:GetChild 'Page/Events', draw,
-    function() return false end, function(event) Qm.UIManager.OpenWindow(event.window, {}) end)
+    function() return false end, function(event)
+      if event.open then event.open(self) else Qm.UIManager.OpenWindow(event.window, {}) end
+    end)
+  GiftCode.Begin(self)
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
@@ -34,15 +48,24 @@ end
 function WonderfulActivities:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self.window:GetChild('Code'):SetActive(false)
   self:Show()
-  self:AskEachDay(function() AskServer('CS_PacketSevenDayInfoReq', {}) end)
+  self:AskEachDay(function()
+    AskServer('CS_PacketSevenDayInfoReq', {})
+    Holiday.Ask()
+  end)
+  self.window:StartUpdate()
+end
+
+function WonderfulActivities:OnUpdate()
+  for i, event in ipairs(self.cards.entries) do refresh(self.cards.cells[i], event) end
+  return not self.window:IsOpen()
 end
 
 function WonderfulActivities:Show()
   local running = {}
   for _, event in ipairs(kEvents) do
-    local isOver = event.window == 'SevenBatWindow' and SevenBatMgr.Instance:IsTimeOut()
-    if not isOver then running[#running + 1] = event end
+    if not event.isOn or event.isOn() then running[#running + 1] = event end
   end
   self.cards:Show(running)
 end

@@ -41,7 +41,8 @@ Texts.Add('en', {
 
   server_welcome_title = '{0} says welcome',
   server_welcome_letter = 'Hello {0}! Good to see a new face on the square. Here are some roses: throw one to ' ..
-      'somebody whose dancing you like. See you in the hall!',
+      'somebody whose dancing you like. And the gift code LANTERNS brings you a little more, among the events. ' ..
+      'See you in the hall!',
 })
 
 ResultCodes.Add {

@@ -23,10 +23,13 @@ Texts.Add('en', {
   sign_title = 'Daily gift', sign_button = 'Sign in', sign_day = 'Day {0} is waiting for you',
   sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Twice as much from VIP {0} on',
 
-  event_seven = 'New tasks and a great prize each day.', event_jigsaw = 'Uncover the picture, piece by piece.',
+  event_seven = 'New tasks and a prize each day.', event_jigsaw = 'Each task uncovers a piece.',
   event_sign = 'A gift for each day you come by.', event_claw = 'Steer the claw and take a toy home.',
   event_lottery_name = 'Lottery', event_lottery = 'Where will the lights stop?',
   event_wishes_name = 'Wishes', event_wishes = 'Make one, or make one come true.',
+  holiday_title = 'Festival parcel', holiday_ready = 'One is here for you!', holiday_next = 'The next one comes in {0}.',
+  code_title = 'Gift code', event_code = 'Have you got one? It brings a present.',
+  code_about = 'Capitals or small letters: both will do.',
 
   seven_title = 'Your first seven days', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
   [9155] = '0', [9156] = '1', [9157] = '2', [9158] = '3', [9159] = '4', [9160] = '5', [9161] = '6', [9162] = '7',
@@ -43,5 +46,7 @@ ResultCodes.Add {
   ERROR_QUEST_GET_FAIL = 'This event is over.',
   ERROR_SEVENDAY_ALREADY = 'You have this reward already.',
   PIC_TASK_GET_NOT_REACH = 'This task is not finished yet.',
+  ERROR_HOLIDAY_CD = 'The next parcel is still on its way.',
+  ERROR_HOLIDAY_CLOSE = 'The festival is over. There will be another one!',
   PIC_TASK_GET_TODAY_FULL = 'No more pieces today. Come back tomorrow!',
 }

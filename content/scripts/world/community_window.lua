@@ -9,10 +9,9 @@ function CommunityWindow:OnInit()
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
-  self.luckyDot = self.window:GetChild 'TopRight/Lucky/Dot'
+  self.luckyDot, self.eventsDot = self.window:GetChild 'TopRight/Lucky/Dot', self.window:GetChild 'TopRight/Events/Dot'
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
-    self.window:GetChild('TopRight/Events/Dot'):SetActive(SevenBatMgr.Instance:HasReward())
   end)
   self:On('TopRight/Wishes', function() Qm.UIManager.OpenWindow('WishPoolWindow', {}) end)
   local drawer = self.window:GetChild 'Drawer'
@@ -36,7 +35,10 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
-  self:AskEachDay(function() AskServer('CS_PacketSevenDayInfoReq', {}) end)
+  self:AskEachDay(function()
+    AskServer('CS_PacketSevenDayInfoReq', {})
+    Holiday.Ask()
+  end)
   self.width = nil
   self.window:StartUpdate()
 end
@@ -59,6 +61,7 @@ function CommunityWindow:OnUpdate()
     or dots:IsRedDot(kind.REDPOINT_ACH))
   self.luckyDot:SetActive(dots:IsRedDot(kind.REDPOINT_LOTTERY))
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
+  self.eventsDot:SetActive(SevenBatMgr.Instance:HasReward() or Holiday.IsReady())
   Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle

@@ -1,4 +1,5 @@
 // What players have done, as days turn.
+#include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/tasks/deeds.hpp"
@@ -44,6 +45,18 @@ TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
     EXPECT_EQ(TakeDaily(kSignIn), ERROR_NONE);
     EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_ALREADY);
     EXPECT_EQ((mia.Ask<CS_PacketSignInfoRes, CS_PacketSignInfoReq>()->signday), day % kSheet + 1);
+  }
+}
+
+TEST_F(Days, AFestivalParcelComesEveryFewHours) {
+  const int wait = server.catalogue.Value("HOLIDAY_GIFT_CD"),
+            parcel = server.catalogue.Value("HOLIDAY_GIFT_ID");
+  auto left = [&] { return mia.Ask<CS_PacketHolidayRewardInfoRes, CS_PacketHolidayRewardInfoReq>()->sec; };
+  for (int taken = 1; taken <= 3; ++taken, Time::Turn(wait)) {
+    EXPECT_EQ(left(), 0);
+    for (int tap = 0; tap < 2; ++tap) mia.Send<CS_PacketHolidayRewardGetReq>();
+    EXPECT_NEAR(left(), wait, 5);
+    server.Do([&] { EXPECT_EQ(Server::Bag::Find(server, mia.usersn, parcel)->itemcnt, taken); });
   }
 }
 

@@ -1,0 +1,29 @@
+-- The box among the events in which a gift code is written.
+
+GiftCode = {}
+
+local kBox = 'Code/Board/'
+
+function GiftCode.Begin(window)
+  window:On(kBox .. 'Close', function() window.window:GetChild('Code'):SetActive(false) end)
+  window:On(kBox .. 'Ok', function() GiftCode.Send(window) end)
+end
+
+function GiftCode.Open(window)
+  window:Part('InputField', kBox .. 'Words'):SetValue ''
+  window:Part('Button', kBox .. 'Ok'):SetIsEnabled(true)
+  window.window:GetChild('Code'):SetActive(true)
+end
+
+function GiftCode.Send(window)
+  local ok, code = window:Part('Button', kBox .. 'Ok'), window:Part('InputField', kBox .. 'Words'):Value()
+  if not code:find '%S' then return end
+  ok:SetIsEnabled(false)
+  AskServer('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
+    if not window.window:IsOpen() then return end
+    ok:SetIsEnabled(true)
+    if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
+    window.window:GetChild('Code'):SetActive(false)
+    Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
+  end, 'CS_PacketItemUseRes')
+end

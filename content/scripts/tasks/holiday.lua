@@ -1,0 +1,48 @@
+-- The festival's present, as the server tells when it is there.
+
+require 'Lua.tasks.tasks'
+
+Holiday = {}
+
+local kHour = 3600
+
+GlobalConfig.Add {
+  HOLIDAY_EXERCISE_OPEN = 1,       -- 0 while there is no festival
+  HOLIDAY_GIFT_ID = 27107,
+  HOLIDAY_GIFT_CD = 4 * kHour,     -- from one present to the next
+}
+
+local readyAt  -- server time; none until the server has told
+
+function Holiday.IsOn() return GlobalConfig.values.HOLIDAY_EXERCISE_OPEN ~= 0 end
+
+function Holiday.Ask()
+  if not Holiday.IsOn() then return end
+  AskServer('CS_PacketHolidayRewardInfoReq', {}, function(answer)
+    if answer then readyAt = Client.Instance:ServerTime() + answer.sec end
+  end)
+end
+
+local function secondsLeft() return readyAt and math.max(readyAt - Client.Instance:ServerTime(), 0) end
+
+function Holiday.IsReady() return secondsLeft() == 0 end
+
+function Holiday.About()
+  local left = secondsLeft()
+  if not left then return '' end
+  if left == 0 then return Text 'holiday_ready' end
+  return Text('holiday_next', ('%d:%02d:%02d'):format(left // kHour, left // 60 % 60, left % 60))
+end
+
+function Holiday.Take()
+  if not readyAt then return end  -- a second tap
+  if not Holiday.IsReady() then return TopUI.Instance:ShowTip(Holiday.About(), 0.5, nil) end
+  readyAt = nil
+  AskServer('CS_PacketHolidayRewardGetReq', {}, function(answer)
+    if not answer then return end
+    Holiday.Ask()
+    if Helper.CheckServerErrorCode(answer.res) then
+      Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
+    end
+  end, 'CS_PacketItemUseRes')
+end

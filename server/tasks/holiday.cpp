@@ -1,0 +1,36 @@
+// The festival's present: one waits for everybody, and some hours after it is taken the next.
+#include "client/protocol/messages/item_use.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/holiday_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+int SecondsLeft(Session& player) { return std::max(player.My<Kept::HolidayPresent>().nextAt - Now(), 0); }
+
+void Describe(Session& player, const CS_PacketHolidayRewardInfoReq&, CS_PacketHolidayRewardInfoRes& answer) {
+  answer.sec = SecondsLeft(player);
+}
+
+void Take(Session& player, const CS_PacketHolidayRewardGetReq& request, CS_PacketItemUseRes& answer) {
+  answer.id2 = request.id2;  // it has no answer of its own, and borrows that of a used thing
+  auto& values = player.server.catalogue;
+  Require(values.Value("HOLIDAY_EXERCISE_OPEN"), ERROR_HOLIDAY_CLOSE);
+  Require(!SecondsLeft(player), ERROR_HOLIDAY_CD);
+  player.My<Kept::HolidayPresent>().nextAt = Now() + values.Value("HOLIDAY_GIFT_CD");
+  answer.itemcode = values.Value("HOLIDAY_GIFT_ID");
+  answer.gotcode = {answer.itemcode};
+  answer.gotcnt = {1};
+  Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
+}
+
+const Handlers kHoliday{Answer(Describe), Answer(Take)};
+
+}  // namespace
+
+}  // namespace Server
