@@ -55,6 +55,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   GoToTheLadder();
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "90 / 100");
   Shot("ladder");
+  server.Do([&] { Server::Players::Base(server, usersn).tili = 0; });
   PerfectPlayer hands;
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Found");
@@ -98,6 +99,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Tap("InviteNaiveBoyWindow/Close");
   Tap(kResult + "down/bottom/ButtonOK");
   WaitForTheLadder();
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "No hearts left, so no gift");
   EXPECT_TRUE(Sees("/TopUI/HeldTaps")) << "a late OK does not find a rival";
   WaitFor("LadderCrazykillingAnim");
   Seconds(0.5);

@@ -51,6 +51,7 @@ function LadderFight.HandOutRewards()
   local record, roles = earned, RoleManager.Instance
   earned = nil
   if not record then return false end
+  if record.miss_heartgift then Hint 'result_no_gift' end
   if roles.isLevelUp then
     Qm.UIManager.OpenWindow('RoleLevelUpWindow', { roles:SelfData().Level, record.giftid, record.base_gcash })
   elseif #record.giftid > 0 then
