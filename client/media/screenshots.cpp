@@ -71,12 +71,14 @@ std::string WorkingCopy() {
   return DirContainer::Instance().cache() + "/test.jpg";
 }  // for what shares it at once
 
-// "2026-12-26 22.20.05.jpg"
+// "2026-12-26 22.20.05.jpg", and " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {
   const std::string bytes = picture.Jpeg();
   Files::Write(WorkingCopy(), bytes);
-  const std::string name = Date::Local(Time::Utc()).Text("yyyy-MM-dd HH.mm.ss") + ".jpg";
-  const std::string file = Files::Join(PictureUpload::Folder(), name);
+  const std::string place =
+      Files::Join(PictureUpload::Folder(), Date::Local(Time::Utc()).Text("yyyy-MM-dd HH.mm.ss"));
+  std::string file = place + ".jpg";
+  for (int copy = 2; Files::Exists(file); ++copy) file = Format("{0} {1}.jpg", place, copy);
   Files::Write(file, bytes);
   return file;
 }

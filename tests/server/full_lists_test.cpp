@@ -1,6 +1,7 @@
 // Every list at its limit, of people who have said as much as they may, still reaches its reader.
 #include <gtest/gtest.h>
 
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -81,6 +82,9 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
   EXPECT_GE((Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.size()), 50u);
   EXPECT_GE((Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishfriendinfo.size()), 30u);
   EXPECT_EQ((Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 100u);
+  const auto news = Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
+  EXPECT_EQ(news.size(), 50u);
+  EXPECT_EQ(news.front()->usersn, people.back().usersn) << "the newest";
   auto album = Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
     request.usersn = people[0].usersn;
     request.type = MEDIA_TYPE::MEDIA_PHOTO;

@@ -213,6 +213,9 @@ TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
   EXPECT_EQ(Phone::Instance().TextFromClipboard(), place);
   Tap("SelectSharePlatform/Board/OK");
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
+  Lua("for i = 1, 2 do Screenshots.Keep(Screen.Copy()) end");
+  const auto files = std::distance(std::filesystem::directory_iterator(folder), {});
+  EXPECT_EQ(files, 5) << "two of one second are two";
 }
 
 // One edition puts its logo into the picture, uploads it, and leaves the rest to its publisher.
