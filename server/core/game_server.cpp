@@ -7,7 +7,7 @@ namespace Server {
 
 namespace {
 constexpr double kTick = 0.02, kMinute = 60;
-constexpr int kSilentMinutes = 3;  // a client pings twice in each
+constexpr int kSilentMinutes = 15;  // a client pings twice in each, but not from a pocket
 constexpr std::size_t kRecorded = 100;
 }  // namespace
 
@@ -33,18 +33,18 @@ GameServer::GameServer(ServerOptions given)
 }
 
 GameServer::~GameServer() {
-  Do([&] {
-    listener = nullptr;
-    voices = nullptr;
-  });
+  Do([&] { listener = nullptr; });
   CutLines();
   Do([&] {
     hasEnded = true;
     timers.clear();
-    notes = {};  // they may hold lines, which end before their loop
   });
   aside = nullptr;
-  Do([] {});  // behind the last word from there
+  Do([&] {  // behind the last word from there
+    timers.clear();
+    voices = nullptr;  // nobody speaks any more
+    notes = {};        // they may hold lines, which end before their loop
+  });
 }
 
 int GameServer::Port() const { return listener->Port(); }
@@ -56,17 +56,18 @@ std::string GameServer::ReadContent(const std::string& file) const {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
+void GameServer::WarnOnce(const std::string& news) {
+  if (told.insert(news).second) LogWarning(news);
+}
+
 // Who is there
 
 void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   auto session = std::make_shared<Session>(*this, line);
   const std::string address = session->Address();
   if (std::ranges::count(sessions, address, [](auto& each) { return each->Address(); }) >=
-      options.mostFromOneAddress) {
-    const std::string news = Format("{0} has as many lines as one address may.", address);
-    if (told.insert(news).second) LogWarning(news);
-    return;
-  }
+      options.mostFromOneAddress)
+    return WarnOnce(Format("{0} has as many lines as one address may.", address));
   sessions.insert(session);
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed = [this, session](const std::string&) { Drop(*session); }});

@@ -58,9 +58,9 @@ class GameServer {
   void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
+  VoiceRelay& Voices() { return *voices; }
 
   // For tests, from their own thread.
-  int VoicePort() const { return voices->Port(); }
   void Do(const std::function<void()>& job);  // on the server's thread; returns when it is done
   template <class Request>
   void Replace(std::function<void(Session&, const Request&)> answer) {
@@ -86,6 +86,7 @@ class GameServer {
 
  private:
   friend class Session;
+  friend class VoiceRelay;
   struct Step {  // of what follows a job that has ended well
     std::function<void()> run;
     const Session* to = nullptr;  // these two for a message
@@ -101,6 +102,7 @@ class GameServer {
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables(const std::string& folder);
+  void WarnOnce(const std::string& news);
 
   std::map<std::string, std::filesystem::file_time_type> tableTimes;
   std::map<std::string, std::any> rows;

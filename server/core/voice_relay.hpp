@@ -6,25 +6,29 @@
 namespace Server {
 
 class GameServer;
+class Session;
 
-// Passes the voices of a room on to those who are in it. A client tells his number (4 bytes, low byte first)
-// until one byte comes back; from then on what he sends reaches the others. Probes of 12 bytes go back to
-// where they came from. The line that has told a number first has it until it falls silent, or until its
-// player asks for the relay anew: who only knows the number cannot take it over.
+// Passes the voices of a room on to those who are in it. Each player has a port of her own there, which only
+// her game line names: others at her address may know her number. Her client tells it there (4 bytes, low
+// byte first) until one byte comes back; from then on what it sends reaches the others, and probes of 12
+// bytes go back to where they came from.
 class VoiceRelay {
  public:
-  VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address);
-  int Port() const { return listener.Port(); }
+  VoiceRelay(GameServer& server, SocketLoop& loop, std::string address);
+  int Open(int usersn);  // a new port in place of the one before; 0 when none can be had now
+  void Close(int usersn);
+  void Pass(const Session& speaker, std::string_view bytes);  // to the others in the speaker's room
 
  private:
-  void Received(const UdpListener::Peer& from, std::string_view bytes);
+  void Received(int usersn, const UdpListener::Peer& from, std::string_view bytes);
   GameServer& server;
-  struct Speaker {
-    int number = 0;
-    double heard = 0;  // when
+  SocketLoop& loop;
+  const std::string address;
+  struct Line {
+    std::unique_ptr<UdpListener> port;
+    UdpListener::Peer peer;  // who has told her number first
   };
-  std::map<UdpListener::Peer, Speaker> speakers;  // by where they are
-  UdpListener listener;
+  std::map<int, Line> lines;  // by player
 };
 
 }  // namespace Server

@@ -3,6 +3,7 @@
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/voice.hpp"
 #include "engine/net/sockets.hpp"
 #include "engine/sound/codecs.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -18,11 +19,7 @@ namespace {
 
 // A second player with lines of her own, who counts the voice that reaches her.
 struct SecondPlayer {
-  SecondPlayer(GameServer& server, int juno, int room, const std::string& password)
-      : line(server.Port()),
-        ears(loop, "127.0.0.1", server.VoicePort(),
-             {.received = [this](std::string_view bytes) { heard += bytes.size() > 100; },
-              .failed = [](auto&) {}}) {
+  SecondPlayer(GameServer& server, int juno, int room, const std::string& password) : line(server.Port()) {
     line.EnterAsGuest(1, "fedcba9876543210");
     int usersn = 0;
     server.Do([&] {
@@ -36,14 +33,19 @@ struct SecondPlayer {
       request.roomno = room;
       request.passwd = password;
     });
-    ears.Send({reinterpret_cast<const char*>(&usersn), sizeof usersn});
+    const int port = line.Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>()->port;
+    ears.emplace(
+        loop, "127.0.0.1", port,
+        UdpSocket::Events{.received = [this](std::string_view bytes) { heard += bytes.size() > 100; },
+                          .failed = [](auto&) {}});
+    ears->Send({reinterpret_cast<const char*>(&usersn), sizeof usersn});
   }
-  ~SecondPlayer() { ears.Close(); }
+  ~SecondPlayer() { ears->Close(); }
 
   std::atomic<int> heard = 0;
   Line line;
   SocketLoop loop;
-  UdpSocket ears;
+  std::optional<UdpSocket> ears;
 };
 
 struct KaraokeJourney : InSong {

@@ -219,21 +219,38 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   voice.Send(Bytes("a probe of 12"), 12);
   EXPECT_TRUE(hears("\1|a probe of 1|"));
 
-  std::atomic<int> stolen = 0;
-  UDPClient thief;  // at the same address
-  thief.StartReceive(
-      relay->ip, relay->port, [&](const Bytes&, int) { ++stolen; },
-      [&](const std::string& error) { errors += error; });
-  tell(thief, number);
-  voice.Send(Bytes("a probe of 12"), 12);
-  EXPECT_TRUE(hears("\1|a probe of 1|a probe of 1|"));
-  EXPECT_EQ(stolen, 0);
-  Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();  // in her next room she has a new socket
-  tell(thief, number);
-  EXPECT_TRUE(Soon([&] { return stolen == 1; }));
-  thief.StopReceive();
   voice.StopReceive();
   EXPECT_EQ(errors, "");
+}
+
+TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
+  GameServer server;
+  Enter(server);
+  int number = 0;
+  server.Do([&] { number = server.Players().at(0)->usersn; });
+  auto listen = [&](UDPClient& client, int port, std::atomic<int>& heard) {
+    client.StartReceive("127.0.0.1", port, [&](const Bytes&, int) { ++heard; }, [](auto&) {});
+    client.Send(Bytes(reinterpret_cast<const char*>(&number), 4), 4);
+  };
+  std::atomic<int> heard = 0, stolen = 0;
+  UDPClient voice, again, thief;
+  const int first = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>()->port;
+  listen(voice, first, heard);
+  ASSERT_TRUE(Soon([&] { return heard == 1; }));
+
+  Time::Turn(5);  // she only listens, while somebody at her address tells her number, too
+  int next = 0;
+  MsgListening listening(
+      Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
+      [&](const Bytes& stream) { next = Message::Read<CS_PacketRoomGetUdpAddrRes>(stream)->port; });
+  listen(thief, first, stolen);
+  ASSERT_TRUE(Soon([&] { return next != 0; }));
+  EXPECT_NE(next, first);
+  listen(again, next, heard);
+  EXPECT_TRUE(Soon([&] { return heard == 2; }));
+  EXPECT_EQ(stolen, 0);
+  for (UDPClient* client : {&voice, &again, &thief}) client->StopReceive();
+  Time::Release();
 }
 
 TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {

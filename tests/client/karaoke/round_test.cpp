@@ -23,22 +23,26 @@ namespace {
 // Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
 struct BadLine {
   explicit BadLine(GameServer& server)
-      : near(loop, "127.0.0.1", 0,
-             [this](auto& from, std::string_view bytes) {
-               client = from;
-               if (!isDown) far.Send(bytes);
-             }),
-        far(loop, "127.0.0.1", server.VoicePort(),
-            {.received = [this](std::string_view bytes) { Pass(std::string(bytes)); },
-             .failed = [](auto&) {}}) {
-    server.Replace<CS_PacketRoomGetUdpAddrReq>([port = near.Port()](Session& player, auto&) {
+      : near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
+          client = from;
+          if (!isDown) far->Send(bytes);
+        }) {
+    server.Replace<CS_PacketRoomGetUdpAddrReq>([this](Session& player, auto&) {
+      const int port = player.server.Voices().Open(player.usersn);
+      loop.Post([this, port] {
+        if (far) far->Close();
+        far.emplace(
+            loop, "127.0.0.1", port,
+            UdpSocket::Events{.received = [this](std::string_view bytes) { Pass(std::string(bytes)); },
+                              .failed = [](auto&) {}});
+      });
       player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
         answer.ip = "127.0.0.1";
-        answer.port = port;
+        answer.port = near.Port();
       });
     });
   }
-  ~BadLine() { far.Close(); }
+  ~BadLine() { far->Close(); }
   void Pass(std::string bytes) {
     if (isDown) return;
     const int turn = bytes.size() > DelayProbe::kSize ? count++ % 10 : -1;
@@ -55,7 +59,7 @@ struct BadLine {
   UdpListener::Peer client;
   SocketLoop loop;
   UdpListener near;
-  UdpSocket far;
+  std::optional<UdpSocket> far;
 };
 
 // How much of the next second of the voice's clip is the lead track at the place where the music is.

@@ -65,7 +65,7 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
   server.Replace<CS_PacketRoomGetUdpAddrReq>([&](Session& player, auto&) {  // not ready at first
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
-      answer.port = asked++ ? server.VoicePort() : 0;
+      answer.port = asked++ ? server.Voices().Open(usersn) : 0;
     });
   });
   room().OpenVoiceLink();
