@@ -84,6 +84,23 @@ int Accounts::Guest(const std::string& device, std::string& password) {
   return usersn;
 }
 
+bool Accounts::IsAtHome(int usersn, const std::string& address) {
+  return std::ranges::count(store.Get<Kept::Login>(usersn).places, address);
+}
+
+void Accounts::RememberHome(int usersn, const std::string& address) {
+  constexpr std::size_t kMost = 5;
+  auto& places = store.Get<Kept::Login>(usersn).places;
+  std::erase(places, address);
+  places.insert(places.begin(), address);
+  if (places.size() > kMost) places.pop_back();
+}
+
+std::string Accounts::HomeOf(int usersn) {
+  auto& places = store.Get<Kept::Login>(usersn).places;
+  return places.empty() ? std::to_string(usersn) : places[0];
+}
+
 bool Accounts::IsName(const std::string& name) {
   return name.size() >= 3 && name.size() <= 20 && std::all_of(name.begin(), name.end(), [](unsigned char c) {
            return std::isalnum(c) || c == '.' || c == '_' || c == '-';

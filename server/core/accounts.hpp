@@ -18,6 +18,11 @@ class Accounts {
   // at each.
   int Guest(const std::string& device, std::string& password);
 
+  // The addresses that its owner has signed in from of late.
+  bool IsAtHome(int usersn, const std::string& address);
+  void RememberHome(int usersn, const std::string& address);
+  std::string HomeOf(int usersn);  // the latest; inhabitants have one each
+
   static bool IsGuests(const std::string& digest);  // of a password that nobody guesses, and so a quick one
 
   // Slow on purpose, and fit for any thread: handlers call them with Session::Aside.

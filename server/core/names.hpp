@@ -2,7 +2,7 @@
 // The names of players and guilds. Each has one owner, and names that look alike are the same.
 #include "engine/base/text.hpp"
 #include "server/core/checks.hpp"
-#include "server/core/store.hpp"
+#include "server/core/game_server.hpp"
 
 namespace Server::Names {
 
@@ -15,6 +15,15 @@ int Owner(Store& store, std::string_view name) {  // 0: nobody
 template <class Record>
 void Give(Store& store, std::string_view name, int owner) {
   store.Name<Record>(LookOf(name), owner);
+}
+
+// Those that were given before look-alikes counted get their look, too, unless somebody has it by now.
+template <class Record>
+void GiveLooks(GameServer& server) {
+  auto& store = server.store;
+  for (auto& name : store.Names<Record>())
+    if (const std::string look = LookOf(name); look != name && !store.Named<Record>(look))
+      store.Name<Record>(look, store.Named<Record>(name));
 }
 
 template <class Record>

@@ -43,6 +43,10 @@ class Store {
   int Named(const std::string& name) {
     return Named(Record::Table(), name);
   }
+  template <class Record>
+  std::vector<std::string> Names() {
+    return Run("SELECT name FROM names WHERE kind = ?1", Record::Table().name);
+  }
 
   void Commit();
   void Forget();

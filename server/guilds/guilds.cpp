@@ -75,7 +75,7 @@ void Show(GameServer& server, int usersn, PacketUserInfo& info) {
 
 const DeedListener kTogether{{.counted = CountDeed}};
 const PlayerListener kMembers{{.isShown = Show}};
-const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave)};
+const Handlers kGuilds{When(Listen), When(Remind), Leaves(Leave), Starts(Names::GiveLooks<Kept::Guild>)};
 
 }  // namespace
 

@@ -15,34 +15,32 @@ namespace {
 constexpr int kFirstWorld = 1;
 constexpr std::size_t kShortestDevice = 16;
 
-// Wrong passwords count where they come from, so that no stranger elsewhere locks a player out. One at her
-// own address has to guess at her very account.
+// Wrong passwords count where they come from, so that no stranger elsewhere locks a player out: at each new
+// address she has a try, however many others guess. One at her own address holds her up for some seconds.
 class Guesses {
  public:
-  bool AreSpent(int usersn, const std::string& address) const {
-    if (usersn && counts.IsSpent(Here(usersn, address), kAtAccountFromAddress)) return true;
-    return !homes.contains({usersn, address}) &&
-           ((usersn && counts.IsSpent(std::to_string(usersn), kAtAccount)) ||
-            counts.IsSpent(address, kFromAddress));
+  bool AreSpent(Session& session, int usersn) const {
+    const std::string address = session.Address(), here = Here(usersn, address);
+    if (session.server.accounts.IsAtHome(usersn, address)) return counts.IsSpent(here, kInARow);
+    const bool areMany = counts.IsSpent(std::to_string(usersn), kAtAccount);
+    return counts.IsSpent(address, kFromAddress) || (usersn && counts.IsSpent(here, areMany ? 1 : kInARow));
   }
-  void Add(int usersn, const std::string& address) {
-    counts.Take(Here(usersn, address), kAtAccountFromAddress, kRemembered);
+  void Add(Session& session, int usersn) {
+    const std::string address = session.Address();
+    const bool isAtHome = session.server.accounts.IsAtHome(usersn, address);
+    counts.Take(Here(usersn, address), kInARow, isAtHome ? kSoonForgotten : kRemembered);
     counts.Take(std::to_string(usersn), kAtAccount, kRemembered);
     counts.Take(address, kFromAddress, kRemembered);
   }
-  void Succeeded(int usersn, const std::string& address) {
-    counts.Return(Here(usersn, address));
-    homes.insert({usersn, address});
-  }
+  void Succeeded(Session& session, int usersn) { counts.Return(Here(usersn, session.Address())); }
 
  private:
-  static constexpr int kAtAccountFromAddress = 5, kAtAccount = 25, kFromAddress = 40;
-  static constexpr double kRemembered = 60;  // seconds
+  static constexpr int kInARow = 5, kAtAccount = 25, kFromAddress = 40;
+  static constexpr double kRemembered = 60, kSoonForgotten = 10;  // seconds
   static std::string Here(int usersn, const std::string& address) {
     return Format("{0} {1}", usersn, address);
   }
   Allowances counts;
-  std::set<std::pair<int, std::string>> homes;
 };
 
 template <class Reply>
@@ -101,6 +99,7 @@ void LetIn(Session& session, int usersn) {
   for (Session* other : session.server.Sessions())  // one player, one place
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);
   session.usersn = usersn;
+  session.server.accounts.RememberHome(usersn, session.Address());
   session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
     answer.username = login.name;
     answer.gslist = login.servers;
@@ -118,18 +117,18 @@ void RefuseMoreTries(Session& session) {
 // A try counts when it is known to be wrong, and of those that are under way then no more are told.
 bool IsRight(Session& session, int usersn, bool matches) {
   auto& guesses = session.server.notes.Of<Guesses>();
-  if (guesses.AreSpent(usersn, session.Address())) {
+  if (guesses.AreSpent(session, usersn)) {
     RefuseMoreTries(session);
     return false;
   }
   if (matches) return true;
-  guesses.Add(usersn, session.Address());
+  guesses.Add(session, usersn);
   Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
   return false;
 }
 
 void Succeed(Session& session, int usersn) {
-  session.server.notes.Of<Guesses>().Succeeded(usersn, session.Address());
+  session.server.notes.Of<Guesses>().Succeeded(session, usersn);
   LetIn(session, usersn);
 }
 
@@ -170,7 +169,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
     return Accounts::Matches(request.passwd, digest)
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
-  if (session.server.notes.Of<Guesses>().AreSpent(usersn, session.Address())) return RefuseMoreTries(session);
+  if (session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
   session.Aside([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },

@@ -22,7 +22,7 @@ struct Partings {  // by who has gone
 };
 void RememberParting(Session& player) { player.server.notes.Of<Partings>().at[player.usersn] = Now(); }
 
-const Handlers kPlayers{Leaves(RememberParting)};
+const Handlers kPlayers{Leaves(RememberParting), Starts(Names::GiveLooks<Kept::Character>)};
 
 }  // namespace
 

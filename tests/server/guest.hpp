@@ -5,12 +5,13 @@
 // One more player in a test: no client and no line, but the same handlers.
 class Guest {
  public:
-  Guest(GameServer& server, const std::string& nick) : server(server) {
+  Guest(GameServer& server, const std::string& nick, const std::string& address = {}) : server(server) {
     server.Do([&] {
       usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
       session = &server.Admit(usersn);
       session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
       Server::Players::Make(*session, nick);
+      if (!address.empty()) server.accounts.RememberHome(usersn, address);
     });
   }
   template <class Request>

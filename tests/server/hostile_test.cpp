@@ -7,6 +7,8 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/base/log_watch.hpp"
+#include "engine/device/device.hpp"
+#include "server/core/checks.hpp"
 #include "server/core/results.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
@@ -21,45 +23,62 @@ constexpr const char* kElsewhere = "127.0.0.2";
 
 struct Hostile : testing::Test {
   Hostile() { Time::Turn(0); }
+  void Register(int accounts) {
+    const std::string digest = Accounts::Digest("her password");
+    server.Do([&] {
+      for (int account = 0; account < accounts; ++account) server.accounts.Add(Name(account), digest);
+    });
+  }
+  static std::string Name(int account) { return Format("player{0}", account); }
+  int Guess(int account, const std::string& from = kElsewhere) {  // how often that is told to be wrong
+    Line stranger(server.Port(), from.c_str());
+    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = Name(account); }, 100);
+    int wrong = 0;
+    while (auto answer = stranger.Hear<CS_PacketLoginLoginRes>()) wrong += answer->res == kWrongPassword;
+    return wrong;
+  }
+  ret_error_code SignIn(int account, const char* from = "127.0.0.1") {
+    return Line(server.Port(), from).SignIn(Name(account), "her password");
+  }
   GameServer server;
   Line line{server.Port()};
 };
 
 TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
   constexpr int kAccounts = 30;
-  auto name = [](int account) { return Format("player{0}", account); };
-  const std::string digest = Accounts::Digest("her password");
-  server.Do([&] {
-    for (int account = 0; account < kAccounts; ++account) server.accounts.Add(name(account), digest);
-  });
-  auto guess = [&](int account) {
-    Line stranger(server.Port(), kElsewhere);
-    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = name(account); }, 100);
-    int wrong = 0;
-    while (auto answer = stranger.Hear<CS_PacketLoginLoginRes>()) wrong += answer->res == kWrongPassword;
-    return wrong;
-  };
-  auto signIn = [&](int account, const char* from = "127.0.0.1") {
-    return Line(server.Port(), from).SignIn(name(account), "her password");
-  };
-  EXPECT_EQ(signIn(9, kElsewhere), ERROR_NONE);
-  EXPECT_EQ(guess(0), 5);
-  EXPECT_EQ(guess(0), 0) << "a new line does not begin anew";
-  EXPECT_EQ(signIn(0), ERROR_NONE) << "a stranger has locked her out";
+  Register(kAccounts);
+  EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE);
+  EXPECT_EQ(Guess(0), 5);
+  EXPECT_EQ(Guess(0), 0) << "a new line does not begin anew";
+  EXPECT_EQ(SignIn(0), ERROR_NONE) << "a stranger has locked her out";
   int wrong = 5;
-  for (int account = 1; account < 9; ++account) wrong += guess(account);
+  for (int account = 1; account < 9; ++account) wrong += Guess(account);
   EXPECT_EQ(wrong, 40) << "who tries one account after the other";
-  EXPECT_EQ(signIn(10, kElsewhere), kTooManyTries);
-  EXPECT_EQ(signIn(9, kElsewhere), ERROR_NONE) << "she plays beside the stranger";
+  EXPECT_EQ(SignIn(10, kElsewhere), kTooManyTries);
+  EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE) << "she plays beside the stranger";
   Time::Turn(61);
-  EXPECT_EQ(signIn(0, kElsewhere), ERROR_NONE);
+  EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 
   std::deque<Line> friends;  // who come at once
   for (int account = 0; account < kAccounts; ++account)
     friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
-      request.username = name(account), request.passwd = "her password";
+      request.username = Name(account), request.passwd = "her password";
     });
   for (auto& each : friends) EXPECT_EQ(each.Hear<CS_PacketLoginLoginRes>()->res, ERROR_NONE);
+}
+
+TEST_F(Hostile, SeveralWhoGuessTogetherLockNobodyOutEither) {
+  constexpr const char* kHers = "127.0.0.9";
+  Register(1);
+  int wrong = 0;
+  for (int host = 2; host < 7; ++host) wrong += Guess(0, Format("127.0.0.{0}", host));
+  EXPECT_EQ(wrong, 25);
+  EXPECT_EQ(Guess(0, "127.0.0.7"), 1) << "from now on each has one try in a minute";
+  EXPECT_EQ(SignIn(0, kHers), ERROR_NONE) << "so she has hers, though she has never been here";
+  EXPECT_EQ(Guess(0, kHers), 5);
+  EXPECT_EQ(SignIn(0, kHers), kTooManyTries);
+  Time::Turn(11);
+  EXPECT_EQ(SignIn(0, kHers), ERROR_NONE) << "where she plays, a stranger holds her up for seconds only";
 }
 
 TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
@@ -175,6 +194,29 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
   EXPECT_LT(guides, 3000);
 }
 
+TEST(OldNicks, KeepTheirLookToThemselves) {
+  Time::Turn(0);
+  const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // its M is Cyrillic
+  {
+    GameServer server({.database = file});
+    Guest old(server, nick);
+    server.Do([&] {  // as it was kept once
+      server.store.Name<Kept::Character>(LookOf(nick), 0);
+      server.store.Name<Kept::Character>(Lower(nick), old.usersn);
+    });
+  }
+  GameServer server({.database = file});
+  Line line(server.Port());
+  line.EnterAsGuest();
+  auto fill = [](auto& request) {
+    request.nick = "Milou";
+    request.gender = GENDER::GENDER_FEMALE;
+    request.defaultavatar = {20403, 20762};
+  };
+  EXPECT_EQ((line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>(fill)->res),
+            ERROR_ITEM_CHANGE_NICK_ALREADY);
+}
+
 TEST_F(Hostile, WhatIsFullRefuses) {
   constexpr int kFullServer = 5, kPlaces = 200;
   EXPECT_EQ(line.EnterAsGuest(kFullServer), kServerFull);
@@ -224,13 +266,19 @@ TEST(CrowdOfOneAddress, GetsSoManyLinesAndNewAccountsAndSilentOnesMakeWay) {
   }
   EXPECT_FALSE(comes());
   EXPECT_TRUE(comes("127.0.0.1"));
-  strangers.back().EnterAsGuest();
-  for (int minute = 0; minute < 5; ++minute) {
-    Time::Turn(61);
-    server.Do([] {});
-    for (auto* plays : {&strangers.front(), &strangers.back()})
-      plays->Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
-  }
+  Line& elsewhere = strangers.back();
+  elsewhere.EnterAsGuest();
+  auto wait = [&](int minutes) {
+    for (; minutes > 0; --minutes) {
+      Time::Turn(61);
+      server.Do([] {});
+      for (auto* plays : {&strangers.front(), &elsewhere})
+        plays->Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+    }
+  };
+  wait(10);
+  EXPECT_FALSE(comes()) << "a phone may lie in a pocket for a while";
+  wait(10);
   EXPECT_TRUE(comes()) << "two have fallen silent";
   auto join = [&](const char* device) {
     return strangers.back()

@@ -48,6 +48,7 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
       {"--colour red", "--colour", 2},
       {"--port 0 --database", "needs a value", 2},
       {"--port many", "no port", 2},
+      {"--from-one-address 0", "no number", 2},
       {"--files /nowhere", "/nowhere", 1},
   };
   for (auto [options, says, status] : cases) {

@@ -24,6 +24,7 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --media-key KEY                   scrambles their forms; the clients' setting "MediaKey" must agree
   --feedback-key KEY                signs the forms of customer service; so must their "FeedbackKey"
   --guide on                        off: newcomers do not meet the novice guide
+  --from-one-address 100            how many lines one address may have, and new accounts in an hour
   --help                            this text
 )";
 
@@ -46,18 +47,26 @@ Choices Read(std::span<char*> words) {
                                                   {"--feedback-key", &choices.feedbackKey},
                                                   {"--media-key", &choices.mediaKey},
                                                   {"--guide", &choices.guide}};
-  const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
+  struct Number {
+    int *choice, least, most;
+    const char* otherwise;
+  };
+  const std::map<std::string, Number> numbers{
+      {"--port", {&choices.server.port, 0, kLastPort, " is no port."}},
+      {"--http", {&choices.http, 0, kLastPort, " is no port."}},
+      {"--from-one-address", {&choices.server.mostFromOneAddress, 1, INT32_MAX, " is no number of lines."}}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
-    if (!texts.contains(name) && !ports.contains(name)) throw std::invalid_argument("What is " + name + "?");
+    if (!texts.contains(name) && !numbers.contains(name))
+      throw std::invalid_argument("What is " + name + "?");
     if (value.empty() || value.starts_with("--")) throw std::invalid_argument(name + " needs a value.");
     if (texts.contains(name)) {
       *texts.at(name) = value;
       continue;
     }
-    const int port = ToNumber<int>(value).value_or(-1);
-    if (port < 0 || port > kLastPort) throw std::invalid_argument(value + " is no port.");
-    *ports.at(name) = port;
+    const auto& [choice, least, most, otherwise] = numbers.at(name);
+    *choice = ToNumber<int>(value).value_or(-1);
+    if (*choice < least || *choice > most) throw std::invalid_argument(value + otherwise);
   }
   if (choices.guide != "on" && choices.guide != "off") throw std::invalid_argument("--guide is on or off.");
   choices.server.tables = choices.server.content + "/tables";
