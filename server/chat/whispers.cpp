@@ -2,6 +2,7 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/horns.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/results.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -19,7 +20,10 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
   if (std::ranges::count(lines, line->sourcesn, sender) >= kMostOfOne)
     lines.erase(std::ranges::find(lines, line->sourcesn, sender));
   lines.push_back(std::move(line));
-  if (std::ssize(lines) > kMostLeft) lines.erase(Relations::FirstToGo(server, usersn, lines, sender));
+  if (std::ssize(lines) <= kMostLeft) return;
+  const auto first = Relations::FirstToGo(server, usersn, lines, sender);
+  Require(first != lines.end() - 1, kNoRoomThere);
+  lines.erase(first);
 }
 
 void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketChatPrivateRes& answer) {

@@ -9,4 +9,12 @@ inline void Every(GameServer& server, double seconds, void (*run)(GameServer&)) 
   server.After(seconds, [&server, seconds, run] { Every(server, seconds, run); });
 }
 
+// With each record that there is, by its number. Each has a job of its own: one that is damaged keeps nobody
+// else's.
+template <class Record>
+void ForEach(GameServer& server, void (*run)(GameServer&, int number)) {
+  for (int number : server.store.Numbers<Record>())
+    server.After(0, [&server, run, number] { run(server, number); });
+}
+
 }  // namespace Server

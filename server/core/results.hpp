@@ -18,5 +18,7 @@ constexpr auto kLooksNotAllowed = static_cast<Qm::ret_error_code>(22);
 constexpr auto kNoSuchCode = static_cast<Qm::ret_error_code>(23);
 constexpr auto kCodeIsUsed = static_cast<Qm::ret_error_code>(24);
 constexpr auto kTooManyCodes = static_cast<Qm::ret_error_code>(25);
+constexpr auto kNoRoomThere = static_cast<Qm::ret_error_code>(26);
+constexpr auto kPurseFull = static_cast<Qm::ret_error_code>(27);
 
 }  // namespace Server

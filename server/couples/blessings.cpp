@@ -33,13 +33,14 @@ bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& wo
   });
 }
 
-// The oldest of a stranger to both, if there is one.
 void DropABlessing(GameServer& server, Kept::Couple& couple) {
-  auto found = std::ranges::find_if(couple.blessings, [&](auto& blessing) {
-    return std::ranges::none_of(
-        couple.partners, [&](int partner) { return Relations::Follows(server, partner, blessing->usersn); });
+  std::vector<int> senders;
+  for (auto& blessing : couple.blessings) senders.push_back(blessing->usersn);
+  const auto first = Relations::FirstToGo(server, senders, [&](int sender) {
+    return std::ranges::any_of(couple.partners,
+                               [&](int partner) { return Relations::Follows(server, partner, sender); });
   });
-  couple.blessings.erase(found == couple.blessings.end() ? couple.blessings.begin() : found);
+  couple.blessings.erase(couple.blessings.begin() + static_cast<std::ptrdiff_t>(first));
 }
 
 void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes& answer) {

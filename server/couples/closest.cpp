@@ -66,7 +66,11 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
   auto& known = server.notes.Of<Standing>().couples;
   if (known) return *known;
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
-  std::erase_if(couples, [&](int couple) { return Get(server, couple).partners.empty(); });
+  std::erase_if(couples, [&](int couple) {
+    bool isThere = false;  // a damaged record has no place, and takes nobody else's
+    Guarded("a couple's record", [&] { isThere = !Get(server, couple).partners.empty(); });
+    return !isThere;
+  });
   std::ranges::stable_sort(couples, std::greater(), [&](int number) {
     auto& couple = Get(server, number);
     return std::pair(couple.level, couple.closeness);

@@ -6,6 +6,8 @@
 #include "server/chat/crier.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
+#include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/news.hpp"
@@ -73,8 +75,11 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   letter.text = request.content;
   letter.type = type;
   letter.date = Now();
-  while (letters.size() > kMostLetters)
-    letters.erase(Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from));
+  while (letters.size() > kMostLetters) {
+    const auto first = Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from);
+    Require(first != letters.end() - 1, kNoRoomThere);
+    letters.erase(first);
+  }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
@@ -192,8 +197,9 @@ void EndPartingLater(GameServer& server, int couple) {
 }
 
 void EndEarlierPartings(GameServer& server) {
-  for (int couple : server.store.Numbers<Kept::Couple>())
+  ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).partings.empty()) EndPartingLater(server, couple);
+  });
 }
 
 bool TakePartingOf(Kept::Couple& couple, int usersn) {

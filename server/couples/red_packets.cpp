@@ -126,18 +126,19 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
 }
 
 // A job for each: one that fails keeps nobody else's.
-void GiveBackOldOnes(GameServer& server) {
-  for (int couple : server.store.Numbers<Kept::RedPackets>())
-    for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets)
-      if (old->sec + kStays <= Now())
-        server.After(0, [&server, couple, id = old->id] {
-          auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
-          const auto packet = std::ranges::find(packets, id, &HongbaoInfo::id);
-          if (packet == packets.end()) return;
-          GiveBack(server, **packet);
-          packets.erase(packet);
-        });
+void GiveBackOldOnes(GameServer& server, int couple) {
+  for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets)
+    if (old->sec + kStays <= Now())
+      server.After(0, [&server, couple, id = old->id] {
+        auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
+        const auto packet = std::ranges::find(packets, id, &HongbaoInfo::id);
+        if (packet == packets.end()) return;
+        GiveBack(server, **packet);
+        packets.erase(packet);
+      });
 }
+
+void LookForOldOnes(GameServer& server) { ForEach<Kept::RedPackets>(server, GiveBackOldOnes); }
 
 // By hand, to those of them who are still there.
 void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
@@ -167,7 +168,7 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
 
 const Handlers kRedPackets{Answer(HandOut), Answer(Catch), Answer(List),
                            InRoom<CS_PacketCoupleHongBaoRes>(Present),
-                           Starts([](GameServer& server) { Every(server, kLooksEvery, GiveBackOldOnes); })};
+                           Starts([](GameServer& server) { Every(server, kLooksEvery, LookForOldOnes); })};
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/chat/crier.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/gardens_kept.hpp"
@@ -183,8 +184,9 @@ void ThankLater(GameServer& server, int couple, double seconds) {
 
 // The server went down during a ceremony.
 void ThankForEarlier(GameServer& server) {
-  for (int couple : server.store.Numbers<Kept::Couple>())
+  ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
     if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kLongestCeremony);
+  });
 }
 
 // One of the two has seen the end; the guests are about to.

@@ -165,8 +165,8 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Raise(player, LooksChanged{});
 }
 
-// Nobody can close a guild by applying: the oldest application of a stranger makes room, none of somebody
-// whom an officer follows.
+// Nobody can close a guild by applying: a stranger's application makes room, none of somebody whom an officer
+// follows.
 void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   auto isKnown = [&](int usersn) {
     return std::ranges::any_of(guild.members, [&](auto& member) {
@@ -174,9 +174,9 @@ void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
       return rights && rights->JoinPermission && Relations::Follows(server, member->usersn, usersn);
     });
   };
-  auto stranger = std::ranges::find_if_not(guild.applicants, isKnown);
-  Require(stranger < guild.applicants.end() - 1, ERROR_GUILD_APP_MAX_APPUSER);  // the latest is the new one
-  Guilds::Refuse(server, number, *stranger);
+  const int first = guild.applicants[Relations::FirstToGo(server, guild.applicants, isKnown)];
+  Require(first != guild.applicants.back() && !isKnown(first), ERROR_GUILD_APP_MAX_APPUSER);
+  Guilds::Refuse(server, number, first);
 }
 
 // Without an application to wait for, the answer brings the guild.

@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/karaoke.hpp"
+#include "server/core/every.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/media/albums.hpp"
 #include "server/media/uploads.hpp"
@@ -191,11 +192,10 @@ void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& rec
 
 // No room outlasts the server, so what still waited when that ended will never be sung.
 void PayBackOldRequests(GameServer& server) {
-  for (int usersn : server.store.Numbers<Kept::PaidRequests>())
-    server.After(0, [&server, usersn] {  // a job for each: one that fails keeps nobody else's
-      Wallet::Give(server, usersn, MONEYTYPE::MCASH,
-                   std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
-    });
+  ForEach<Kept::PaidRequests>(server, [](GameServer& server, int usersn) {
+    Wallet::Give(server, usersn, MONEYTYPE::MCASH,
+                 std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
+  });
 }
 
 const RoomListener kStudios{{.left = CloseWithAnchor, .closes = TellLobby, .roundEnds = NoticeNewAnchor}};

@@ -48,7 +48,8 @@ void Sum(GameServer& server, std::uint64_t id) {
 void SumOld(GameServer& server) {
   const auto summed = server.store.Numbers<Kept::Reception>();
   for (int id : server.store.Numbers<Kept::Opinions>())
-    if (!std::ranges::binary_search(summed, id)) Sum(server, static_cast<std::uint64_t>(id));
+    if (!std::ranges::binary_search(summed, id))  // a job for each: one that is damaged keeps no other's
+      server.After(0, [&server, id] { Sum(server, static_cast<std::uint64_t>(id)); });
 }
 
 // Where there are too many comments, the oldest of whoever has said most goes: nobody pushes out what others

@@ -51,18 +51,20 @@ int Mail::CodeOf(MONEYTYPE money) {
   return money == MONEYTYPE::MCASH ? kDiamonds : money == MONEYTYPE::GCASH ? kGold : 0;
 }
 
-void Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const std::string& text) {
+bool Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const std::string& text) {
   Require(Players::Exists(server, usersn) && head.pid.size() == head.pidcnt.size(),
           ret_error_code::ERROR_OPERATE_FAILED);
   auto& box = server.store.Get<Kept::Mailbox>(usersn);
   head.id = ++box.last;
   head.sec = Now();
   head.titile = Cut(head.titile, 0, kLongestTitle);
-  auto& letter = *box.letters.emplace_back(std::make_shared<Kept::Letter>());
-  letter.head = std::make_shared<PacketNoteInfoLite>(std::move(head));
-  letter.text = text;
+  const auto letter = box.letters.emplace_back(std::make_shared<Kept::Letter>());
+  letter->head = std::make_shared<PacketNoteInfoLite>(std::move(head));
+  letter->text = text;
   MakeRoom(server, usersn, box.letters);
+  if (!std::ranges::count(box.letters, letter)) return false;
   Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE);
+  return true;
 }
 
 }  // namespace Server

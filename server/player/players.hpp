@@ -29,7 +29,8 @@ void TellValues(GameServer& server, int usersn);   // after a change of another 
 }  // namespace Players
 
 namespace Wallet {
-void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);
+void Give(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);  // the rest by mail
+bool HasRoomFor(GameServer& server, int usersn, Qm::MONEYTYPE money, int amount);
 void Pay(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 }  // namespace Wallet
 
@@ -68,8 +69,9 @@ void PutOut(GameServer& server, int usersn, Qm::REDPOINT point);
 }  // namespace Dots
 
 namespace Mail {
-// Numbers and dates the letter. A full box loses its oldest letter that has nothing attached.
-void Send(GameServer& server, int usersn, Qm::PacketNoteInfoLite head, const std::string& text);
+// Numbers and dates the letter. In a full box, one that has nothing attached makes room. False when that is
+// the new one, as all others come from people whom its owner follows.
+bool Send(GameServer& server, int usersn, Qm::PacketNoteInfoLite head, const std::string& text);
 }  // namespace Mail
 
 }  // namespace Server

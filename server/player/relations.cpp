@@ -49,4 +49,20 @@ bool Relations::Part(GameServer& server, int fan, int usersn) {
   return true;
 }
 
+std::size_t Relations::FirstToGo(GameServer& server, const std::vector<int>& senders,
+                                 const std::function<bool(int)>& isKnown) {
+  std::vector<std::string> homes;
+  std::map<std::string, int> crowds;
+  for (int sender : senders) {
+    homes.push_back(isKnown(sender) ? "" : server.accounts.HomeOf(sender));
+    if (!homes.back().empty()) ++crowds[homes.back()];
+  }
+  const auto isFirst = [&](auto& home) {
+    return !home.empty() &&
+           std::ranges::all_of(crowds, [&](auto& crowd) { return crowd.second <= crowds[home]; });
+  };
+  const auto first = std::ranges::find_if(homes, isFirst);
+  return first == homes.end() ? 0 : static_cast<std::size_t>(first - homes.begin());
+}
+
 }  // namespace Server

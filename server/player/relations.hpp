@@ -16,13 +16,19 @@ const std::vector<int>& Followed(GameServer& server, int usersn);
 void Link(GameServer& server, int fan, int usersn);  // without a check, and nobody is told
 bool Part(GameServer& server, int fan, int usersn);  // false when he did not follow
 
-// Which of the things that wait for a player makes room for a later one: the oldest of a stranger. What comes
-// from people whom she follows goes only when there is nothing else.
+// Which of the things that wait, by their senders, makes room for a later one: the oldest of a stranger, of
+// those whose address most of it comes from. So a crowd of accounts pushes out its own. What comes from
+// people who are known goes only when there is nothing else.
+std::size_t FirstToGo(GameServer& server, const std::vector<int>& senders,
+                      const std::function<bool(int sender)>& isKnown);
+
+// Likewise, of what waits for a player, who knows whom she follows.
 template <class List, class SenderOf>
 auto FirstToGo(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
-  auto found = std::ranges::find_if(
-      waiting, [&](auto& one) { return !Follows(server, usersn, std::invoke(senderOf, *one)); });
-  return found == waiting.end() ? waiting.begin() : found;
+  std::vector<int> senders;
+  for (auto& one : waiting) senders.push_back(std::invoke(senderOf, *one));
+  auto isKnown = [&](int sender) { return Follows(server, usersn, sender); };
+  return waiting.begin() + static_cast<std::ptrdiff_t>(FirstToGo(server, senders, isKnown));
 }
 }  // namespace Relations
 

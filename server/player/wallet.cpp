@@ -50,6 +50,10 @@ void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t 
   Players::TellValues(server, usersn);
 }
 
+bool Wallet::HasRoomFor(GameServer& server, int usersn, MONEYTYPE money, int amount) {
+  return amount <= INT32_MAX - Purse(server, usersn, money);
+}
+
 void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);

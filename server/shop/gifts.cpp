@@ -5,6 +5,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/results.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
@@ -77,7 +78,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   head.pid = request.shopbatch->shopid;
   head.pidcnt = request.shopbatch->buycnt;
   head.isitem.assign(head.pid.size(), false);
-  Mail::Send(server, request.targetsn, head, request.content);
+  Require(Mail::Send(server, request.targetsn, head, request.content), kNoRoomThere);
 }
 
 void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_PacketItemShopRefuseRes&) {

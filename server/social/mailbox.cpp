@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/mail.hpp"
 #include "server/core/days.hpp"
+#include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -81,8 +82,13 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
   auto letter = Mail::TakeOut(player, request.noteid);
   Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
   auto& head = *letter->head;
-  for (std::size_t i = 0; i < head.pid.size(); ++i)
+  for (std::size_t i = 0; i < head.pid.size(); ++i) {
+    for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+      Require(head.pid[i] != Mail::CodeOf(money) ||
+                  Wallet::HasRoomFor(player.server, player.usersn, money, head.pidcnt[i]),
+              kPurseFull);
     Bag::Give(player.server, player.usersn, head.pid[i], head.pidcnt[i], ERROR_NOTE_FETCH_NO_SLOT);
+  }
 }
 
 void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDelRes& answer) {

@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
+#include <sqlite3.h>
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "engine/device/device.hpp"
+#include "server/couples/couples_kept.hpp"
+#include "server/karaoke/anchors_kept.hpp"
+#include "server/media/opinions_kept.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
 
@@ -76,6 +81,39 @@ TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
   EXPECT_EQ(live(), 0u);
   server.Do([&] { Inhabitants::Release(*mika); });
   EXPECT_GT(live() + live(), 0u);
+}
+
+TEST(TownsStart, IsStoppedByNoDamagedRecord) {
+  ExpectErrors("damaged");
+  Time::Turn(0);
+  const std::string file = Device::persistentPath + "/town.db";
+  int ben = 0;
+  {
+    GameServer server({.database = file});
+    Guest payers[] = {{server, "Ada"}, {server, "Ben"}};
+    ben = payers[1].usersn;
+    server.Do([&] {
+      for (auto& payer : payers) server.store.Get<Kept::PaidRequests>(payer.usersn).diamonds = 7;
+    });
+  }
+  sqlite3* store = nullptr;  // the first record of each kind that a start goes through
+  sqlite3_open(file.c_str(), &store);
+  for (auto* kind :
+       {Kept::PaidRequests::Table().name, Kept::Couple::Table().name, Kept::Opinions::Table().name})
+    EXPECT_EQ(sqlite3_exec(store,
+                           Format("UPDATE records SET bytes = x'ff' WHERE kind = '{0}' AND number = (SELECT "
+                                  "min(number) FROM records WHERE kind = '{0}')",
+                                  kind)
+                               .c_str(),
+                           nullptr, nullptr, nullptr),
+              SQLITE_OK);
+  EXPECT_EQ(sqlite3_total_changes(store), 3);
+  sqlite3_close(store);
+  GameServer server({.database = file});
+  server.Do([&] {
+    EXPECT_GT(Inhabitants::All(server).size(), 20u);
+    EXPECT_EQ(Players::Base(server, ben).mcash, 107);
+  });
 }
 
 TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {

@@ -88,9 +88,9 @@ pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Festival Parcel', Avatar =
        Tip = 'Holds three things,\\nperhaps something that glitters.' },
      { { kGold, 200 }, { kRose, 5 }, { kHearts, 3 }, { 100051, 1 }, { 29001, 1 }, { 29002, 1 }, { 29003, 1 }, { 29004, 1 } })
 
--- What a wedding brings to the couple, and to those who have helped or marry once more. Seven of the latter bring less
--- than the cheapest wedding costs.
+-- What a wedding brings to the couple, and to those who have helped or marry once more. Two of the first and five of the
+-- latter bring less than the cheapest wedding costs: new accounts are free.
 pack({ ID = 27105, Type = big.BIGTYPE_BOX, Name = 'Wedding Basket', Avatar = 'present_plum', Quality = 4, Tip = 'For the newlyweds.' },
-     { { kDiamonds, 20 }, { kCake, 3 }, { kRose, 33 } })
+     { { kDiamonds, 2 }, { kCake, 2 }, { kRose, 33 } })
 pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'present_plum', Quality = 2, Tip = 'To remember a wedding by.' },
-     { { kGold, 150 }, { kCake, 1 }, { kRose, 5 } })
+     { { kGold, 50 }, { kCake, 1 }, { kRose, 5 } })

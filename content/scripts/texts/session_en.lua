@@ -70,6 +70,8 @@ ResultCodes.Add {
   ['23'] = 'There is no such gift code. Look again, letter by letter.',
   ['24'] = 'You have used this gift code already.',
   ['25'] = 'That was a lot of codes. Try again in a minute.',
+  ['26'] = 'So much waits there that nothing more fits. Please try again later.',
+  ['27'] = 'Your purse is full. The letter keeps it all for you.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend’s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',

@@ -71,6 +71,10 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
   room().OpenVoiceLink();
   Until("the relay", [] { return room().hasReceive.load(); });
   EXPECT_EQ(server.Received<CS_PacketRoomGetUdpAddrReq>().size(), 2u);
+  const int port = room()._udpServerPort;
+  room().RegetUdpAddr();  // from a new socket, so her game line names another port
+  Until("the relay once more", [] { return room().hasReceive.load(); });
+  EXPECT_NE(room()._udpServerPort, port);
 
   Seconds(1);
   room()._udpServerPort = 9;  // where nobody answers

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -199,6 +200,17 @@ TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
   EXPECT_EQ(kept.back()->usersn, cleo.usersn);
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = stranger.usersn; });
   EXPECT_EQ(bless(stranger, "Once more"), ERROR_SOCIAL_BLACKLIST_EXIST);
+}
+
+TEST_F(Lovers, ALetterThatFindsNoRoomCostsNothing) {
+  for (int i = 0; i < 60; ++i) {
+    Guest fan(server, Format("Fan{0}", i));
+    ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = fan.usersn; });
+    ASSERT_EQ(Write(fan, ada), kYes);
+  }
+  const auto before = Money(ben);
+  EXPECT_EQ(Write(ben, ada), kNoRoomThere);
+  EXPECT_EQ(Money(ben), before);
 }
 
 TEST_F(Lovers, ABlessingIsPaidOnceThoughItsAnswerGotLost) {

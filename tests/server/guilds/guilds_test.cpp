@@ -106,14 +106,17 @@ TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   const int ours = Found(ada, "Ours");
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   EXPECT_EQ(Apply(ben, ours), kFine);
+  Guest dora(server, "Dora");
+  EXPECT_EQ(Apply(dora, ours), kFine);
   for (int i = 0; i < 60; ++i) {
-    Guest stranger(server, Format("Stranger{0}", i));
+    Guest stranger(server, Format("Stranger{0}", i), "one address");
     ASSERT_EQ(Apply(stranger, ours), kFine);
   }
   EXPECT_EQ(Apply(cleo, ours), kFine);
   EXPECT_EQ(Mine(ada)->appuser.size(), 50u);
   EXPECT_EQ(Accept(ada, ben), kFine);
   EXPECT_EQ(Accept(ada, cleo), kFine);
+  EXPECT_EQ(Accept(ada, dora), kFine) << "a crowd pushes out its own";
 }
 
 // Also to who may decide only since he has been promoted, and to nobody who has left.

@@ -14,6 +14,7 @@ using namespace Qm;
 using namespace Server;
 
 constexpr int kGold = 700001, kDiamonds = 700000, kCoupon = 304;
+constexpr int kCheapestRing = 28001, kForTheCouple = 27105, kForAHelper = 27106;
 constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // of the rows of "exchangeshop"
 
 // All is counted in gold, and a diamond as the most that it brings in an exchange.
@@ -115,6 +116,11 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
   for (auto& row : Rows<ContributeReturn>("contributereturn"))
     trades.push_back(
         {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * OfAPoint(kGuild)});
+
+  constexpr int kHelpers = 5;  // and two new accounts each time
+  trades.push_back({"a first wedding",
+                    value("EXPRESSING_COST") + cheapest.at(kCheapestRing) + value("MARRIAGE_ROOM_COST_N"),
+                    2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});
 
   for (auto& trade : trades) EXPECT_LE(trade.brings, trade.costs) << trade.what;
 }

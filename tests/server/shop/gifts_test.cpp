@@ -6,6 +6,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/results.hpp"
 #include "server/player/mail.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
@@ -94,6 +95,18 @@ TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
   Pass(40 * kDay);
   EXPECT_EQ(Fetch(ben, id), kYes);
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
+}
+
+TEST_F(Giving, MoneyWaitsInItsLetterForAPurseThatHoldsIt) {
+  auto fill = [&](int gold) { server.Do([&] { Players::Base(server, ada.usersn).gcash = gold; }); };
+  fill(INT32_MAX - 5);
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 100); });
+  const int id = Letters(ada).at(0)->id;
+  EXPECT_EQ(Fetch(ada, id), kPurseFull);
+  EXPECT_EQ(Letters(ada).at(0)->id, id);
+  fill(0);
+  EXPECT_EQ(Fetch(ada, id), kYes);
+  EXPECT_EQ(Gold(ada), 95);
 }
 
 TEST_F(Giving, ReadLettersGoAfterThreeDaysAndUnreadOnesAfterThirty) {
