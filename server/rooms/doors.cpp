@@ -7,6 +7,7 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
+#include "server/rooms/social/tumblers.hpp"
 
 namespace Server {
 
@@ -111,6 +112,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
   for (auto& slot : room->slots)
     if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;
+  InRooms::ListTumblers(*room, answer);
 }
 
 void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_PacketRoomSlotUserInfoRes& answer) {

@@ -83,6 +83,7 @@ function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return Texts.kUse, use end
   if Glitter.Is(item) then return Texts.kUse, sprinkle end
+  if Fireworks.Is(item) then return Texts.kUse, Fireworks.Light end
   if item.ID == ItemID.ChangeNameCard then return Texts.kUse, NameCard.Use end
   if item.ID == ItemID.GuildNameCard then return Texts.kUse, GuildName.Use end
   if item.SubType == kHorn then return Texts.kUse, ChatInput.OpenWithHorn end

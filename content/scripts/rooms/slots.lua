@@ -19,7 +19,8 @@ function Room:GetRoomSlotlistRes(stream)
   if RoomKinds.Of(self).Join then RoomKinds.Of(self).Join(self, answer.userinfo) end
   local before = {}
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
-  self.Players, self.TumblersUsnLst, self.TumblerRandSeed = answer.userinfo, answer.budaoweng_sn, answer.randseed
+  self.Players = answer.userinfo
+  Tumblers.Take(self, answer.budaoweng_sn, answer.randseed)
   local dances = not RoomKinds.Of(self).voice
   self.quitsRound = self.quitsRound or dances and Room._isEnterRoom and self.isStaged and not self.Game
   Room._isEnterRoom = false

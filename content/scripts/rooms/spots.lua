@@ -20,9 +20,9 @@ function RoomSpots.Use(room, seat)
   end
 end
 
--- `goal`, if there is one, is where he walks afterwards.
-function RoomSpots.Leave(room, goal)
-  room.goalAfterSpot = goal
+-- `goal`, if there is one, is where he walks afterwards; `arrived` runs there.
+function RoomSpots.Leave(room, goal, arrived)
+  room.goalAfterSpot = goal and { goal, arrived }
   Room.SendRoomEnterPos(spots.POS_NONE, 0, kNowhere, kAhead)
 end
 
@@ -70,7 +70,7 @@ function Room:OnRoomEnterPos(stream)
   local goal = self.goalAfterSpot
   self.goalAfterSpot = nil
   if seat then return end
-  if goal then RoomWalks.To(self, goal) else RoomWalks.TellPlace(role) end
+  if goal then RoomWalks.To(self, goal[1], goal[2]) else RoomWalks.TellPlace(role) end
 end
 
 function SocialRoomWindow:OnGetUp() RoomSpots.Leave(Room.CurrentRoom()) end

@@ -50,11 +50,12 @@ function RoomWalks.Report(room, me)
     not RoomKinds.IsSocial(room) and stayOnFloor or nil)
 end
 
-function RoomWalks.To(room, point)
+-- `arrived` runs there, unless something else came between.
+function RoomWalks.To(room, point, arrived)
   local me = RoomKinds.IsSocial(room) and room:GetMyRole()
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
-  if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point) end
-  WalkAlong(me, point)
+  if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
+  WalkAlong(me, point, arrived)
   send(point, Vector3(0, 0, 0), true)
 end
 

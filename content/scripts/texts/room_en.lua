@@ -69,6 +69,18 @@ Texts.Add('en', {
   room_get_up = 'Get up',
   [8048] = 'The pool is for swimwear: a tank or crop top, with shorts.',
 
+  -- Fireworks and tumblers of a social room
+  fire_title = 'Rockets',
+  fire_price = '{0}: {1} gold',
+  fire_owned = '{0} (you have {1})',
+  fire_where = 'Light it in a social room.',
+  fire_lit = '{0} lights fireworks!',
+  fire_gift = 'Your fireworks bring you: {0}',
+  tumbler_out = 'Tumblers are out on the square. Tap one to catch it!',
+  tumbler_caught = '{0} has caught a tumbler.',
+  tumbler_yours = 'Caught!',
+  tumbler_one = 'You have one. Leave the others theirs!',
+
   -- Riding along
   room_ride_offer = '%s offers you a ride. Hop on?',
   [8057] = 'Ride',

@@ -1,6 +1,7 @@
 // What inhabitants do in a social room: they stroll, sit, swing, wave, and like a ride. One brings a scooter.
 #include <cmath>
 
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
@@ -18,6 +19,7 @@ constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
 constexpr Vector2 kFountain{2.1f, -4.3f};              // in the scene
 constexpr float kAroundFountain = 2.6f, kBeside = 0.8f;
 constexpr int kScooter = 23001, kGestures = 9;
+constexpr int kBetweenFireworks = 50;  // doings of one of them
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
     {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // so many
 
@@ -46,9 +48,18 @@ void Stroll(Room& room, Session& me) {
   });
 }
 
+void LightFireworks(Room& room, Session& me) {
+  const int match = room.server.catalogue.Value("MATCH_ITEMCODE1");
+  Bag::Give(room.server, me.usersn, match, 1);
+  me.Ask<CS_PacketFireReq>(
+      0, [&](auto& request) { request.matchid = match, request.pos = room.SlotOf(me.usersn); });
+}
+
 void DoSomething(Room& room, Session& me) {
   const auto& slot = SlotOf(room, me.usersn);
-  if (slot.driversn) {
+  if (OneIn(kBetweenFireworks)) {
+    LightFireworks(room, me);
+  } else if (slot.driversn) {
     if (OneIn(4)) me.Ask<CS_PacketHideOffReq>(0);
   } else if (slot.pos != POS_NONE) {
     if (OneIn(4)) {

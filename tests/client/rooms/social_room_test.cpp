@@ -1,4 +1,5 @@
 #include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
@@ -49,6 +50,13 @@ struct SocialRoom : InRoom {
     Until(name, [&] {
       return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01") || Sees("WaWaJiWindow");
     });
+  }
+  int Owns(int who, int code) {
+    int pieces = 0;
+    server.Do([&] {
+      if (auto* owned = Server::Bag::Find(server, who, code)) pieces = owned->itemcnt;
+    });
+    return pieces;
   }
   void GetUp() {
     Tap(kSpot + "GetUp");
@@ -203,4 +211,83 @@ TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
   Tap("WaWaJiWindow/TopLeft/Back");
   Until("getting up", [this] { return me().player->pos == POS_NONE; });
   WaitFor("SocialRoomWindow");
+}
+
+TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
+  constexpr int kIceCream = 25004;
+  Node* all = nullptr;
+  Until("the tumblers", [&] { return (all = room().Scene->node->Find("tumblers")); }, 30);
+  Node *first = all->Child(0), *second = all->Child(1), *third = all->Child(2);
+  auto adaTries = [&](int index) {
+    ada.Send<CS_PacketBudaowenReq>([&](auto& request) { request.idx = index; });
+  };
+  for (int index : {-1, 99, 0, 0, 1}) adaTries(index);
+  Until("Ada's catch", [&] { return !first->IsActive(); });
+  EXPECT_TRUE(second->IsActive()) << "one each";
+  EXPECT_EQ(Owns(ada.usersn, kIceCream), 1);
+  EXPECT_EQ(News(), "Ada has caught a tumbler.");
+
+  auto tap = [&](Node* tumbler) {
+    me().SetPosition(tumbler->Position() + Vector3(0.4f, 0, -0.8f));
+    Frames(3);
+    Shot("tumblers");
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(tumbler->ToWorld({0, 0.3f, 0}))));
+  };
+  tap(second);
+  WaitFor("CommonRewardWindow");
+  Shot("tumbler_caught");
+  Tap("CommonRewardWindow/Board/Ok");
+  EXPECT_EQ(Owns(usersn, kIceCream), 1);
+  Seconds(1);
+  tap(third);
+  EXPECT_TRUE(Reads("You have one. Leave the others theirs!"));
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  const std::string mine = kWindow + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_0_00/tumbler";
+  EXPECT_TRUE(Sees(mine));
+  Shot("tumbler_holders");
+  Until("their end", [&] { return !third->IsActive(); }, 60);
+  EXPECT_FALSE(Sees(mine) || Sees(kWindow + "Top/Tumblers"));
+}
+
+TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
+  constexpr int kRose = 25001, kTorch = 100072, kPrice = 100;
+  auto setGold = [&](int gold) {
+    server.Do([&] {
+      Server::Players::Base(server, usersn).gcash = gold;
+      Server::Players::TellValues(server, usersn);
+    });
+    Seconds(0.3);
+  };
+  const int roses = Owns(usersn, kRose);
+  setGold(kPrice);
+  Tap(kWindow + "BottomRight/Fireworks");
+  Seconds(0.5);
+  Shot("matches");
+  Choose(0);
+  Until("the rockets", [] { return News() == "Juno lights fireworks!"; });
+  for (int i = 0; i < 3; ++i) {
+    Seconds(0.6);
+    Shot("fireworks");
+  }
+  EXPECT_EQ(Owns(usersn, kRose), roses + 1);
+  EXPECT_EQ(ada.Heard<CS_PacketFireReq>().size(), 1u);
+
+  Tap(kWindow + "BottomRight/Fireworks");
+  Choose(0);
+  Until("the refusal", [&] { return Reads("You cannot pay for this yet."); });
+  EXPECT_TRUE(ada.Heard<CS_PacketFireReq>().empty());
+  EXPECT_EQ(Owns(usersn, kRose), roses + 1);
+
+  server.Do([&] { Server::Bag::Give(server, usersn, kTorch, 1); });
+  Tap(kWindow + "BottomRight/Grid/Item");
+  Tap("BagWindow/Right/Page/Others");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice2");
+  Shot("torch");
+  ASSERT_EQ(Text("ItemTipCenter/Tip/Sprite/LabName"), "Torch");
+  Tap("ItemTipCenter/Tip/Sprite/BtnUse");
+  Until("the great show", [&] { return !ada.Heard<CS_PacketFireReq>().empty(); });
+  WaitFor(kWindow + "BottomRight/Fireworks");
+  Seconds(2.5);
+  Shot("great_fireworks");
+  EXPECT_EQ(Owns(usersn, kTorch), 0);
 }

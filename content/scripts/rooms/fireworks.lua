@@ -1,0 +1,65 @@
+-- Fireworks in a social room: a match out of the bag, or bought on the spot, sends rockets up over who lights it.
+-- Everybody there hears of it by the request's own message. Where its match is 0, nothing was lit, and `pos` says why.
+
+Fireworks = {}
+
+local values = GlobalConfig.values
+local kVolley, kVolleySeconds, kShowSeconds, kCheers = 510, 2, 4, 2014
+local kOverhead = 1.35
+
+function Fireworks.Is(item) return item.ID == values.MATCH_ITEMCODE1 or item.ID == values.MATCH_ITEMCODE2 end
+
+function Fireworks.Light(item)
+  local room = Room.CurrentRoom()
+  if not room or not RoomKinds.IsSocial(room) then return Hint 'fire_where' end
+  local bag = Qm.UIManager.GetWindow 'BagWindow'
+  if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide them
+  AskServer('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot() })
+end
+
+local function volley(role)
+  local rockets = Helper.LoadEffect(kVolley, RoleManager.Instance:RoleRoot())
+  local place = role:GetPosition()
+  rockets:SetPosition(Vector3(place.x, place.y + kOverhead, place.z))
+  rockets:SetAngles(Vector3(0, CameraControl.Instance.node:Angles().y, 0))
+  rockets:AddComponent 'LuaBehaviour':StartRoutine(function()
+    wait(kShowSeconds)
+    destroy(rockets)
+  end)
+end
+
+Ears():Listen('CS_PacketFireReq', function(fire)
+  if fire.matchid == 0 then return Helper.CheckServerErrorCode(fire.pos) end
+  local room = Room.CurrentRoom()
+  local slot, role = room and RoomSlots.At(room, fire.pos), room and room:RoleAt(fire.pos)
+  if not slot or not role then return end
+  local who, isGreat = slot.baseinfo, fire.matchid == values.MATCH_ITEMCODE2
+  role:StartRoutine(function()
+    for _ = 1, isGreat and values.SENIOR_FIRECNT or values.NORMAL_FIRECNT do
+      volley(role)
+      wait(kVolleySeconds)
+    end
+  end)
+  SoundController.Instance:PlaySoundEffect(kCheers)
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('fire_lit', Room.ChatName(who.usersn, who.nick, true)))
+  if who.usersn ~= RoleManager.Instance:UID() then return end
+  local gift = ItemDataManager.Instance:GetItem(isGreat and values.FIRE_GIFTID2 or values.FIRE_GIFTID1)
+  Hint('fire_gift', gift.Name)
+end)
+
+local init = body(SocialRoomWindow, 'OnInit')
+function SocialRoomWindow:OnInit()
+  init(self)
+  local button = 'Container/BottomRight/Fireworks'
+  self:OnTap(button, function()
+    local _, finger = Helper.TryGetClickButtonPosition(self:GetChild(button), Vector2(0, 0))
+    local menu = {}
+    for i, code in ipairs { values.MATCH_ITEMCODE1, values.MATCH_ITEMCODE2 } do
+      local item, owned = ItemDataManager.Instance:GetItem(code), BagDataManager.Instance:GetBagItem(code).Number
+      local cost = ShopDataManager.Instance:GetItemByItemId(code).Cost
+      local caption = owned > 0 and Text('fire_owned', item.Name, owned) or Text('fire_price', item.Name, cost)
+      menu[i] = MenuButton { _name = caption, _callBack = function() Fireworks.Light(item) end }
+    end
+    Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
+  end)
+end

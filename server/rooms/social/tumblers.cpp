@@ -1,0 +1,76 @@
+// Tumblers come out in a social room now and then. Whoever is first at one has it until they are gone, and a
+// present for good.
+#include "server/rooms/social/tumblers.hpp"
+
+#include "client/protocol/messages/item_use.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr double kFirstAfter = 20;  // seconds, so that a newcomer meets them
+
+struct Tumblers {
+  bool run = false;
+  std::vector<int> holders;  // by tumbler, 0 while it is free; none between their times
+  int since = 0;
+};
+
+void TellAll(Room& room) {
+  for (Session* player : room.sessions)
+    if (player && !player->isInhabitant) player->Ask<CS_PacketRoomSlotlistReq>(0);
+}
+
+void ComeOut(Room& room) {
+  const Catalogue& values = room.server.catalogue;
+  auto& tumblers = room.notes.Of<Tumblers>();
+  tumblers.holders.assign(values.Value("BUDAOWENG_CNT"), 0);
+  tumblers.since = Now();
+  TellAll(room);
+  room.After(values.Value("BUDAOWENG_TIMELIMIT"),
+             [](Room& room) { room.notes.Of<Tumblers>().holders.clear(); });
+  room.After(values.Value("BUDAOWENG_CD"), ComeOut);
+}
+
+void Begin(Room& room, Session&) {
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_SNS && !std::exchange(room.notes.Of<Tumblers>().run, true))
+    room.After(kFirstAfter, ComeOut);
+}
+
+void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUseRes& answer) {
+  answer.id1 = request.id1;  // it has no answer of its own, and borrows that of a used thing
+  answer.id2 = request.id2;
+  Room* room = Rooms::Of(player);
+  Require(room, ERROR_OPERATE_FAILED);
+  auto& holders = room->notes.Of<Tumblers>().holders;
+  Require(request.idx >= 0 && request.idx < std::ssize(holders), ERROR_OPERATE_FAILED);
+  Require(!holders[request.idx], ERROR_HOUSE_POS_FULL);
+  const Catalogue& values = player.server.catalogue;
+  answer.itemcode = values.Value("BUDAOWENG_GIFTID");
+  answer.gotcode = {answer.itemcode};
+  answer.gotcnt = {1};
+  Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
+  // One each time, also for who goes from room to room.
+  const int pause = values.Value("BUDAOWENG_CD") - values.Value("BUDAOWENG_TIMELIMIT");
+  Require(player.Allows("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
+  holders[request.idx] = player.usersn;
+  TellAll(*room);
+}
+
+const Handlers kTumblers{Answer(Catch)};
+const RoomListener kTumbling{{.entered = Begin}};
+
+}  // namespace
+
+void InRooms::ListTumblers(Room& room, CS_PacketRoomSlotlistRes& list) {
+  auto& tumblers = room.notes.Of<Tumblers>();
+  list.budaoweng_sn = tumblers.holders;
+  list.randseed = tumblers.since;  // clients count from there
+}
+
+}  // namespace Server

@@ -1,0 +1,44 @@
+// Fireworks over who lights a match in a social room. It comes out of the bag, or is bought on the spot.
+// Everybody there is told by the request's own message; with match 0 it tells who asked that nothing was lit,
+// and why.
+#include "client/protocol/messages/matches.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kMost = 3;  // in so many seconds
+constexpr double kWithin = 15;
+
+void Light(Session& player, const CS_PacketFireReq& request) {
+  const Catalogue& values = player.server.catalogue;
+  Room* room = Rooms::Of(player);
+  Require(room && room->info.roomkind == ROOMKIND::ROOMKIND_SNS && room->SlotOf(player.usersn) == request.pos,
+          ERROR_OPERATE_FAILED);
+  const bool isGreat = request.matchid == values.Value("MATCH_ITEMCODE2");
+  Require(isGreat || request.matchid == values.Value("MATCH_ITEMCODE1"), ERROR_OPERATE_FAILED);
+  Till::Spend(player, request.matchid, 1, ERROR_ROOM_ACTION_NOMONEY);
+  Bag::Reward(player.server, player.usersn, values.Value(isGreat ? "FIRE_GIFTID2" : "FIRE_GIFTID1"), 1);
+  Require(player.Allows("fireworks", kMost, kWithin), ERROR_ROOM_ACTION_CD);
+  room->Tell<CS_PacketFireReq>([&](auto& push) { push.matchid = request.matchid, push.pos = request.pos; });
+}
+
+void LightOrSayWhyNot(Session& player, const CS_PacketFireReq& request) {
+  try {
+    Light(player, request);
+  } catch (const Refusal& refusal) {
+    player.TakeBack();
+    player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });
+  }
+}
+
+const Handlers kFireworks{On<CS_PacketFireReq>(LightOrSayWhyNot)};
+
+}  // namespace
+
+}  // namespace Server
