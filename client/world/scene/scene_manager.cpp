@@ -55,6 +55,8 @@ void SceneManager::WaiteFrameEnd(Args pars) {
 void SceneManager::ChangeSceneFinish() {
   SCRIPTED(SceneManager, ChangeSceneFinish);
   startLoad = false;
+  // Whoever has just asked for this very scene has it: loading it anew would take it from under him.
+  TimerManager::Instance().DelTimer({this, &SceneManager::WaiteFrameEnd});
   if (CameraControl::Instance) CameraControl::Instance->UpdateSceneData(current);
   EnableMainCamera(true);
   Loader = nullptr;

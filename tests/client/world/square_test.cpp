@@ -368,4 +368,19 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
   Shot("garden");
 }
 
+// Somebody goes back to waiting while the stage of his round loads, and both are the same.
+TEST_F(WorldSquare, APlaceThatIsWantedTwiceIsThereForTheSecondToo) {
+  const std::string place = "harbour_stage";
+  auto& scenes = SceneManager::Instance();
+  for (int between = 0; between < 10; ++between) {
+    bool there = false;
+    scenes.ChangeScene(place, [] {});
+    Frames(between);
+    scenes.ChangeScene(place, [&] { there = true; });
+    Until("the place", [&] { return there; });
+    for (int frame = 0; frame < 3; ++frame, Frames(1))
+      ASSERT_TRUE(scenes.CurrentController()) << between << " frames between them";
+  }
+}
+
 }  // namespace
