@@ -83,6 +83,7 @@ void LetDance(Room& room, int usersn) {
 void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
+  room.info.musicid = Choices::DancedSong(room);  // the clients on the stage name it, too
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   Later(room, RoundOf(room).seconds + kLongestBeyondSong, End);
   Rooms::Announce(room);

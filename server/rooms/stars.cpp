@@ -1,7 +1,7 @@
 // The stars that players win with songs, and the rewards for them.
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 
 namespace Server {
@@ -39,19 +39,18 @@ void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketR
 void Earn(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const PacketRoomInfo& round = room.info;
   if (static_cast<int>(round.gamemode) >= kModesInFamily) return;
-  const int song = Choices::DancedSong(room);
   for (auto& record : records) {
     if (record->star_num <= 0) continue;
     auto& stars = room.server.store.Get<Kept::Stars>(record->usersn);
     auto isOfRound = [&](auto& won) {
-      return won->gamemode == round.gamemode && won->musicid == song && won->diff == round.diff;
+      return won->gamemode == round.gamemode && won->musicid == round.musicid && won->diff == round.diff;
     };
     auto known = std::ranges::find_if(stars.won, isOfRound);
     StarInfo& best =
         known != stars.won.end() ? **known : *stars.won.emplace_back(std::make_shared<StarInfo>());
     if (record->star_num <= best.star) continue;
     best.gamemode = round.gamemode;
-    best.musicid = song;
+    best.musicid = round.musicid;
     best.diff = round.diff;
     best.star = record->star_num;
     Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { Describe(stars, push); });

@@ -12,7 +12,7 @@ namespace {
 void CountLesson(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   static const std::map<int, Deed> deeds{
       {kFalling, Deed::LearnFallingNotes}, {kDrum, Deed::LearnDrum}, {kBubble, Deed::LearnBubbles}};
-  auto* song = Choices::Song(room.server, Choices::DancedSong(room), room.Mode());
+  auto* song = Choices::Song(room.server, room.info.musicid, room.Mode());
   auto deed = deeds.find(room.Mode());
   if (!song || !Choices::IsLesson(*song) || deed == deeds.end()) return;
   for (auto& record : records) Deeds::Count(room.server, record->usersn, deed->second);

@@ -19,7 +19,7 @@ FIELDS(SceneController, sceneCamera, fixCamera, sceneCameraTeam, fixCameraTeam, 
 
 namespace {
 constexpr float kCarouselStep = 0.02f;
-constexpr double kPhotoSeconds = 10;
+constexpr double kPhotoSeconds = 10, kAfterAFailure = 1;
 
 bool IsKaraoke(const Room* room) {
   return room && room->RoomInfo && room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
@@ -200,11 +200,8 @@ Routine SceneController::ShowPhotos() {
     auto& photo = photos[i];
     if (!photo) photo = PlayerPhotos::Kept(names[i]);
     if (!photo) co_await PlayerPhotos::Fetch(urls[i], names[i], [&photo](auto picture) { photo = picture; });
-    if (photo && m_anchorPhoto) {
-      m_anchorPhoto->SetMainTexture(photo = Framed(photo, *m_anchorPhoto));
-      co_await Seconds(kPhotoSeconds);
-    }
-    co_await NextFrame();
+    if (photo && m_anchorPhoto) m_anchorPhoto->SetMainTexture(photo = Framed(photo, *m_anchorPhoto));
+    co_await Seconds(photo ? kPhotoSeconds : kAfterAFailure);
   }
 }
 

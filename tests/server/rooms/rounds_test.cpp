@@ -100,6 +100,17 @@ TEST_F(Rounds, NobodyWaitsForOneWhoCannotDanceTheSong) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
+TEST_F(Rounds, WhoComesInAfterAFirstSongReadsTheNameThatTheDancersRead) {
+  constexpr int kFirstSteps = 30000;
+  for (Guest* guest : {&ada, &ben}) Finish(*guest, 0);
+  Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = kFirstSteps; });
+  GetReady(ben);
+  ASSERT_EQ(Start(ada), ERROR_NONE);
+  EXPECT_EQ(Info().musicid, kFirstSteps) << "by it the clients find what to dance";
+  for (Guest* guest : {&ada, &ben}) Load(*guest);
+  EXPECT_EQ(Info().musicid, server.catalogue.Value("GUIDE_VOS"));
+}
+
 TEST_F(Rounds, ALineMayDropForAWhile) {
   Load(ada);
   DropLine(ada);
