@@ -21,7 +21,6 @@ struct HttpServer::Inner {
   HttpLibrary library;
   std::string host;
   int port = 0;
-  std::thread thread;
 
   mutable std::mutex mutex;
   std::map<std::string, std::string> folders;
@@ -175,15 +174,10 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
   inner->port = port ? port : library.bind_to_any_port(host);
   if (inner->port <= 0 || (port && !library.bind_to_port(host, port)))
     throw std::runtime_error("cannot serve HTTP at " + host + ":" + std::to_string(port));
-  inner->thread = std::thread([this] { inner->library.listen_after_bind(); });
-  while (!library.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  library.WidenQueue();
+  library.Begin();
 }
 
-HttpServer::~HttpServer() {
-  inner->library.stop();
-  inner->thread.join();
-}
+HttpServer::~HttpServer() { inner->library.End(); }
 
 int HttpServer::Port() const { return inner->port; }
 std::string HttpServer::Url() const {

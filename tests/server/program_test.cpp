@@ -13,10 +13,10 @@ using namespace Qm;
 
 class Program {
  public:
-  explicit Program(const std::string& options) {
+  explicit Program(const std::string& options, const std::string& before = "") {
     auto path = std::filesystem::read_symlink("/proc/self/exe").replace_filename("game_server");
     if (!std::filesystem::exists(path)) throw std::runtime_error("build the target game_server first");
-    output = popen(Format("echo $$; exec '{0}' {1} 2>&1", path.string(), options).c_str(), "r");
+    output = popen(Format("{2} echo $$; exec '{0}' {1} 2>&1", path.string(), options, before).c_str(), "r");
     process = std::stoi(NextLine());
   }
   ~Program() {
@@ -56,6 +56,13 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
     EXPECT_NE(program.NextLine().find(says), std::string::npos) << options;
     EXPECT_EQ(program.Wait(), status) << options;
   }
+}
+
+TEST(ServerProgram, HasALineForEverybodyWhateverTheUsualLimitOfFiles) {
+  Program program("--port 0 --http 0 --database " + Device::persistentPath + "/server.db", "ulimit -Sn 64;");
+  const int port = program.Port();
+  std::deque<Line> friends;
+  for (int i = 0; i < 90; ++i) friends.emplace_back(port).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
 }
 
 TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {

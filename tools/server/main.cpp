@@ -1,5 +1,6 @@
 // The game server as a program of its own. It runs until it is stopped.
 #include <arpa/inet.h>
+#include <sys/resource.h>
 
 #include <csignal>
 #include <cstdio>
@@ -73,7 +74,17 @@ Choices Read(std::span<char*> words) {
   return choices;
 }
 
+// Each line and each transfer takes a file handle, and the usual limit is far below the highest that there
+// is.
+void AllowManyFiles() {
+  rlimit files{};
+  if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
+
 void Serve(const Choices& choices) {
+  AllowManyFiles();
   in_addr address{};  // clients get it as it stands
   if (inet_pton(AF_INET, choices.server.address.c_str(), &address) != 1 || address.s_addr == INADDR_ANY)
     throw std::runtime_error(choices.server.address + " is no address of one machine, like 192.168.1.5.");

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -19,11 +20,15 @@ struct Reply {
   CURLcode result = CURLE_OK;
 };
 
-Reply Get(const std::string& url, const char* range = nullptr) {
+Reply Get(const std::string& url, const char* range = nullptr, const std::string& post = "") {
   Reply reply;
   CURL* curl = curl_easy_init();
   curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
   if (range) curl_easy_setopt(curl, CURLOPT_RANGE, range);
+  if (!post.empty()) {
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE, static_cast<long>(post.size()));
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, post.data());
+  }
   curl_easy_setopt(curl, CURLOPT_PATH_AS_IS, 1L);
   curl_easy_setopt(curl, CURLOPT_TIMEOUT, 60L);
   curl_easy_setopt(curl, CURLOPT_WRITEDATA, &reply.body);
@@ -88,6 +93,122 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   server.faults.failEvery = 1;
   EXPECT_EQ(Get(url + "files/a.bin").status, 503);
   std::filesystem::remove_all(folder);
+}
+
+namespace {
+
+constexpr std::size_t kLarge = 30 << 20;
+constexpr std::chrono::milliseconds kTurn{10};
+
+std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
+
+int Call(int port, const std::string& request) {  // from another address
+  const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const sockaddr_in here{AF_INET, 0, {inet_addr("127.0.0.2")}};
+  const sockaddr_in there{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
+  if (bind(line, reinterpret_cast<const sockaddr*>(&here), sizeof here) == 0 &&
+      connect(line, reinterpret_cast<const sockaddr*>(&there), sizeof there) == 0)
+    send(line, request.data(), request.size(), MSG_NOSIGNAL);
+  return line;
+}
+
+// They hold more lines than there are threads. Each asks as soon as it has its answer, which may take long.
+class Strangers {
+ public:
+  Strangers(int port, const std::string& request) {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+    for (int i = 0; i < kLines; ++i) lines.push_back(Call(port, request));
+    asking = std::jthread([this, port, request](const std::stop_token& end) {
+      std::array<char, 4096> some;
+      for (; !end.stop_requested(); std::this_thread::sleep_for(kTurn))
+        for (int& line : lines) {
+          const ssize_t got = recv(line, some.data(), some.size(), MSG_DONTWAIT);
+          if (got == std::ssize(some) || (got < 0 && errno == EAGAIN)) continue;
+          if (got > 0 && send(line, request.data(), request.size(), MSG_NOSIGNAL) > 0) continue;
+          close(line);
+          line = Call(port, request);
+        }
+    });
+  }
+  ~Strangers() {
+    asking = {};
+    for (int line : lines) close(line);
+  }
+
+ private:
+  static constexpr int kLines = 300;
+  std::vector<int> lines;
+  std::jthread asking;
+};
+
+struct Town : testing::Test {
+  Town() {
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "small") << "yes";
+    std::ofstream(folder / "large") << std::string(kLarge, 'x');
+    server->Serve("/", folder.string());
+  }
+  ~Town() override { std::filesystem::remove_all(folder); }
+  double SecondsToGet() const {
+    const auto from = std::chrono::steady_clock::now();
+    EXPECT_EQ(Get(server->Url() + "small").body, "yes");
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
+  }
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("town" + std::to_string(getpid()));
+  std::unique_ptr<HttpServer> server = std::make_unique<HttpServer>();
+};
+
+}  // namespace
+
+TEST_F(Town, WhoAsksWithoutEndKeepsNobodyOutAndNoServerAlive) {
+  for (const char* page : {"large", "small"}) {
+    Strangers strangers(server->Port(), AskFor(page));
+    EXPECT_LT(SecondsToGet(), 3) << page;
+    if (page == std::string_view("small")) server = nullptr;
+  }
+}
+
+TEST_F(Town, ASlowDownloadGetsOnBesideACrowd) {
+  const int line = Call(server->Port(), AskFor("large"));
+  Strangers strangers(server->Port(), AskFor("small"));
+  std::vector<char> some(10'000);
+  std::size_t got = 0;
+  for (int turn = 0; turn < 40; ++turn, std::this_thread::sleep_for(10 * kTurn))
+    got += std::max<ssize_t>(0, recv(line, some.data(), some.size(), 0));
+  for (ssize_t more = 1; more > 0; got += more)
+    more = std::max<ssize_t>(0, recv(line, some.data(), some.size(), 0));
+  EXPECT_GT(got, kLarge);
+  close(line);
+}
+
+TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
+  server->Answers("/form", [](auto&) { return HttpServer::Answer{"yes"}; });
+  const std::string form =
+      "POST /form HTTP/1.1\r\nContent-Type: text/plain\r\nContent-Length: 17000000\r\n\r\n" +
+      std::string(16'900'000, 'x');
+  std::array<int, 33> lines{};
+  {
+    std::vector<std::jthread> strangers;
+    for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
+  }
+  EXPECT_EQ(Get(server->Url() + "form", nullptr, std::string(2 << 20, 'x')).body, "yes");
+  for (int line : lines) close(line);
+}
+
+TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
+  pthread_attr_t usual, huge;
+  pthread_getattr_default_np(&usual);
+  pthread_attr_init(&huge);
+  pthread_attr_setstacksize(&huge, std::size_t{1} << 46);
+  pthread_setattr_default_np(&huge);
+  const int silent = Call(server->Port(), ""), other = Call(server->Port(), "");
+  EXPECT_LT(SecondsToGet(), 5);
+  pthread_setattr_default_np(&usual);
+  for (int line : {silent, other}) close(line);
 }
 
 // More than there are threads, each sending a request without an end, a letter at a time.

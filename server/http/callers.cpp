@@ -1,0 +1,94 @@
+#include "server/http/callers.hpp"
+
+#include <unistd.h>
+
+#include <system_error>
+#include <utility>
+
+#include "engine/base/log.hpp"
+
+namespace {
+constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // twenty players there fetch an update at once
+constexpr int kLinesOfAnAddress = 512;                    // each is a file handle
+}  // namespace
+
+Callers::Callers(Serve serve) : serve(std::move(serve)) {
+  threads.reserve(kThreads);
+  Start();
+}
+
+// Without a further thread, callers wait for those that there are.
+void Callers::Start() {
+  try {
+    threads.emplace_back([this] { Work(); });
+  } catch (const std::system_error& error) {
+    if (threads.empty()) throw;
+    if (!std::exchange(lacksThreads, true))
+      LogWarning("HTTP has to do with " + std::to_string(threads.size()) + " threads: " + error.what());
+  }
+}
+
+void Callers::Add(const std::string& address, int socket) {
+  std::lock_guard lock(mutex);
+  Address& from = addresses[address];
+  if (hasEnded || from.lines >= kLinesOfAnAddress) {
+    ::close(socket);
+    return;
+  }
+  from.waiting.push_back(socket);
+  ++from.lines;
+  if (idle > woken) {
+    ++woken;
+    changed.notify_one();
+  } else if (threads.size() < kThreads) {
+    Start();
+  }
+}
+
+bool Callers::WaitBehind(const Address& address) const {
+  return address.lines > kThreadsOfAnAddress || busy == kThreads;
+}
+
+Callers::Addresses::iterator Callers::Next() {
+  auto turn = addresses.upper_bound(latest);
+  for (std::size_t tried = 0; tried < addresses.size(); ++tried, ++turn) {
+    if (turn == addresses.end()) turn = addresses.begin();
+    const int waiting = static_cast<int>(turn->second.waiting.size());
+    if (waiting && turn->second.lines - waiting < kThreadsOfAnAddress) return turn;
+  }
+  return addresses.end();
+}
+
+void Callers::Work() {
+  for (std::unique_lock lock(mutex); !hasEnded;) {
+    const auto from = Next();
+    if (from == addresses.end()) {
+      ++idle;
+      changed.wait(lock, [&] { return woken || hasEnded; });
+      --idle;
+      if (woken) --woken;
+      continue;
+    }
+    latest = from->first;
+    const int socket = from->second.waiting.front();
+    from->second.waiting.pop_front();
+    ++busy;
+    lock.unlock();
+    Guarded("an HTTP caller", [&] { serve(socket, from->second); });
+    lock.lock();
+    --busy;
+    if (!--from->second.lines) addresses.erase(from);
+  }
+}
+
+void Callers::End() {
+  {
+    std::lock_guard lock(mutex);
+    hasEnded = true;
+    for (auto& [name, address] : addresses) {
+      for (int socket : std::exchange(address.waiting, {})) ::close(socket), --address.lines;
+    }
+  }
+  changed.notify_all();
+  for (auto& thread : std::exchange(threads, {})) thread.join();
+}
