@@ -91,8 +91,9 @@ Routine GameStart::Steps() {
     }
     co_await NextFrame();
   }
-  if (!Game::Instance()) Common::SceneLoader::LoadScene("Game");
-  co_await Until([] { return Game::Instance() != nullptr; });
+  if (!Game::Instance()) Guarded("the first scene", [] { Common::SceneLoader::LoadScene("Game"); });
+  co_await Until([] { return Game::Instance() || !Scenes::IsLoading(); });
+  if (!Game::Instance()) co_return Failed();
   LuaManager::Instance().Start();
 }
 
@@ -116,7 +117,7 @@ Routine GameStart::GuardAgainstCrashes() {
 }
 
 // One restart in repair mode; when that fails too, the player decides.
-void GameStart::ScriptsFailed() {
+void GameStart::Failed() {
   if (Settings::GetInt("FIX_GAME_CLIENT") == 0) {
     FixGameClient();
     return Game::RestartGame();

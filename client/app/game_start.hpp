@@ -10,7 +10,7 @@ class GameStart : public LuaBehaviour {
   void Wake() override;
   void OnEnable() override;
   static void FixGameClient();  // the next start repairs the installation
-  static void ScriptsFailed();
+  static void Failed();         // there is no first scene, or the scripts cannot start
 
  private:
   Routine Steps();

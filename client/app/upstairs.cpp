@@ -61,7 +61,7 @@ void MakeListeners() {
 }  // namespace
 
 void Upstairs::ScriptsFailed() {
-  if (IsWholeGame()) GameStart::ScriptsFailed();
+  if (IsWholeGame()) GameStart::Failed();
 }
 
 void Upstairs::ShowLaunchObject(bool shown) {

@@ -338,3 +338,23 @@ TEST_F(UpdateJourney, ScriptsThatFailAtTheStartAreRepairedOnce) {
   EXPECT_EQ(restarts, 1);
   EXPECT_TRUE(Device::quit) << "the player has answered the dialog";
 }
+
+TEST_F(UpdateJourney, AFirstSceneThatCannotBeReadLeadsToARepair) {
+  ExpectErrors("Game.scene", "Run to fix");
+  const std::string scene = std::exchange(assets["Game.scene"], "rubbish");
+  Release("18.1");
+  Start();
+  SignsIn();  // the scene stands already
+  Stop();
+  running = true;
+  Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = false});
+  player.Until("the restart", [&] { return restarts == 1; });
+  Stop();
+  assets["Game.scene"] = scene;
+  Release("18.1");
+  Start();
+  player.Until("the end of the repair", [&] { return restarts == 2; }, 60);
+  Stop();
+  Start();
+  SignsIn();
+}
