@@ -150,15 +150,31 @@ void GameServer::Kick(Session& session) {
 
 // Jobs
 
-// All or nothing: the store first, and only then does anybody hear of it.
-void GameServer::Job(const std::function<void()>& job) {
+// All or nothing: the store first, and only then does anybody hear of it. Who asks hears in any case.
+bool GameServer::Job(const std::function<void()>& job, Session* asking) {
+  const auto place = [asking] {
+    return asking ? std::tuple(asking->usersn, asking->gameServer, asking->channel, asking->room)
+                  : std::tuple(0, 0, 0, 0);
+  };
+  const auto before = place();
+  bool isKept = false;
   Guarded("the server", [&] {
     job();
-    store.Commit();
+    try {
+      store.Commit();
+    } catch (const std::exception&) {
+      if (asking) asking->TellThatNothingIsKept();
+      throw;
+    }
+    isKept = true;
     while (!outbox.empty())
-      for (auto& step : std::exchange(outbox, {})) step.run();
+      for (auto& step : std::exchange(outbox, {}))
+        step.run ? step.run() : step.to->Deliver(std::move(step.body));
   });
   TakeBack();
+  if (!isKept && place() != before && asking->line)  // which he does not know: he comes in anew
+    asking->ShowTheDoor("nothing came of its way to another place.");
+  return isKept;
 }
 
 void GameServer::TakeBack() {
@@ -181,15 +197,15 @@ void GameServer::Tick() {
   loop.After(kTick, [this] { Tick(); });
 }
 
-void GameServer::Do(const std::function<void()>& job) {
-  std::promise<void> done;
+bool GameServer::Do(const std::function<void()>& job) {
+  std::promise<bool> done;
   loop.Post([&] {
     RunWhatIsDue();
-    Job(job);
+    const bool isKept = Job(job);
     RunWhatIsDue();
-    done.set_value();
+    done.set_value(isKept);
   });
-  done.get_future().wait();
+  return done.get_future().get();
 }
 
 void GameServer::Handle(Session& session, std::string_view body) {

@@ -61,7 +61,8 @@ class GameServer {
   VoiceRelay& Voices() { return *voices; }
 
   // For tests, from their own thread.
-  void Do(const std::function<void()>& job);  // on the server's thread; returns when it is done
+  // On the server's thread. Returns when it is done: false when that came to nothing.
+  bool Do(const std::function<void()>& job);
   template <class Request>
   void Replace(std::function<void(Session&, const Request&)> answer) {
     Do([&, handler = On<Request>(std::move(answer))] { replaced[handler.ids] = handler; });
@@ -87,16 +88,17 @@ class GameServer {
  private:
   friend class Session;
   friend class VoiceRelay;
-  struct Step {  // of what follows a job that has ended well
-    std::function<void()> run;
-    const Session* to = nullptr;  // these two for a message
+  struct Step {                   // of what follows a job that has ended well
+    std::function<void()> run;    // none: a message goes out
+    std::shared_ptr<Session> to;  // these are its own
     const MemberTable* kind = nullptr;
+    std::string body;
   };
   void Accept(std::shared_ptr<TcpConnection> line);
   void Watch(std::weak_ptr<Session> session);
   void Drop(Session& session);  // cuts its line; it leaves the game behind the job that runs
   void Handle(Session& session, std::string_view body);
-  void Job(const std::function<void()>& job);
+  bool Job(const std::function<void()>& job, Session* asking = nullptr);
   void TakeBack();
   void RunWhatIsDue();
   void Tick();

@@ -12,6 +12,7 @@ constexpr auto kTooManyTries = static_cast<Qm::ret_error_code>(8);
 constexpr auto kServerFull = static_cast<Qm::ret_error_code>(9);
 constexpr auto kChannelFull = static_cast<Qm::ret_error_code>(10);
 constexpr auto kTooManyAccounts = static_cast<Qm::ret_error_code>(11);
+constexpr auto kNothingIsKept = static_cast<Qm::ret_error_code>(14);
 constexpr auto kNoBirthday = static_cast<Qm::ret_error_code>(20);
 constexpr auto kTextNotAllowed = static_cast<Qm::ret_error_code>(21);
 constexpr auto kLooksNotAllowed = static_cast<Qm::ret_error_code>(22);

@@ -4,9 +4,11 @@
 
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
+#include "server/core/results.hpp"
 
 namespace Server {
 
@@ -30,16 +32,15 @@ class Noise {
   std::map<int, double> fadesAt;
 };
 
-// What goes out in place of a message that is too long: its numbers, and a code. So nobody waits for it.
-std::string Shortened(const Message& message) {
+// What goes out in place of a message that cannot: its numbers, and a code. So nobody waits for it.
+std::string Shortened(const Message& message, Qm::ret_error_code why) {
   auto& members = message.Members();
   const auto rest = members.Make();
   for (auto& member : members.members)
     if (member.rule != Rule::Repeated && member.wire < Wire::Text)
       member.type->assign(member.In(rest.get()),
                           member.type->load(member.In(const_cast<Message*>(&message))));
-  if (auto* result = members.Find("res"))
-    result->type->assign(result->In(rest.get()), Qm::ret_error_code::ERROR_OPERATE_FAILED);
+  if (auto* result = members.Find("res")) result->type->assign(result->In(rest.get()), why);
   return rest->Encode();
 }
 
@@ -80,15 +81,14 @@ void Session::Send(const Message& message) {
   std::string body = message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     LogError(Format("{0} of {1} bytes is too long to be sent.", message.Members().name, body.size()));
-    body = Shortened(message);
+    body = Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   }
-  server.outbox.push_back({[self = shared_from_this(), body = std::move(body)] { self->Deliver(body); }, this,
-                           &message.Members()});
+  server.outbox.push_back({.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body)});
 }
 
 void Session::SendLatest(const Message& message) {
   std::erase_if(server.outbox,
-                [&](auto& step) { return step.to == this && step.kind == &message.Members(); });
+                [&](auto& step) { return step.to.get() == this && step.kind == &message.Members(); });
   Send(message);
 }
 
@@ -122,11 +122,29 @@ void Session::Aside(std::function<void()> work, std::function<void(Session&)> th
         auto self = weak.lock();
         if (!self || self->isClosing) return;
         self->waits = false;
-        if (done) self->server.Job([&] { then(*self); });
+        if (done) self->server.Job([&] { then(*self); }, self.get());
         self->Serve();
       });
     });
   }});
+}
+
+void Session::TellThatNothingIsKept() {
+  constexpr double kMinute = 60;
+  std::vector<std::string> answers;
+  for (auto& step : server.outbox) {
+    if (step.to.get() != this || !step.kind->Find("res")) continue;
+    auto answer = step.kind->Make();
+    answer->Decode(step.body);
+    answers.push_back(Shortened(*answer, kNothingIsKept));
+  }
+  server.TakeBack();
+  if (answers.empty() && gameServer && Allows("news of a full disk", 1, kMinute)) {
+    auto notice = Message::New<Qm::CS_PacketSystemNoticeRes>();
+    notice->notice = server.catalogue.Text("server_nothing_is_kept");
+    answers.push_back(notice->Encode());
+  }
+  for (auto& answer : answers) Deliver(std::move(answer));
 }
 
 void Session::Deliver(std::string body) {
@@ -220,12 +238,13 @@ bool Session::Open(std::string body) {
   }
   // Whatever the feature: the next request of somebody who floods other clients waits.
   int most = 0;
-  server.Job([&] {
+  const auto handle = [&] {
     server.Handle(*this, body);
     std::map<const Session*, int> told;
     for (auto& step : server.outbox)
-      if (step.to && step.to != this && step.to->line) most = std::max(most, ++told[step.to]);
-  });
+      if (step.to && step.to.get() != this && step.to->line) most = std::max(most, ++told[step.to.get()]);
+  };
+  server.Job(handle, this);
   const double quiet = most && !waits ? server.notes.Of<Noise>().Add(usersn, most) : 0;
   if (quiet <= 0) return true;
   waits = true;

@@ -95,6 +95,7 @@ class Session : public std::enable_shared_from_this<Session> {
   };
   Store& Records();
   void Deliver(std::string body);
+  void TellThatNothingIsKept();  // of this job, which it has asked for
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();

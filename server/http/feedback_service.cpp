@@ -161,7 +161,7 @@ void TakePicture(const Form& form, Json& reply) {
   const std::string name = Format("{0}-{1}.{2}", player, Md5(bytes), isPng ? "png" : "jpg");
   Files::Write(Files::Join(form.folder, name), bytes);
   std::string oldest;
-  form.game.Do([&] { oldest = Remember(form.game, player, name); });
+  Check(form.game.Do([&] { oldest = Remember(form.game, player, name); }), kFault);
   if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));
   reply.Set("msg", form.picturesUrl + name);
 }
@@ -253,10 +253,10 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
                 [=, &game, &operation](const HttpServer::Request& request) {
                   Json reply = Json::Object({{"status", kFault.status}});
                   const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
-                  if (operation.isJob)
-                    game.Do(run);
-                  else
+                  if (!operation.isJob)
                     Guarded("a form of customer service", run);
+                  else if (!game.Do(run))
+                    reply = Json::Object({{"status", kFault.status}});
                   return HttpServer::Answer{reply.Write(), "application/json"};
                 });
 }

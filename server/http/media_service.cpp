@@ -8,16 +8,21 @@ using namespace Server;
 
 namespace {
 
+struct Service {
+  GameServer& game;
+  const std::string folder, key;
+};
+
 class Form {
  public:
-  Form(const HttpServer::Request& request, const std::string& key, const std::string& md5)
-      : md5(md5), request(request), key(key) {}
+  Form(const Service& service, const HttpServer::Request& request)
+      : service(service), request(request), ticket(request.path.substr(request.path.rfind('/') + 1)) {}
   std::string Plain(const std::string& name) const {
     auto found = request.fields.find(name);
     if (found == request.fields.end()) throw Uploads::Refused("server_media_form");
     return found->second;
   }
-  std::string Text(const std::string& name) const { return MediaForm::Scrambled(Plain(name), key); }
+  std::string Text(const std::string& name) const { return MediaForm::Scrambled(Plain(name), service.key); }
   int Number(const std::string& name) const {
     if (auto number = ToNumber<int>(Text(name))) return *number;
     throw Uploads::Refused("server_media_form");
@@ -27,64 +32,81 @@ class Form {
       throw Uploads::Refused("server_media_form");
     return request.files[0].content;
   }
-  const std::string& md5;  // of the file
+  // A job of the game server, in the name of the player whose ticket ends the address.
+  void Do(const std::function<void(Session&)>& job) const {
+    std::string refusal;
+    const bool isKept = service.game.Do([&] {
+      try {
+        Session* player = service.game.FindPlayer(Uploads::HolderOf(service.game, ticket));
+        if (request.method != "POST" || !player || player->usersn != Number("usersn"))
+          throw Uploads::Refused("server_media_stranger");
+        job(*player);
+      } catch (const Uploads::Refused& why) {
+        refusal = why.what();
+      }
+    });
+    if (!isKept) refusal = "server_media_crowded";
+    if (!refusal.empty()) throw Uploads::Refused(refusal);
+  }
+
+  const Service& service;
 
  private:
   const HttpServer::Request& request;
-  const std::string& key;
+  const std::string ticket;
 };
 
-void Upload(Session& player, const Form& form, Json& reply) {
+void Upload(const Form& form, Json& reply) {
   Kept::Upload upload;
   upload.type = form.Number("type");
   upload.name = form.Plain("name");
   upload.goals = form.Number("goals");
   upload.gamemode = form.Number("gamemode");
-  upload.md5 = form.md5;
-  const int id = Uploads::Add(player, upload, form.File());
-  reply.Set("url", Uploads::Address(player, id));
-  if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::Address(player, id));
-  reply.Set("mediaid", std::to_string(id));
+  upload.bytes = static_cast<int>(form.File().size());
+  form.Do([&](Session& player) { Uploads::Admit(player, upload); });
+  upload.md5 = Md5(form.File());
+  Arrival file(form.service.folder, form.File());
+  form.Do([&](Session& player) {
+    const int id = Uploads::Add(player, upload, file);
+    reply.Set("url", Uploads::Address(player, id));
+    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::Address(player, id));
+    reply.Set("mediaid", std::to_string(id));
+  });
+  file.Keep();
 }
 
-void Delete(Session& player, const Form& form, Json&) {
-  const int id = form.Number("mediaid");
-  const auto& upload = player.server.store.Get<Kept::Upload>(id);
-  if (!SameText(upload.md5, form.Text("md5")) || upload.type != form.Number("type"))
-    throw Uploads::Refused("server_media_unknown");
-  Uploads::Delete(player, id);
+void Delete(const Form& form, Json&) {
+  form.Do([&](Session& player) {
+    const int id = form.Number("mediaid");
+    const auto& upload = player.server.store.Get<Kept::Upload>(id);
+    if (!SameText(upload.md5, form.Text("md5")) || upload.type != form.Number("type"))
+      throw Uploads::Refused("server_media_unknown");
+    Uploads::Delete(player, id);
+  });
 }
 
-// One job of the game server for each form, in the name of the player whose ticket ends the address.
-void Take(HttpServer& web, GameServer& game, const std::string& key, const char* path,
-          void (*run)(Session&, const Form&, Json&)) {
-  const std::string address = Format("/{0}", path);
-  web.Answers(address, [=, &game](const HttpServer::Request& request) {
-    Json reply = Json::Object({{"errorno", false}, {"info", ""}});
-    const std::string md5 = request.files.empty() ? "" : Md5(request.files[0].content);  // it takes a while
-    game.Do([&] {
-      try {
-        const Form form(request, key, md5);
-        Session* player = game.FindPlayer(Uploads::HolderOf(game, request.path.substr(address.size())));
-        if (request.method != "POST" || !player || player->usersn != form.Number("usersn"))
-          throw Uploads::Refused("server_media_stranger");
-        run(*player, form, reply);
-        reply.Set("errorno", true);
-      } catch (const Uploads::Refused& why) {
-        reply.Set("info", game.catalogue.Text(why.what()));
-      }
-    });
-    return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), key), "application/octet-stream"};
+void Take(HttpServer& web, const Service& service, const char* path, void (*run)(const Form&, Json&)) {
+  web.Answers(Format("/{0}", path), [=](const HttpServer::Request& request) {
+    Json reply = Json::Object({{"errorno", true}, {"info", ""}});
+    try {
+      run(Form(service, request), reply);
+    } catch (const Uploads::Refused& why) {
+      const std::string text = service.game.catalogue.Text(why.what());
+      reply = Json::Object({{"errorno", false}, {"info", text}});
+    }
+    return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), service.key), "application/octet-stream"};
   });
 }
 
 }  // namespace
 
 void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
+  Arrival::ForgetAll(folder);
   game.Do([&] { game.notes.Of<MediaPlace>() = {web.Port(), folder}; });
   web.Serve(Format("/{0}", Uploads::kFilesPath), folder);
   web.Serve(Format("/{0}", Uploads::kShippedPath),
             Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
-  Take(web, game, key, Uploads::kUploadPath, Upload);
-  Take(web, game, key, Uploads::kDeletePath, Delete);
+  const Service service{game, folder, key};
+  Take(web, service, Uploads::kUploadPath, Upload);
+  Take(web, service, Uploads::kDeletePath, Delete);
 }

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/device/files.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 
@@ -20,16 +21,19 @@ constexpr std::size_t kLargestVoice = 512 << 10, kLargestPicture = 4 << 20, kLar
 constexpr std::int64_t kRoomOfAPlayer = 128 << 20;
 constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // older voice messages make way
 constexpr int kUploadsAMinute = 20;
-
-struct Tickets {  // they outlast a line: a client that is back in its room does not ask again
-  std::map<int, std::string> ofPlayer;
-  std::map<std::string, int> holders;
-};
+constexpr const char* kArriving = ".arriving";
 
 struct Today {  // how many bytes have come from each address
   int day = 0;
   std::map<std::string, std::uintmax_t> from;
 };
+
+std::string Secret() {
+  constexpr int kDigits = 32;
+  std::string secret;
+  for (std::random_device random; secret.size() < kDigits;) secret += "0123456789abcdef"[random() % 16];
+  return secret;
+}
 
 std::size_t LargestOf(const Kept::Upload& upload) {
   if (Uploads::IsVoice(upload)) return kLargestVoice;
@@ -68,13 +72,32 @@ void CheckShelf(Session& owner, const Kept::Upload& upload) {
         "server_media_shelf");
 }
 
+// Among what he has uploaded. Gives the voice message that makes way for this one, or 0.
+int FindRoom(Session& owner, const Kept::Upload& upload) {
+  const auto& ids = owner.My<Kept::Uploads>().ids;
+  std::int64_t taken = upload.bytes;
+  std::vector<int> voices;
+  std::size_t photos = 0;
+  for (int id : ids) {
+    const auto& other = owner.server.store.Get<Kept::Upload>(id);
+    taken += other.bytes;
+    photos += Uploads::IsPhoto(other);
+    if (Uploads::IsVoice(other)) voices.push_back(id);
+  }
+  const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
+  Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
+  Check(!Uploads::IsPhoto(upload) || photos < Uploads::kMostPhotos, "server_media_full");
+  if (Uploads::IsRecording(upload)) CheckShelf(owner, upload);
+  return replaces ? voices.front() : 0;
+}
+
 // The file lies there before anybody hears of it; without it there is no upload.
-int Enter(Session& owner, const Kept::Upload& upload, std::optional<std::string_view> bytes = {}) {
+int Enter(Session& owner, const Kept::Upload& upload, Arrival* file = nullptr) {
   auto& store = owner.server.store;
   const int id = ++store.Get<Kept::UploadCount>().last;
   auto& kept = store.Get<Kept::Upload>(id);
   kept = upload;
-  if (bytes) Files::Write(FileOf(owner.server, id), *bytes);
+  if (file) file->MoveTo(FileOf(owner.server, id));
   kept.owner = owner.usersn;
   owner.My<Kept::Uploads>().ids.push_back(id);
   if (!Uploads::IsShare(upload)) Raise(owner, Uploaded{id});
@@ -83,13 +106,12 @@ int Enter(Session& owner, const Kept::Upload& upload, std::optional<std::string_
 
 void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
                  CS_PacketGetPhpSvrInfoRes& answer) {
-  constexpr int kTicketDigits = 32;
   answer.mode = request.mode;
   answer.port = player.server.notes.Of<MediaPlace>().port;
   if (!answer.port) return;
   auto& tickets = player.server.notes.Of<Tickets>();
   auto& ticket = tickets.ofPlayer[player.usersn];
-  for (std::random_device random; ticket.size() < kTicketDigits;) ticket += "0123456789abcdef"[random() % 16];
+  if (ticket.empty()) ticket = Secret();
   tickets.holders[ticket] = player.usersn;
   answer.ip = HostFor(player);
   answer.phpname =
@@ -102,6 +124,26 @@ void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
 const Handlers kUploads{Answer(TellAddress), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
 
 }  // namespace
+
+Arrival::Arrival(const std::string& folder, std::string_view bytes)
+    : path(Files::Join(folder, Secret() + kArriving)) {
+  try {
+    Files::Write(path, bytes);
+  } catch (const std::exception& error) {
+    LogError(error.what());
+    throw Uploads::Refused("server_media_crowded");
+  }
+}
+Arrival::~Arrival() {
+  if (!path.empty()) Files::Delete(path);
+}
+void Arrival::ForgetAll(const std::string& folder) {
+  for (auto& name : Files::List(folder, kArriving)) Files::Delete(Files::Join(folder, name));
+}
+void Arrival::MoveTo(const std::string& place) {
+  std::filesystem::rename(path, place);
+  path = place;
+}
 
 bool Uploads::IsVoice(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
@@ -119,39 +161,32 @@ bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_
   if (TurnToToday(today.day)) today.from.clear();
   std::error_code isNew;  // a folder without a file: then all is free
   const auto free = std::filesystem::space(place.folder, isNew).available;
+  constexpr double kDay = 24 * 60 * 60;
+  const bool isFull = free < bytes || free - bytes < place.leftFree;
+  if (isFull && server.notes.Of<Allowances>().Take("news of a full disk", 1, kDay))
+    LogWarning(Format("No uploads are taken: {0} has {1} MB left.", place.folder, free >> 20));
   auto& sent = today.from[address];
-  if (sent + bytes > place.ofAnAddress || free < bytes || free - bytes < place.leftFree) return false;
+  if (isFull || sent + bytes > place.ofAnAddress) return false;
   sent += bytes;
   return true;
 }
 
-int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
-  auto& store = owner.server.store;
-  Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) && !bytes.empty() &&
-            IsPlainText(upload.name, kLongestName),
+void Uploads::Admit(Session& owner, const Kept::Upload& upload) {
+  Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) &&
+            upload.bytes > 0 && IsPlainText(upload.name, kLongestName),
         "server_media_form");
-  Check(bytes.size() <= LargestOf(upload), "server_media_large");
+  Check(std::cmp_less_equal(upload.bytes, LargestOf(upload)), "server_media_large");
   Check(owner.Allows("upload", kUploadsAMinute, 60), "server_media_fast");
-  auto& ids = owner.My<Kept::Uploads>().ids;
-  std::int64_t taken = std::ssize(bytes);
-  std::vector<int> voices;
-  std::size_t photos = 0;
-  for (int id : ids) {
-    const auto& other = store.Get<Kept::Upload>(id);
-    taken += other.bytes;
-    photos += IsPhoto(other);
-    if (IsVoice(other)) voices.push_back(id);
-  }
-  const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
-  Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
-  Check(!IsPhoto(upload) || photos < kMostPhotos, "server_media_full");
-  if (IsRecording(upload)) CheckShelf(owner, upload);
-  Check(HasRoom(owner.server, owner.Address(), bytes.size()), "server_media_crowded");
+  FindRoom(owner, upload);
+  Check(HasRoom(owner.server, owner.Address(), static_cast<std::size_t>(upload.bytes)),
+        "server_media_crowded");
+}
 
+int Uploads::Add(Session& owner, Kept::Upload upload, Arrival& file) {
+  const int oldest = FindRoom(owner, upload);  // once more: others may have come meanwhile
   upload.date = Now();
-  upload.bytes = static_cast<int>(bytes.size());
-  const int id = Enter(owner, upload, bytes);
-  if (replaces) Delete(owner, voices.front());
+  const int id = Enter(owner, upload, &file);
+  if (oldest) Delete(owner, oldest);
   return id;
 }
 
@@ -160,7 +195,7 @@ int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return Ent
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
   if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
-  Files::Delete(FileOf(owner.server, id));
+  owner.server.After(0, [file = FileOf(owner.server, id)] { Files::Delete(file); });  // if this job is kept
   owner.server.store.Get<Kept::Upload>(id) = {};
 }
 

@@ -14,6 +14,25 @@ struct UploadDeleted {  // its record is still there
   int id;
 };
 
+// The file of an upload. Whoever brings it writes it, since the game does not wait for a disk.
+class Arrival {
+ public:
+  Arrival(const std::string& folder, std::string_view bytes);
+  ~Arrival();  // it goes again, unless it is kept
+  Arrival(const Arrival&) = delete;
+  static void ForgetAll(const std::string& folder);  // that a killed server has left
+  void MoveTo(const std::string& place);
+  void Keep() { path.clear(); }
+
+ private:
+  std::string path;
+};
+
+struct Tickets {  // in the server's notes: they outlast a line, since many write about a broken one
+  std::map<int, std::string> ofPlayer;
+  std::map<std::string, int> holders;
+};
+
 struct MediaPlace {  // in the server's notes; without a port there is no service
   int port = 0;
   std::string folder;
@@ -50,9 +69,11 @@ inline bool IsRecording(const Kept::Upload& upload) {
          upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);
 }
 
-int Add(Session& owner, Kept::Upload upload, std::string_view bytes);  // its id; throws Refused
-int AddShipped(Session& owner, const Kept::Upload& upload);            // whose file came with the server
-void Delete(Session& owner, int id);                                   // likewise
+// All three throw Refused. An upload is admitted before its file is written, and added with it.
+void Admit(Session& owner, const Kept::Upload& upload);
+int Add(Session& owner, Kept::Upload upload, Arrival& file);  // its id
+void Delete(Session& owner, int id);
+int AddShipped(Session& owner, const Kept::Upload& upload);  // whose file came with the server
 std::string Address(Session& reader, int id);
 
 }  // namespace Uploads

@@ -64,6 +64,7 @@ ResultCodes.Add {
   ['9'] = 'This server is full. Please choose another one.',
   ['10'] = 'This channel is full.',
   ['11'] = 'Many new players have joined from your network. Please try again in an hour.',
+  ['14'] = 'The server has no room to keep anything, so nothing has changed. Please try again later.',
   ['20'] = 'A birthday lies between 1970 and today.',
   ['21'] = 'This text is too long, or has signs that nobody can read.',
   ['22'] = 'This look cannot be chosen.',

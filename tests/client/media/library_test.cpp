@@ -9,8 +9,8 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
-#include "server/media/uploads.hpp"
 #include "tests/client/media/in_library.hpp"
+#include "tests/server/uploading.hpp"
 
 using namespace Qm;
 
@@ -43,7 +43,7 @@ struct Library : Playing {
       upload.name = song;
       upload.goals = goals;
       upload.md5 = Md5(bytes);
-      Server::Uploads::Add(*server.FindPlayer(ada->usersn), upload, bytes);
+      AddUpload(*server.FindPlayer(ada->usersn), upload, bytes);
     });
   }
   // A round that Juno has danced and saved.

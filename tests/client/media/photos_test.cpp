@@ -11,10 +11,10 @@
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
-#include "server/media/uploads.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/server/uploading.hpp"
 
 using namespace Qm;
 
@@ -293,14 +293,16 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
     Kept::Upload photo;
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
     photo.name = "photo";
-    for (std::string md5 : {Md5(bytes), std::string("../../../outside"), Md5("another")}) {
+    int id = 0;
+    for (std::string md5 : {Md5(bytes), Md5("another"), Md5("a third")}) {
       photo.md5 = md5;
-      Server::Uploads::Add(*server.FindPlayer(ada.usersn), photo, bytes);
+      id = AddUpload(*server.FindPlayer(ada.usersn), photo, bytes);
     }
+    server.store.Get<Kept::Upload>(id).md5 = "../../../outside";
     const std::string head = Stripes(96, 96).Jpeg();
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
     photo.md5 = Md5(head);
-    Server::Uploads::Add(*server.FindPlayer(ada.usersn), photo, head);
+    AddUpload(*server.FindPlayer(ada.usersn), photo, head);
   });
   ExpectErrors("crc not match", "download file");
   visit();
@@ -309,8 +311,8 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   };
   Until("the photo", [&] { return pictureOf(1) != nullptr; });
   Seconds(1);
-  EXPECT_FALSE(pictureOf(2)) << "a false name";
-  EXPECT_FALSE(pictureOf(3)) << "a false checksum";
+  EXPECT_FALSE(pictureOf(2)) << "a false checksum";
+  EXPECT_FALSE(pictureOf(3)) << "a false name";
   EXPECT_FALSE(Sees(grid + "Photo4"));
   Shot("anothers_album");
   Tap("PersonalWindow/Mask/Tabs/Tab0");
@@ -349,7 +351,7 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
       photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
       photo.name = "photo";
       photo.md5 = Md5(bytes);
-      Server::Uploads::Add(*server.FindPlayer(usersn), photo, bytes);
+      AddUpload(*server.FindPlayer(usersn), photo, bytes);
     }
   });
   const std::string tab = "PersonalWindow/Mask/Page/Photos/HasPhoto/", grid = tab + "Board/Scroll View/Grid/";

@@ -10,6 +10,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "server/media/opinions.hpp"
 #include "tests/client/karaoke/in_song.hpp"
+#include "tests/server/uploading.hpp"
 
 using namespace Qm;
 
@@ -91,8 +92,7 @@ struct Watching : Playing {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
     upload.name = "Kites on the Roof";
-    server.Do(
-        [&] { id = Server::Uploads::Add(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
+    server.Do([&] { id = AddUpload(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
     for (int i = 0; i < kComments; ++i) {
       Time::Turn(4);  // or it would be too fast
       Say("10001#Step " + std::to_string(i), i * 0.5f);

@@ -4,9 +4,9 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
-#include "server/media/uploads.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/ui/stage.hpp"
+#include "tests/server/uploading.hpp"
 
 using namespace Qm;
 
@@ -76,7 +76,7 @@ TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
       Kept::Upload upload;
       upload.type = static_cast<int>(type);
       upload.name = upload.md5 = NameOf(type);
-      id = Server::Uploads::Add(*server.FindPlayer(self), upload, upload.name);
+      id = AddUpload(*server.FindPlayer(self), upload, upload.name);
     });
     return id;
   };

@@ -10,6 +10,7 @@
 #include "server/http/media_service.hpp"
 #include "server/media/uploads.hpp"
 #include "server/service/questions_kept.hpp"
+#include "tests/server/full_disk.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -40,7 +41,8 @@ struct CustomerService : testing::Test {
     return Json::Parse(HttpStream(std::move(request)).ReadAll());
   }
 
-  GameServer server;
+  const std::string database = Device::persistentPath + "/server.db";
+  GameServer server{{.database = database}};
   HttpServer web;
   Guest ada{server, "Ada"}, ben{server, "Ben"};
 };
@@ -67,6 +69,18 @@ TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
   EXPECT_EQ(Post(hers, "reply_quality", "10", {{"reply_id", "1"}, {"reply_quality", "0"}})["status"].Text(),
             FeedbackForm::kSuccess);
   server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Question>(1).quality, 0); });
+}
+
+TEST_F(CustomerService, ConfirmsNoQuestionThatCannotBeKept) {
+  ExpectErrors("disk I/O error");
+  const auto ask = [&, ticket = TicketOf(ada)] {
+    return Post(ticket, "submit_record", "Hi", {{"uid", Uid(ada)}, {"content", "Hi"}})["status"].Text();
+  };
+  {
+    const FullDisk full(database + "-wal");
+    EXPECT_NE(ask(), FeedbackForm::kSuccess);
+  }
+  EXPECT_EQ(ask(), FeedbackForm::kSuccess);
 }
 
 TEST_F(CustomerService, PicturesNeedASenderAndRoom) {

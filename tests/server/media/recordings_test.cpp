@@ -1,4 +1,5 @@
 #include "client/protocol/messages/media.hpp"
+#include "engine/base/log_watch.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/http/http.hpp"
 #include "server/http/http_server.hpp"
@@ -6,6 +7,7 @@
 #include "server/media/opinions.hpp"
 #include "server/player/relations.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/uploading.hpp"
 
 using namespace Qm;
 using enum MEDIA_TYPE;
@@ -27,7 +29,7 @@ struct SharedRecordings : testing::Test {
       upload.goals = goals;
       upload.md5 = Md5(song);
       try {
-        result.first = Server::Uploads::Add(*server.FindPlayer(owner.usersn), upload, song);
+        result.first = AddUpload(*server.FindPlayer(owner.usersn), upload, song);
       } catch (const Server::Uploads::Refused& why) {
         result.second = why.what();
       }
@@ -65,7 +67,11 @@ TEST_F(SharedRecordings, GuestsWithoutEndDoNotFillTheDisk) {
   EXPECT_EQ(Share(ada, MEDIA_DANCE, "12345678", 1).second, "");
   EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");
   place = {.folder = testing::TempDir(), .leftFree = INT64_MAX};
-  EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");
+  int warnings = 0;
+  WatchLog([&](LogLevel, std::string_view line) { warnings += line.starts_with("No uploads are taken"); });
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");
+  WatchLog(nullptr);
+  EXPECT_EQ(warnings, 1) << "or nobody would know why";
 }
 
 }  // namespace
