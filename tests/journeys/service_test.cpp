@@ -1,4 +1,5 @@
 // A question to customer service, from the settings to its rating.
+#include "client/model/media/web_file_operate.hpp"
 #include "client/service/gm_window.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
@@ -6,6 +7,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/graphics/picture.hpp"
 #include "engine/http/http.hpp"
+#include "server/media/uploads.hpp"
 #include "server/service/questions_kept.hpp"
 #include "tests/client/playing.hpp"
 
@@ -109,6 +111,19 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
       words);
   EXPECT_EQ(Question(1).quality, 1);
   EXPECT_EQ(Question(2).owner, 0);
+}
+
+TEST_F(ServiceJourney, KnowsThePlayerAfterARestartOfTheServer) {
+  Until("a ticket", [] { return !WebFileOperate::Instance().Ticket().empty(); });
+  server.Do([&] { server.notes.Of<Server::Tickets>() = {}; });
+  server.CutLines();
+  const std::string before = WebFileOperate::Instance().Ticket();
+  Until("a new ticket", [&] { return WebFileOperate::Instance().Ticket() != before; });
+  Open("GMWindow");
+  UntilItMayAsk();
+  Type(kAsk + "InputInfo", "My line broke.");
+  Tap(kAsk + "ButtonOK");
+  Until("the question", [&] { return Question(1).content == "My line broke."; }, kLong);
 }
 
 TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {

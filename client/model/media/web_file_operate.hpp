@@ -16,7 +16,7 @@ class WebFileOperateHandle : public Object {
 };
 
 // Knows where the media service takes uploads and deletes: the game server tells at each entry into the
-// lobby.
+// lobby, and again after a lost line.
 class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
  public:
   WebFileOperate();

@@ -10,6 +10,7 @@ function GameNetHandler:CheckFileFinish()
     Qm.UIManager.OpenWindow('CreateRoleWindow', {})
   elseif self.isInGame then  -- the line was lost and is there again
     self:RequestAccountInfos()
+    WebFileOperate.Instance:sendPHPUrlReq()  -- a server that has started anew knows nobody's ticket
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
     Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)
