@@ -1,10 +1,12 @@
 #include "server/service/help_desk.hpp"
 
+#include "server/player/mail.hpp"
+
 namespace Server {
 
 namespace {
 
-constexpr int kSecondsToAnswer = 8;
+constexpr int kSecondsToAnswer = 8, kSecondsToRead = 10;
 constexpr std::pair<const char*, const char*> kTopics[] = {  // the texts of its words, and of its answer
     {"server_help_beat_words", "server_help_beat"},
     {"server_help_pay_words", "server_help_pay"},
@@ -31,6 +33,17 @@ std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
     newest.replied = newest.date + kSecondsToAnswer;
   }
   return {ids.rbegin(), ids.rend()};
+}
+
+void HelpDesk::WriteLater(GameServer& server, int usersn) {
+  server.After(kSecondsToAnswer + kSecondsToRead, [&server, usersn] {
+    const auto& newest = server.store.Get<Kept::Question>(QuestionsOf(server, usersn).at(0));
+    if (newest.read || !newest.replied) return;
+    Qm::PacketNoteInfoLite head;
+    head.type = Qm::NOTE_TYPE::NOTE_TYPE_NORMAL;
+    head.titile = server.catalogue.Text("server_help_name");
+    Mail::Send(server, usersn, head, newest.reply);
+  });
 }
 
 }  // namespace Server

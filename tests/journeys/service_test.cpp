@@ -84,6 +84,8 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kBoard + "AnswerRedDot", kLong);
   Tap(kBoard + "ButtonClose");
   Tap("SysSet/Board/Close");
+  WaitFor("CommunityWindow/BottomRight/Email/Dot",
+          kLong);  // who does not look into the settings reads it there
   OpenSettings();
   WaitFor("SysSet/Board/Service/Dot", kLong);
   Shot("service_settings");

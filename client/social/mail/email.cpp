@@ -68,6 +68,7 @@ void Email::OnInit() {
 // The window is kept, so each opening asks: letters may have come since the last one.
 void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
+  seeksNews = !returnTab;
   if (returnTab) tabIdx = std::exchange(returnTab, 0);
   isKnown = false;
   InitUI();
@@ -106,12 +107,14 @@ void Email::SelectTab(int tab) {
 
 void Email::OnShowPlayerEmail(Node* go) {
   SCRIPTED(Email, OnShowPlayerEmail, go);
+  seeksNews = false;
   SelectTab(kSystemTab);
   FillEmailList(tabIdx);
 }
 
 void Email::OnShowSysEmail(Node* go) {
   SCRIPTED(Email, OnShowSysEmail, go);
+  seeksNews = false;
   SelectTab(kPlayerTab);
   FillEmailList(tabIdx);
 }
@@ -141,7 +144,11 @@ void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
   EmailManager::Ins().ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
   isKnown = true;
-  if (IsOpen()) FillEmailList(tabIdx);
+  if (!IsOpen()) return;
+  auto& mail = EmailManager::Ins();
+  if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
+    SelectTab(kPlayerTab);
+  FillEmailList(tabIdx);
 }
 
 void Email::FillEmailList(int tab) {

@@ -30,16 +30,14 @@ struct Mailbox : Playing {
 TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   const std::string welcome = Latest();
   Tap("CommunityWindow/BottomRight/Email");
-  WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
-  Shot("mail_empty");
-  Tap(kBox + "Title/Toggle2");
-  Tap(welcome);
+  Tap(welcome);  // the tab with the dot is open
   WaitFor(kGift + "RewardNomalContainer/Item1");
   EXPECT_FALSE(Sees(kGift + "RewardNomalContainer/Item2"));
   Shot("mail_gift");
   Tap(kGift + "RewardNomalContainer/btnOk");
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
   WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
+  Shot("mail_empty");
   Tap("Email/Container/TopLeft/btnClose");
 
   server.Do([&] {  // a second opening shows what has come since
