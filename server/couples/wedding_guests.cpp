@@ -97,7 +97,7 @@ const RoomListener kArrivals{{.entered = Arrive}};
 
 // The town's own wedding. The two never tire of it.
 
-constexpr const char *kGroom = "Bruno", *kBride = "Nadia";
+constexpr const char *kGroom = "Brunko", *kBride = "Nadiri";
 constexpr double kFirstAfter = 240, kEvery = 900, kGuestsGather = 120, kCeremony = 77,
                  kPartyEnds = 300;  // seconds
 constexpr int kGardenIsTheirs = 600, kRing = 28003;

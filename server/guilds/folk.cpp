@@ -28,10 +28,10 @@ const Club kClubs[] = {
      false,
      {1002, 3003},
      {"Kofi", "Zola", "Runa", "Omar", "Dev", "Imani", "Dalia", "Malik"}},
-    {"server_guild_soles", 6, false, {1002, 2002}, {"Ravi", "Bruno", "Joss", "Ivo", "Mei", "Kaia", "Cem"}},
-    {"server_guild_kites", 5, false, {1002}, {"Jun", "Ines", "Freya", "Bo", "Tove", "Nico"}},
-    {"server_guild_street", 3, true, {1001, 3001}, {"Dario", "Mika", "Sami", "Wren", "Felix", "Pia"}},
-    {"server_guild_sparks", 1, true, {1001, 2001}, {"Otto", "Theo", "Noor", "Alba"}},
+    {"server_guild_soles", 6, false, {1002, 2002}, {"Ravi", "Brunko", "Joss", "Ivo", "Mei", "Kaia", "Cem"}},
+    {"server_guild_kites", 5, false, {1002}, {"Jun", "Ines", "Freya", "Bo", "Tove", "Nikkeo"}},
+    {"server_guild_street", 3, true, {1001, 3001}, {"Dario", "Mika", "Sami", "Wren", "Felko", "Piri"}},
+    {"server_guild_sparks", 1, true, {1001, 2001}, {"Ottomi", "Theo", "Noor", "Alba"}},
 };
 
 void Gather(GameServer& server, const Club& club) {

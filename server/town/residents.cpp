@@ -70,7 +70,7 @@ const Day kDays[] = {
      {Walk(-3.0f, -12.6f, 12), Walk(4.0f, -13.0f, 12), Walk(9.4f, -12.4f, 12), Walk(9.6f, -7.4f, 12),
       Walk(-3.0f, -7.4f, 14)}},
     {"Zola", {Act(kShow, 40), Walk(3.2f, -5.4f), Act(kSpin, 24), Walk(2.0f, -7.4f)}, kJelly},
-    {"Otto",
+    {"Ottomi",
      {Walk(-8.4f, -6.2f, 12), Walk(-10.8f, -8.8f), Walk(-2.4f, -4.6f, 14), Walk(9.2f, -5.4f, 14),
       Walk(16.0f, -6.6f, 12)}},
     {"Paz", {Sit(kDeck, 1, 80), Walk(-18.4f, -6.4f), Act(kWave)}},

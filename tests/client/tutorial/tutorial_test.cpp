@@ -66,7 +66,7 @@ TEST_P(Tutorials, PlaysToItsEndWithThePlayerAndItsCues) {
   WaitFor("DanceMovieWindow");
   auto& info = *GameRecordManager::Instance().CurRecorder()->roomInfo;
   EXPECT_EQ(info.players[0]->baseinfo->usersn, usersn);
-  EXPECT_EQ(info.players[2]->baseinfo->nick, "Marlo");
+  EXPECT_EQ(info.players[2]->baseinfo->nick, "Rimbo");
 
   auto& window = *Qm::UIManager::GetWindow<DanceMovieWindow>();
   Until("the cues", [&] { return !window._cfgcells.empty(); });
