@@ -285,7 +285,7 @@ void SelfUpdateManager::RestartClient() {
     if (times >= 3) {  // repairing does not help
       Settings::SetInt("FIX_GAME_CLIENT_TIMES", 0);
       ClearFixGameClientRecord();
-      NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kOneMoment),
+      NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kGoodToKnow),
                                         Helper::GetLanguage(kRepairDidNotHelp), Helper::GetLanguage(kOk),
                                         [](bool ok) {
                                           if (ok) NativeFunctions::QuiteGame();
@@ -295,8 +295,8 @@ void SelfUpdateManager::RestartClient() {
     Settings::SetInt("FIX_GAME_CLIENT_TIMES", times);
   }
   ClearFixGameClientRecord();
-  NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kOneMoment), Helper::GetLanguage(kStartsAgain),
-                                    Helper::GetLanguage(kOk), [](bool ok) {
+  NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kGoodToKnow),
+                                    Helper::GetLanguage(kStartsAgain), Helper::GetLanguage(kOk), [](bool ok) {
                                       if (ok) Game::RestartGame();
                                     });
 }

@@ -30,7 +30,9 @@ void CoupleItem::SetData(std::shared_ptr<CoupleData> data, OnIntChange selectIte
   };
   show("Background/MaleIcon", "MaleName", m_Male);
   show("Background/FemaleIcon", "FemaleName", m_Female);
-  write("CoupleTime", Format(Helper::GetLanguage(Texts::kForDays), data->GetMarryDay()));
+  const int days = data->GetMarryDay();
+  write("CoupleTime", days > 0 ? Format(Helper::GetLanguage(Texts::kForDays), days)
+                               : Helper::GetLanguage("couple_since_today"));
   write("CoupleIntimacy", std::to_string(data->m_Intinacy));
   m_Root->SetActive(true);
 }

@@ -31,6 +31,26 @@ std::string TextAt(const Args& pars, std::size_t i) {
   return i < pars.size() && pars[i].Is<std::string>() ? pars[i].To<std::string>() : std::string();
 }
 
+std::string HeadingOf(const std::string& window) {
+  auto* open = Qm::UIManager::GetWindow(window);
+  if (!open || !open->Root) return {};
+  for (auto* label : open->Root->AllInChildren<Label>())
+    if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive())
+      return label->Text();
+  return {};
+}
+
+// What a box without a title is about: the window or room in which it opens.
+std::string Matter(const std::string& box, bool asks) {
+  const auto& windows = Qm::UIManager::Instance();
+  std::vector<std::string> open{windows.CurOpenWindow()};
+  open.insert(open.end(), windows.OpeningHoverWindow().begin(), windows.OpeningHoverWindow().end());
+  std::erase(open, box);
+  for (auto window = open.rbegin(); window != open.rend(); ++window)
+    if (std::string heading = HeadingOf(*window); !heading.empty()) return heading;
+  return asks ? Helper::GetLanguage("box_question") : Helper::GetLanguage(Texts::kGoodToKnow);
+}
+
 // A callback, or a script's function; anything else counts as none.
 template <class C>
 C CallbackOf(const Value& value) {
@@ -47,9 +67,9 @@ void BoxWindow::setShowTextAlign(Alignment alignment) {
 Value BoxWindow::ReadTexts(const Args& pars) {
   const bool titled = pars.size() > 2 || (pars.size() == 2 && pars[1].Is<std::string>());
   if (!pars.size()) throw std::runtime_error(Name() + " needs a text");
-  m_TitleText = titled ? TextAt(pars, 0) : Helper::GetLanguage(Texts::kOneMoment);
-  m_ShowText = TextAt(pars, titled ? 1 : 0);
   const std::size_t callback = titled ? 2 : 1;
+  m_TitleText = titled ? TextAt(pars, 0) : Matter(Name(), callback < pars.size());
+  m_ShowText = TextAt(pars, titled ? 1 : 0);
   return callback < pars.size() ? pars[callback] : Value();
 }
 
@@ -107,7 +127,7 @@ void MessageBoxCountDownWindow::OnOpen(Args pars) {
   m_CountDown = pars.Get<int>(1);
   m_StartTime = Time::Real();
   m_IsReturn = false;
-  m_TitleText = Helper::GetLanguage(Texts::kOneMoment);
+  m_TitleText = Matter(Name(), true);
   m_ShowText = TextAt(pars, 0);
   m_CallBack = pars.size() == 3 ? CallbackOf<OnBoolChange>(pars[2]) : nullptr;
   ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxCountDownWindow::OnOKClick},

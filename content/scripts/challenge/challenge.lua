@@ -4,7 +4,7 @@ Challenge = {}
 
 local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- two keys: nobody needs it explained
 
-function Challenge.Ask()
+local function begin()
   AskServer('CS_PacketRoomCreateReq', {
     roomname = Text 'challenge_title',
     roomkind = Qm.ROOMKIND.ROOMKIND_CHALLENGE,
@@ -12,6 +12,8 @@ function Challenge.Ask()
     musicid = MusicManager.Instance:RandDanceSong(kFirstMode, 1),
   })
 end
+
+function Challenge.Ask() Box.Ask(Text 'challenge_ask', begin, nil, Text 'challenge_title') end
 
 -- The room's record names the opponent, in a playback too.
 function Room:UpdateChallenger()

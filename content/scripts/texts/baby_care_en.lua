@@ -21,5 +21,5 @@ Texts.Add('en', {
   baby_minutes = '{0} min', baby_hours = '{0} h',
   baby_finish_now = 'Finish this at once for {0} diamonds?',
   baby_reward = 'Well done!',
-  baby_levels = 'Lv. {0} → {1}',
+  baby_levels = 'Lv.{0} → {1}',
 })

@@ -12,7 +12,7 @@ Texts.Add('en', {
   baby_growth = 'Your baby',
   baby_tab_growth = 'Growth',
   baby_tab_things = 'Wardrobe',
-  baby_level = 'Lv. ',
+  baby_level = 'Lv.',
   baby_to_grow = 'To grow up it needs',
   baby_needs_level = 'Level {0}',
   baby_needs_closeness = 'Parents with closeness {0}',

@@ -11,7 +11,7 @@ Texts.Add('en', {
   chat_window_horns = 'Horns',
   chat_window_send = 'Send',
   chat_window_hold = 'Hold to talk',
-  chat_window_level = 'Lv. {0}',
+  chat_window_level = 'Lv.{0}',
   chat_window_hint_horn = 'Tell the whole town',
   chat_window_nearby = 'Nearby',
   chat_window_hint_nearby = 'A small horn for those around you',

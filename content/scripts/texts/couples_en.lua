@@ -3,7 +3,7 @@ Texts.Add('en', {
   [2486] = 'Every time you dance, I forget my own steps. Shall we forget them together?',
   [4136] = 'What do you want to say?',
   couple_confess = 'Love letter',
-  couple_choose = 'Who is it for? Tap somebody, then "Confess".',
+  couple_choose = 'Who is it for? Tap somebody, then "Love letter".',
   [2499] = 'Your letter is on its way.',
   couple_plain_letter = 'Send it',
   couple_fine_letter = 'With roses',
@@ -25,7 +25,8 @@ Texts.Add('en', {
   -- The lovers' tree
   couple_tree = "Lovers' Tree",
   couple_visit = 'Visit',
-  couple_look = 'Look',
+  couple_look = 'Profile',
+  couple_since_today = 'Since today',
   couple_bless = 'Bless',
   couple_blessed = 'Blessed',
   couple_help = 'Help',
@@ -76,7 +77,7 @@ Texts.Add('en', {
   [2485] = '{0}, will you marry me?',
   [4231] = '{0} is here.',
   [4232] = 'Your darling {0} is here.',
-  [7010] = '1. Write a love letter: tap somebody, then "Confess".|2. Dance together and give presents until you are close ' ..
+  [7010] = '1. Write a love letter: tap somebody, then "Love letter".|2. Dance together and give presents until you are close ' ..
     'enough.|3. Choose a ring and propose at the tree.|4. Open the wedding garden, marry, and move into your house.',
 
   -- Rings and proposals
@@ -161,7 +162,7 @@ Texts.Add('en', {
   [2458] = 'Host', [2459] = 'Back to guests',
   [2460] = 'Best man', [2461] = 'Back to guests',
   [2462] = 'Bridesmaid', [2463] = 'Back to guests',
-  [4009] = 'Look',
+  [4009] = 'Profile',
   wedding_party = 'Party', wedding_guests = 'Guests', wedding_guest = 'Guest',
   wedding_groom = 'Groom', wedding_bride = 'Bride',
   wedding_begin = 'Begin',

@@ -7,7 +7,7 @@ Texts.Add('en', {
   lottery_in_bag = 'Whatever you have won is in your bag.',
   lottery_free_today = 'Free today', lottery_next = 'Next free in', lottery_winners = 'Winners',
   lottery_points = 'Points', lottery_brings = '+%d points', lottery_days = '%d d',
-  reels_title = 'Lucky reels', reels_once = 'Spin once', reels_five = 'Spin five',
+  reels_title = 'Reels', reels_once = 'Spin once', reels_five = 'Spin five',
   reels_free = 'Three of a kind win. Free spins today: %d',
 })
 

@@ -8,7 +8,7 @@ Texts.Add('en', {
   item_days = '{0} d',
   [176] = 'You already own {0} for good.',
   [6000] = 'Forever',
-  [6001] = '{0} days',
+  [6001] = 'Yours, {0} days left',
   [8221] = 'x{0}',
 
   -- Buying
@@ -87,7 +87,7 @@ Texts.Add('en', {
   -- Presents and interactions
   present_title = 'Presents',
   present_one = 'A present',
-  present_came = 'A present for you: %d x %s. Your page tells from whom.',
+  present_came = 'A present for you: %d x %s. Your profile tells from whom.',
   present_give = 'Give',
   present_choose = 'Choose',
   present_for_whom = 'For whom?',

@@ -11,7 +11,7 @@ Texts.Add('en', {
   ladder_no_Season = 'Nobody is on the ladder yet.',
   ladder_no_LastSeason = 'This is the first season.',
   ladder_no_Fights = 'You have not fought yet. Find a rival!',
-  ladder_level = 'Lv. %d',
+  ladder_level = 'Lv.%d',
   ladder_stakes = 'A win brings %d, a loss costs %d',
   ladder_closed = 'The ladder is closed just now',
   ladder_rules = 'You and a rival dance a song that is drawn for you. The higher score wins points, the lower loses '

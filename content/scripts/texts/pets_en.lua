@@ -25,7 +25,7 @@ Texts.Add('en', {
   pet_take = 'Take along',
   pet_leave = 'Put away',
   pet_feed = 'Feed',
-  pet_level = 'Lv. ',
+  pet_level = 'Lv.',
   pet_skill = 'Skill',
   pet_fullness = 'Fullness',
   pet_foods = 'Tap a food to feed',

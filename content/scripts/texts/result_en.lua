@@ -1,6 +1,7 @@
 -- The results of a round.
 Texts.Add('en', {
   result_score = 'Score',
+  result_experience = 'XP',
   result_perfect = 'Perfect',
   result_great = 'Great',
   result_combo = 'Combo',

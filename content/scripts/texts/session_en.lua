@@ -48,7 +48,7 @@ Texts.Add('en', {
   login_signing_in = 'Signing in',
   reconnect_gone = 'The connection is gone.',
   reconnect_now = 'Try now',
-  reconnect_sign_in = 'To the sign-in',
+  reconnect_sign_in = 'Sign out',
   reconnect_title = 'Lost the beat',
 })
 

@@ -31,8 +31,8 @@ Texts.Add('en', {
   [2386] = 'This name has words that are not allowed.',
 
   -- Other players
-  [1153] = 'Look',
-  [4010] = 'Add as friend',
+  [1153] = 'Profile',
+  [4010] = 'Follow',
   [4011] = 'Whisper',
 
   [268] = 'Do you want to leave?',  -- a round, or the game

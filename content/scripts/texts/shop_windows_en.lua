@@ -14,11 +14,11 @@ Texts.Add('en', {
   shop_couples_note = 'Looks that belong together.',
   shop_boutique_note = 'The finest things in town.',
   shop_empty = 'Nothing here. Try another shelf, or search anew.',
-  shop_week = 'Clothes are priced for a week.',
+  shop_week = 'Prices are for 7 days', shop_charm = 'Charm for your profile',
   shop_new = 'New', shop_hot = 'Hot', shop_owned = 'Yours',
   shop_others = 'Other shops', shop_look = 'My look',
   shop_everyday = 'Everyday', shop_boutique = 'Boutique', shop_sale = 'Sale', shop_mystery = 'Mystery',
-  shop_zodiac = 'Zodiac', shop_party = 'Party', shop_lottery = 'Lucky',
+  shop_zodiac = 'Zodiac', shop_party = 'Party', shop_lottery = 'Lucky lights',
   shop_leave = 'Leave the shop? Your cart will be emptied.',
   shop_buy_this = 'Buy this?',
 
@@ -82,7 +82,7 @@ Texts.Add('en', {
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
   zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',
 
-  points_title = 'Lucky shop', points_draw = 'Lucky draw', points_hint = 'Lucky lights bring points, free draws none.', points_ask = 'Take %s for %d points?',
+  points_title = 'Lucky lights shop', points_draw = 'Lucky lights', points_hint = 'Lucky lights bring points, free draws none.', points_ask = 'Take %s for %d points?',
 })
 
 ResultCodes.Add {

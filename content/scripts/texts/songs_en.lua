@@ -16,6 +16,7 @@ Texts.Add('en', {
   [9174] = 'Star reward',
 
   challenge_title = 'Challenge',
+  challenge_ask = 'Dance against one opponent, for stars? You choose the song and the mode.',
   tester_title = 'Note tester',
 })
 

@@ -6,8 +6,8 @@ require 'Lua.core.result_codes'
 Texts.Add('en', {
   task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Time here',
   task_achievements = 'Achievements', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
-  task_worth = '+{0} points', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
-  task_sign_in = 'Sign in for the day', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
+  task_worth = '+{0} for prizes', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
+  task_sign_in = 'Collect the daily gift', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
   task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
   task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
@@ -20,12 +20,12 @@ Texts.Add('en', {
   task_learn_drum = 'Take the drum lesson', task_learn_bubbles = 'Take the bubbles lesson',
   task_learn_falling = 'Take the falling notes lesson',
 
-  sign_title = 'Daily gift', sign_button = 'Sign in', sign_day = 'Day {0} is waiting for you',
+  sign_title = 'Daily gift', sign_button = 'Collect', sign_day = 'Day {0} is waiting for you',
   sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Twice as much from VIP {0} on',
 
   event_seven = 'New tasks and a prize each day.', event_jigsaw = 'Each task uncovers a piece.',
   event_sign = 'A gift for each day you come by.', event_claw = 'Steer the claw and take a toy home.',
-  event_lottery_name = 'Lottery', event_lottery = 'Where will the lights stop?',
+  event_lottery_name = 'Lucky lights', event_lottery = 'Where will the lights stop?',
   event_wishes_name = 'Wishes', event_wishes = 'Make one, or make one come true.',
   holiday_title = 'Festival parcel', holiday_ready = 'One is here for you!', holiday_next = 'The next one comes in {0}.',
   code_title = 'Gift code', event_code = 'Have you got one? It brings a present.',

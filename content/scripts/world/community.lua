@@ -11,10 +11,10 @@ local kSigns = {
   my_house = 'place_my_house', wedding_bell = 'place_wedding_bell',
 }
 
--- Who is married is at home with his partner, and others on their page.
 local function enter(building, window)
-  if building == 'my_house' and CoupleHome.IsMarried() then return CoupleHouse.SendEnterCoupleHouse(true) end
-  Qm.UIManager.OpenWindow(window, {})
+  if building ~= 'my_house' then return Qm.UIManager.OpenWindow(window, {}) end
+  if CoupleHome.IsMarried() then return CoupleHouse.SendEnterCoupleHouse(true) end
+  Box.Tell(Text 'house_for_couples', Text 'place_my_house')
 end
 
 -- Houses open their windows, by the door and by the sign.

@@ -237,7 +237,7 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
     Server::Babies::TellOfChange(server, couple);
   });
   Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
-  Until("its level", [&] { return Text(kGrowth + "BoardRight/layerGrowth/level/labellevel") == "Lv. 5"; });
+  Until("its level", [&] { return Text(kGrowth + "BoardRight/layerGrowth/level/labellevel") == "Lv.5"; });
   Shot("can_grow");
   Tap(kGrowth + "BoardRight/layerGrowth/items/item1/frame");
   Seconds(0.5);

@@ -26,6 +26,9 @@ const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceS
 TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Tap("CommunityWindow/BottomRight/More");
   Tap("CommunityWindow/Drawer/Plate/Challenge");
+  Seconds(0.5);
+  Shot("what_it_is");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   WaitForRoom();
   Until("the opponent", [] { return room().RoleAt(1) != nullptr; });
   const std::string opponent = room().RoomInfo->npc->nick;

@@ -214,7 +214,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   for (Guest* each : {&ada, &ben, &cleo}) Enter(*each);
   Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(cleo.usersn) >= 0; });
   Tap(kList + "TogglePangGuan");
-  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Host", "Best man", "Bridesmaid", "Look"}));
+  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Host", "Best man", "Bridesmaid", "Profile"}));
   Shot("menu");
   Choose(1);
   Until("a best man", [&] { return Has(ben, STAFF_BESTMAN); });
@@ -223,14 +223,14 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   Until("another", [&] { return Has(cleo, STAFF_BESTMAN2); });
   Shot("no_guests");
   Tap(kList + "ToggleWuChi");
-  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Host", "Back to guests", "Bridesmaid", "Look"}));
+  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Host", "Back to guests", "Bridesmaid", "Profile"}));
   Shot("menu_of_best_man");
   Choose(2);
   Until("a bridesmaid", [&] { return Has(cleo, STAFF_BRIDESMAID); });
   MenuOf("player_1_05");
   Choose(0);
   Until("a host", [&] { return Has(cleo, STAFF_MC); });
-  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Back to guests", "Best man", "Bridesmaid", "Look"}));
+  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Back to guests", "Best man", "Bridesmaid", "Profile"}));
   Choose(0);
   Until("no host", [&] { return !IsTaken(STAFF_MC); });
 
@@ -248,7 +248,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   EXPECT_EQ(Room::CurrentRoom()->SlotID(5), 0);
 
   Tap(kList + "ToggleWuChi");
-  EXPECT_EQ(MenuOf("player_1_01"), Entries{"Look"});
+  EXPECT_EQ(MenuOf("player_1_01"), Entries{"Profile"});
   Choose(0);
   WaitFor("PersonalWindow");
   Seconds(1);
@@ -280,11 +280,11 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Tap("WeddingRoomList/Mask/Scroll View/Container/Element(Clone)/ButtonEnter");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   using Entries = std::vector<std::string>;
-  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Look", "Add as friend", "Whisper"}));
+  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Profile", "Follow", "Whisper"}));
   Shot("as_guest");
   Choose(1);
   Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
-  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Look", "Whisper"}));
+  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Profile", "Whisper"}));
   Choose(1);
   WaitFor("ChatWindow");
   Seconds(1);

@@ -67,6 +67,9 @@ struct HouseForTwo : Playing {
 };
 
 TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
+  GoHome("MessageBoxWindow");  // which tells the unmarried for whom it is
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "My House");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
   Marry();
   Adopt();
   Open("RechargeWindow", {1});

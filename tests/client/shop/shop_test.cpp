@@ -369,6 +369,8 @@ TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
   Pick(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
+  WaitFor(kYes + "One");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "Cart") << "what it is about";
   Tap(kYes + "One");
   EXPECT_TRUE(server.Received<CS_PacketItemShopBuyReq>().empty());
   Tap(kCart + "Give");

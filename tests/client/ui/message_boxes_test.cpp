@@ -20,7 +20,7 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   TopUI::Instance().ShowTip("Not everyone is ready yet");
   Seconds(0.4);
   Shot("message_box");
-  EXPECT_EQ(Text(kBox + "Others/LabelTitle"), "One moment");
+  EXPECT_EQ(Text(kBox + "Others/LabelTitle"), "A question");
   EXPECT_FALSE(Sees(kBox + "OKOne"));
   Tap(kBox + "OK");
   Find(kBox + "OK")->Tell("OnClick");  // again, while it closes
@@ -53,11 +53,11 @@ TEST_F(MessageBoxes, TellWithOneButton) {
   struct {
     Args pars;
     std::string title, text;
-  } cases[] = {{{"only this"}, "One moment", "only this"},
+  } cases[] = {{{"only this"}, "Good to know", "only this"},
                {{"Title", "and this"}, "Title", "and this"},
                {{"Title", "and this", 5}, "Title", "and this"},
                {{"Title", 5, 5}, "Title", ""},
-               {{7}, "One moment", ""}};
+               {{7}, "Good to know", ""}};
   for (auto& [pars, title, text] : cases) {
     UIManager::OpenWindow("MessageBoxWindow", pars);
     EXPECT_EQ(Text(kBox + "Others/LabelTitle"), title);
