@@ -5,6 +5,13 @@
 CLASS(Client, LuaObjectBase);
 FIELDS(Client, tcpClient, gslist);
 
+// Scripts know the line by a second name.
+static constexpr reflect::Field kLine{"_tcpClient", &reflect::TypeOf<decltype(Client::tcpClient)>::type,
+                                      offsetof(Client, tcpClient)};
+static constinit const reflect::ClassEntry kAlias{&typeid(Client), nullptr, nullptr, nullptr,
+                                                  false,           &kLine,  1};
+REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const kAliasEntry = &kAlias;
+
 Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {

@@ -21,6 +21,27 @@ function cases.missingObjectsAndRecords()
   assert(PrefabManager.Instantiate(newNode(), nil))
 end
 
+function cases.namesOfTheChat()
+  local channel, log = ChatChannel, Qm.ClientChatLog
+  local set = ChatChannelType(channel.Guild, channel.Room)
+  assert(set:Contain(channel.Room) and not set:Contain(channel.World) and #set:ToArray() == 2)
+  assert(ChatChannelType(channel.Sys):ToArray()[1] == channel.Sys)
+  ChatManager.Instance.defaultchannelselidx = set
+  assert(ChatManager.Instance.defaultchannelselidx:Contain(channel.Guild))
+  assert(ChatMessage.CHATSENDER.SYS == 11 and ChatMessage.CHATSENDER.MAX == 999)
+
+  local line = ChatMessage.CreateByMsg(log.ChatInfo { sendusersn = 7, content = 'Hi!', channel = log.ChatChannel.Guild })
+  assert(line.channel == channel.Guild and line:FillData().content == 'Hi!')
+  assert(UserSimpleInfo.CreateByMsg(log.UserSimpleInfo { name = 'Mia' }).name == 'Mia')
+
+  local node, named = newNode(), 0
+  local label = node:AddComponent 'Label'
+  UserNameLabelClick.AddListener(label, label, function() named = named + 1 end)
+  node:GetComponent 'UserNameLabelClick'._callback(7)
+  assert(named == 1)
+  assert(Client.Instance._tcpClient == Client.Instance.tcpClient)
+end
+
 -- For scripts that fetch and keep recordings in their own way.
 function cases.recordingsOfScripts()
   local kept, began = MuseumManager.Instance, 0

@@ -18,6 +18,11 @@ void UserNameLabelClick::AddListener(Node* go, Label* lab, OnIntChange fun) {
   click->_callback = std::move(fun);
 }
 
+void UserNameLabelClick::AddListener(Component* beside, Label* lab, OnIntChange fun) {
+  SCRIPTED_STATIC(UserNameLabelClick, AddListener, beside, lab, fun);
+  AddListener(beside->node, lab, std::move(fun));
+}
+
 std::string UserNameLabelClick::FixUserName(int id, std::string colorname) {
   SCRIPTED_STATIC(UserNameLabelClick, FixUserName, id, colorname);
   return Format("[url={0}]{1}[/url]", id, colorname);

@@ -8,7 +8,8 @@ class Label;
 class UserNameLabelClick : public LuaBehaviour {
  public:
   static void AddListener(Node* go, Label* lab, OnIntChange fun);
-  static std::string FixUserName(int id, std::string colorname);  // as a link
+  static void AddListener(Component* beside, Label* lab, OnIntChange fun);  // on its node
+  static std::string FixUserName(int id, std::string colorname);            // as a link
   static void OpenChat(Args pars = {});  // unless it is open, or a song is being sung
   void OnClick() override;
 

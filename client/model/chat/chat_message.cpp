@@ -10,6 +10,8 @@
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
 CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
+KNOWN_AS(Qm::ChatLogLine, "Qm.ClientChatLog.ChatInfo");
+KNOWN_AS(Qm::ChatLogUser, "Qm.ClientChatLog.UserSimpleInfo");
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
 RECORD(ChatMessage);
@@ -91,6 +93,34 @@ ChatChannel Logged(int channel) {
   return channel >= 0 && channel <= static_cast<int>(ChatChannel::Area) ? ChatChannel(channel)
                                                                         : ChatChannel::World;
 }
+
+// Scripts name a set's channels one by one, and ask it as if it were an object:
+// ChatChannelType(ChatChannel.Guild, ChatChannel.Room):Contain(ChatChannel.Room)
+using Maybe = std::optional<ChatChannel>;
+std::shared_ptr<ChatChannelType> SetOf(Maybe a, Maybe b, Maybe c, Maybe d, Maybe e, Maybe f, Maybe g,
+                                       Maybe h) {
+  auto set = std::make_shared<ChatChannelType>();
+  for (Maybe channel : {a, b, c, d, e, f, g, h})
+    if (channel) set->_ch.push_back(*channel);
+  return set;
+}
+bool Contains(ChatChannelType set, ChatChannel channel) { return set.Contain(channel); }
+std::vector<ChatChannel> ListOf(ChatChannelType set) { return set.ToArray(); }
+
+template <auto function>
+constexpr reflect::Method Offered(const char* name) {
+  using Call = reflect::Bound<function>;
+  const std::uint8_t count = std::size(Call::types) - 1;
+  return {&typeid(ChatChannelType), name, Call::types, &Call::Call, count, true, false, false, true};
+}
+constinit reflect::Method kOfSets[] = {Offered<&SetOf>(reflect::kConstructor), Offered<&Contains>("Contain"),
+                                       Offered<&ListOf>("ToArray")};
+constinit const reflect::ClassEntry kSets{
+    &typeid(ChatChannelType), nullptr, nullptr, nullptr, false, nullptr, 0, 0, kOfSets, std::size(kOfSets)};
+REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const kSetsEntry = &kSets;
+
+[[maybe_unused]] const auto& kSenders =
+    reflect::DefineEnum(typeid(ChatMessage::CHATSENDER), "SYS=11,OTHER=12,MAX=999");
 
 }  // namespace
 
