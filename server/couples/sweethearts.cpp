@@ -69,14 +69,17 @@ void HearProposal(Session& me, const CS_PacketCoupleMarriageRes& proposal) {
   if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE) AnswerProposal(me);
 }
 
-// The server went down before they had answered.
+// The server went down before they had answered. Each has a job of his own: a damaged couple silences nobody
+// else.
 void AnswerWhatWaits(GameServer& server) {
-  for (Session* me : Inhabitants::All(server)) {
-    const auto& love = server.store.Get<Kept::Love>(me->usersn);
-    for (auto& letter : love.letters) AnswerLetter(*me, letter->from);
-    if (love.couple && Couples::Get(server, love.couple).proposer == Couples::PartnerOf(server, me->usersn))
-      AnswerProposal(*me);
-  }
+  for (Session* one : Inhabitants::All(server))
+    one->After(0, [](Session& me) {
+      const auto& love = me.My<Kept::Love>();
+      for (auto& letter : love.letters) AnswerLetter(me, letter->from);
+      if (love.couple &&
+          Couples::Get(me.server, love.couple).proposer == Couples::PartnerOf(me.server, me.usersn))
+        AnswerProposal(me);
+    });
 }
 
 void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {

@@ -1,9 +1,12 @@
 // What is new for a player: the dots on buttons, and the box of short news.
 #include "server/player/news.hpp"
 
+#include <ranges>
+
 #include "client/protocol/messages/account.hpp"
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 
 namespace Server {
 
@@ -60,7 +63,12 @@ void News::Write(GameServer& server, int usersn, MessageType type, int from, int
   std::erase_if(entries, [&](auto& one) {
     return one.get() != &entry && one->type == type && one->usersn == from && one->itemcode == item;
   });
-  if (entries.size() > kMostEntries) entries.pop_back();
+  if (entries.size() <= kMostEntries) return;
+  std::vector<int> senders;  // the oldest first
+  for (auto& one : entries | std::views::reverse) senders.push_back(one->usersn);
+  auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
+  entries.erase(entries.end() - 1 -
+                static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
 }
 
 void Dots::Light(GameServer& server, int usersn, REDPOINT point) {

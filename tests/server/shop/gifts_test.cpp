@@ -1,6 +1,7 @@
 // Mail, gifts and the shops beside the shop: nothing is paid without the goods, and nothing given twice.
 #include <gtest/gtest.h>
 
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
@@ -182,6 +183,18 @@ TEST_F(Giving, AFloodOfGiftsBuriesNoWords) {
   const auto letters = Letters(ben);
   EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 2);
   EXPECT_EQ(letters.size(), 100u);
+}
+
+TEST_F(Giving, AFloodOfGiftsPushesNoFriendOutOfTheNews) {
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  ASSERT_EQ(Give(ada, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
+  for (int i = 0; i < 60; ++i) {
+    Guest stranger(server, Format("Stranger{0}", i));
+    ASSERT_EQ(Give(stranger, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
+  }
+  const auto news = ben.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
+  EXPECT_EQ(news.size(), 50u);
+  EXPECT_EQ(news.back()->usersn, ada.usersn);
 }
 
 TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
