@@ -113,7 +113,7 @@ void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& recor
   const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
   std::map<int, PacketRecord*> seen;  // by couple
   for (auto& record : records) {
-    const int couple = Couples::Of(room.server, record->usersn);
+    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // not for standing by
     if (!couple || seen.emplace(couple, record.get()).second) continue;
     seen[couple]->closeexp = record->closeexp = closeness;
     Couples::Grow(room.server, couple, closeness);

@@ -287,14 +287,23 @@ TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
   };
   Create(ada);
   for (auto* guest : {&ben, &cleo}) Enter(*guest);
-  for (auto* guest : {&ben, &cleo}) GetReady(*guest);
-  Start(ada);
-  for (auto* guest : {&ada, &ben, &cleo}) Say<CS_PacketGameSyncReq>(*guest);
-  for (auto* guest : {&ada, &ben, &cleo})
-    Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+  for (bool dances : {false, true}) {
+    EXPECT_EQ(closeness(), 0);
+    for (auto* guest : {&ben, &cleo}) GetReady(*guest);
+    Start(ada);
+    for (auto* guest : {&ada, &ben, &cleo}) Say<CS_PacketGameSyncReq>(*guest);
+    for (auto* guest : {&ada, &ben, &cleo}) {
+      if (dances || guest != &ben)
+        Say<CS_PacketGameInGameReq>(*guest, [](auto& request) {
+          request.echo = std::make_shared<PacketInGameEcho>();
+          request.echo->panding = {PANJUNG::PERFECT};
+        });
+      Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+    }
+  }
   const int danced = closeness();
   EXPECT_GT(danced, 0);
-  const auto results = ben.Heard<CS_PacketGameEndRes>().at(0);
+  const auto results = ben.Heard<CS_PacketGameEndRes>().back();
   for (auto& record : results->record)
     EXPECT_EQ(record->closeexp, record->usersn == cleo.usersn ? 0 : danced);
   auto give = [&](Guest& target) {
