@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/base/log.hpp"
+#include "engine/base/text.hpp"
 
 namespace {
 constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // twenty players there fetch an update at once
@@ -21,10 +22,12 @@ Callers::Callers(Serve serve) : serve(std::move(serve)) {
 void Callers::Start() {
   try {
     threads.emplace_back([this] { Work(); });
+    most = kThreads;
   } catch (const std::system_error& error) {
     if (threads.empty()) throw;
-    if (!std::exchange(lacksThreads, true))
-      LogWarning("HTTP has to do with " + std::to_string(threads.size()) + " threads: " + error.what());
+    const int left = static_cast<int>(threads.size());
+    if (most.exchange(left) != left)
+      LogWarning(Format("HTTP has to do with {0} threads: {1}", left, error.what()));
   }
 }
 
@@ -46,7 +49,7 @@ void Callers::Add(const std::string& address, int socket) {
 }
 
 bool Callers::WaitBehind(const Address& address) const {
-  return address.lines > kThreadsOfAnAddress || busy == kThreads;
+  return address.lines > kThreadsOfAnAddress || busy == most;
 }
 
 Callers::Addresses::iterator Callers::Next() {

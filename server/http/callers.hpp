@@ -45,5 +45,5 @@ class Callers {
   int idle = 0, woken = 0;  // some of the idle ones have been called
   std::atomic<int> busy = 0;
   std::atomic<bool> hasEnded = false;
-  bool lacksThreads = false;
+  std::atomic<int> most;  // threads that there can be
 };

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "engine/base/log.hpp"
+#include "server/http/lobby.hpp"
 
 namespace {
 
@@ -156,24 +157,12 @@ void HttpLibrary::Begin() {
 }
 
 void HttpLibrary::Accept() {
-  constexpr std::chrono::milliseconds kFullPause{10};
-  while (!callers.HaveEnded()) {
-    sockaddr_in from{};
-    socklen_t size = sizeof from;
-    const int caller = ::accept4(svr_sock_, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
-    if (caller < 0) {  // out of handles, the next try would fail at once too
-      std::this_thread::sleep_for(kFullPause);
-      continue;
-    }
-    char address[INET_ADDRSTRLEN] = "";
-    ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
-    Guarded("a new caller", [&] { callers.Add(address, caller); });
-  }
+  Lobby lobby(svr_sock_, [this](const std::string& address, int caller) { callers.Add(address, caller); });
+  while (!callers.HaveEnded()) Guarded("the lobby", [&] { lobby.Look(); });
 }
 
 void HttpLibrary::End() {
   callers.End();
-  ::shutdown(svr_sock_, SHUT_RDWR);  // wakes who accepts
   accepting.join();
   ::close(svr_sock_);
 }

@@ -205,15 +205,15 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
   pthread_attr_init(&huge);
   pthread_attr_setstacksize(&huge, std::size_t{1} << 46);
   pthread_setattr_default_np(&huge);
-  const int silent = Call(server->Port(), ""), other = Call(server->Port(), "");
+  const int line = Call(server->Port(), AskFor("large"));  // and never reads it
   EXPECT_LT(SecondsToGet(), 5);
   pthread_setattr_default_np(&usual);
-  for (int line : {silent, other}) close(line);
+  close(line);
 }
 
-// More than there are threads, each sending a request without an end, a letter at a time.
-TEST(HttpServer, SlowCallersKeepNobodyOut) {
-  constexpr int kCallers = 300;
+// From the same address. Some send a request without an end, a letter at a time, and the others say nothing.
+TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
+  constexpr int kCallers = 1000;
   rlimit files{};
   getrlimit(RLIMIT_NOFILE, &files);
   files.rlim_cur = files.rlim_max;
@@ -226,13 +226,16 @@ TEST(HttpServer, SlowCallersKeepNobodyOut) {
   for (int& caller : callers) {
     caller = socket(AF_INET, SOCK_STREAM, 0);
     ASSERT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
-    send(caller, "GET /", 5, MSG_NOSIGNAL);
+    if (caller % 2) send(caller, "GET /", 5, MSG_NOSIGNAL);
   }
   std::jthread trickle([&](const std::stop_token& end) {
     for (; !end.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(200)))
-      for (int caller : callers) send(caller, "a", 1, MSG_NOSIGNAL);
+      for (int caller : callers)
+        if (caller % 2) send(caller, "a", 1, MSG_NOSIGNAL);
   });
+  const auto from = std::chrono::steady_clock::now();
   EXPECT_EQ(Get(server.Url() + "ask").body, "yes");
+  EXPECT_LT(std::chrono::steady_clock::now() - from, std::chrono::seconds(2));
   trickle.request_stop();
   trickle.join();
   for (int caller : callers) close(caller);

@@ -1,0 +1,83 @@
+#include "server/http/lobby.hpp"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <thread>
+#include <utility>
+
+namespace {
+constexpr std::chrono::milliseconds kLook{50};
+constexpr std::chrono::seconds kPatience{10};
+constexpr int kMostOfAnAddress = 256;
+}  // namespace
+
+Lobby::Lobby(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {}
+
+Lobby::~Lobby() {
+  while (!guests.empty()) SendAway(guests.size() - 1);
+}
+
+void Lobby::Look() {
+  ::poll(lines.data(), lines.size(), static_cast<int>(kLook.count()));
+  const bool isCalled = lines[0].revents;
+  const auto now = Clock::now();
+  for (std::size_t i = guests.size(); i-- > 0;) {
+    auto& line = lines[i + 1];
+    const Heard heard = line.revents || !line.events ? Hear(line.fd) : Heard::Nothing;
+    if (heard == Heard::All) {
+      const Guest guest = guests[i];
+      const int socket = line.fd;
+      Leave(i);
+      ready(guest.address, socket);
+    } else if (now - guests[i].since > kPatience) {
+      SendAway(i);
+    } else if (heard == Heard::Something) {
+      line.events = 0;  // he would wake this thread again and again
+    }
+  }
+  if (isCalled) LetIn();
+}
+
+// A whole head of a request, or so much that it is none; or the end of the line, which a thread will see,
+// too.
+Lobby::Heard Lobby::Hear(int socket) {
+  std::array<char, 16 << 10> head;
+  const ssize_t size = ::recv(socket, head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
+  if (size < 0) return errno == EAGAIN || errno == EINTR ? Heard::Nothing : Heard::All;
+  const std::string_view text(head.data(), static_cast<std::size_t>(size));
+  const bool isWhole = text.empty() || text.size() == head.size() || text.find("\r\n\r\n") != text.npos;
+  return isWhole ? Heard::All : Heard::Something;
+}
+
+void Lobby::LetIn() {
+  sockaddr_in from{};
+  socklen_t size = sizeof from;
+  const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
+  if (socket < 0) {  // perhaps out of handles
+    if (!guests.empty()) return SendAway(0);
+    std::this_thread::sleep_for(kLook);
+    return;
+  }
+  char address[INET_ADDRSTRLEN] = "";
+  ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
+  if (Hear(socket) == Heard::All) return ready(address, socket);
+  if (std::ranges::count(guests, address, &Guest::address) >= kMostOfAnAddress)
+    SendAway(static_cast<std::size_t>(std::ranges::find(guests, address, &Guest::address) - guests.begin()));
+  guests.push_back({address, Clock::now()});
+  lines.push_back({socket, POLLIN, 0});
+}
+
+void Lobby::Leave(std::size_t guest) {
+  guests.erase(guests.begin() + static_cast<std::ptrdiff_t>(guest));
+  lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(guest) + 1);
+}
+
+void Lobby::SendAway(std::size_t guest) {
+  ::close(lines[guest + 1].fd);
+  Leave(guest);
+}
