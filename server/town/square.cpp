@@ -43,30 +43,39 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
-bool StandsAt(const std::vector<Session*>& others, Spot spot) {
-  constexpr float kBodyWidth = 0.6f;
-  return std::ranges::any_of(others, [&](Session* other) {
-    auto& visit = VisitOf(*other);
-    return visit.seat == SOCIAL_ROOM_POS::POS_NONE &&
-           std::hypot(visit.spot.x - spot.x, visit.spot.z - spot.z) < kBodyWidth;
-  });
+float ToNearest(const std::vector<Session*>& others, Spot spot) {
+  float nearest = 2 * kFarthest;
+  for (Session* other : others)
+    if (auto& visit = VisitOf(*other); visit.seat == SOCIAL_ROOM_POS::POS_NONE)
+      nearest = std::min(nearest, std::hypot(visit.spot.x - spot.x, visit.spot.z - spot.z));
+  return nearest;
 }
 
-// Newcomers stand round the middle of the plaza, each on the first spot that is free: at the front, then to
-// both sides, then in a wider ring.
+bool StandsAt(const std::vector<Session*>& others, Spot spot) {
+  constexpr float kBodyWidth = 0.6f;
+  return ToNearest(others, spot) < kBodyWidth;
+}
+
+// Newcomers come to the yellow dots round the middle of the plaza, from the front to both sides: each to the
+// first that has room around it, else to the one that has most. When all are taken they stand inside the
+// circle, and then behind it: before it, a player's menus would cover them.
 Spot FreeSpot(const std::vector<Session*>& others) {
   constexpr Spot kMiddle{3.2f, -6.4f};
-  constexpr int kInRing = 11, kSpots = 2 * kInRing;
-  constexpr float kRadius = 3.55f, kApart = 0.9f, kFirstAngle = 0.222f, kStep = 0.444f;
-  auto spotOf = [&](int number) {
-    const int place = number % kInRing, aside = place % 2 ? -(place + 1) / 2 : place / 2;
-    const float angle = kFirstAngle + kStep * static_cast<float>(aside);
-    const float radius = number < kInRing ? kRadius : kRadius + kApart;
-    return Spot{kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
-  };
-  for (int number = 0; number < kSpots; ++number)
-    if (!StandsAt(others, spotOf(number))) return spotOf(number);
-  return spotOf(static_cast<int>(others.size()) % kSpots);
+  constexpr int kDots = 12;
+  constexpr float kStep = 0.444f, kRoomy = 2, kBehindMenus = -10;
+  for (const float radius : {3.55f, 2.3f, 4.5f}) {
+    Spot best;
+    float most = 0;
+    for (int place = 0; place < kDots && most < kRoomy; ++place) {
+      const int aside = place % 2 ? -(place + 1) / 2 : place / 2;
+      const float angle = kStep * (static_cast<float>(aside) + 0.5f);
+      const Spot spot{kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
+      const float room = spot.z < kBehindMenus || StandsAt(others, spot) ? 0 : ToNearest(others, spot);
+      if (room > most) most = room, best = spot;
+    }
+    if (most > 0) return best;
+  }
+  return kMiddle;
 }
 
 template <class Push>
