@@ -66,10 +66,12 @@ void Application::Start(const Options& options) {
   Settings::Open(Files::Join(options.home, "settings.json"));
   auto reading = std::async(std::launch::async, ReadBuildSettings);  // opening the package takes a while, too
   constexpr const char* kWindowTitle = "Tamboree";
+  constexpr int kWindowWidth = 1280, kWindowHeight = 720;
   Screen::Open(!options.draws   ? Screen::Kind::None
                : options.window ? Screen::Kind::Window
                                 : Screen::Kind::Offscreen,
-               InterfaceRoot::kWidth, InterfaceRoot::kHeight, kWindowTitle);
+               options.window ? kWindowWidth : InterfaceRoot::kWidth,
+               options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
   if (options.window) Sound::Open();
