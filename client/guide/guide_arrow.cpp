@@ -1,5 +1,6 @@
 // The weak guide: an arrow with a few words beside a control, which stands in nobody's way.
 #include "client/guide/guide_parts.hpp"
+#include "engine/base/time.hpp"
 #include "engine/graphics/screen.hpp"
 
 // On the control: tells the arrow when it goes.
@@ -28,6 +29,7 @@ class GuideArrow : public LuaBehaviour {
   void ComeToFront();
   Ref<Node> target;
   Vector3 offset{0};
+  double wordsUntil = 0;
 };
 
 CLASS(GuideArrow, LuaBehaviour);
@@ -35,7 +37,9 @@ FIELDS(GuideArrow, hasSendClose);
 
 void GuideArrow::SetInfo(Node* go, std::string str) {
   SCRIPTED(GuideArrow, SetInfo, go, str);
+  constexpr double kReadingSeconds = 8;  // then only the arrow stays: the words lie over the scene
   hasSendClose = false;
+  wordsUntil = Time::Game() + kReadingSeconds;
   target = go;
   offset = node->LocalPosition() - go->LocalPosition();
   go->GetOrAdd<GuideArrowTarget>()->onHide = {this, &GuideArrow::OnTargetHide};
@@ -67,6 +71,7 @@ void GuideArrow::Update() {
   const float side =
       GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;
   Node *pointer = node->Need("Pointer"), *words = node->Need("Words");
+  words->SetActive(Time::Game() < wordsUntil);
   pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
   pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
   words->SetLocalPosition(

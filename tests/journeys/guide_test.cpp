@@ -106,6 +106,16 @@ TEST_F(GuideJourney, ByDancing) {
   FollowToTheLesson();
   EXPECT_FALSE(Sees("GuideMaskWindow")) << "the lesson can be left";
   FollowToTheNewClothes();
+
+  const auto seen = [] { return Camera::Main()->node->Position().x; };
+  const float start = seen();
+  for (float side : {3.0f, -3.0f})
+    Until("a look at the rest of the town", [&] { return (seen() - start) * side > side * side; });
+  Until("the way back", [&] { return std::abs(seen() - start) < 0.1f; });
+  Until("the way to the shop", [&] { return Sees("GuideArrow/Words"); });
+  Shot("to_the_shop");
+  Until("a free sight of oneself", [&] { return !Sees("GuideArrow/Words"); });
+  EXPECT_TRUE(Sees("GuideArrow"));
 }
 
 TEST_F(GuideJourney, BySinging) {

@@ -41,6 +41,7 @@ void Overlook::Drag(Vector2 delta) {
 }
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
+  isSweeping = false;
   dragfinish = !isPressed;
 }
 void Overlook::Update() {
@@ -60,15 +61,36 @@ void Overlook::FixedUpdate() {
 
 void Overlook::Moved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
 
+bool Overlook::Pan(float way) {
+  const Vector3 at = node->Position();
+  if (!(way > 0 && at.x < place->right) && !(way < 0 && at.x > place->left)) return false;
+  way = way > 0 ? std::min(way, place->right - at.x) : std::max(way, place->left - at.x);
+  node->SetPosition(at + Vector3(way, 0, 0));
+  node->SetAngles(node->Angles() + Vector3(0, 5 * way, 0));
+  return true;
+}
+
+Routine Overlook::Sweep() {
+  SCRIPTED_ROUTINE(Overlook, Sweep);
+  constexpr float kFastest = 5, kEases = 2, kSlowest = 0.3f, kClose = 0.05f;  // units and seconds
+  if (!place) co_return;
+  isSweeping = true;
+  for (const float goal : {place->right, place->left, node->Position().x})
+    while (place && isSweeping && std::abs(goal - node->Position().x) > kClose) {
+      const float way = goal - node->Position().x,
+                  speed = std::clamp(std::abs(way) * kEases, kSlowest, kFastest) * Time::Frame();
+      if (!Pan(std::clamp(way, -speed, speed))) break;
+      Moved();
+      co_await NextFrame();
+    }
+  isSweeping = false;
+}
+
 void Overlook::CamAction(Vector2 delta) {
   if (!place) return;
   Vector3 at = node->Position(), angles = node->Angles();
   if (std::abs(delta.x) > std::abs(delta.y)) {
-    float way = delta.x * place->deltax * 4;
-    if (!(way > 0 && at.x < place->right) && !(way < 0 && at.x > place->left)) return;
-    way = way > 0 ? std::min(way, place->right - at.x) : std::max(way, place->left - at.x);
-    node->SetPosition(at + Vector3(way, 0, 0));
-    node->SetAngles(angles + Vector3(0, 5 * way, 0));
+    if (!Pan(delta.x * place->deltax * 4)) return;
   } else if (std::abs(delta.x) < std::abs(delta.y)) {
     auto &near = place->defaultpos, &far = place->distantpos;
     float way = delta.y * place->deltay * 2;
@@ -86,6 +108,7 @@ void Overlook::CamAction(Vector2 delta) {
 // Places
 
 void Overlook::Enter(const CamParam& parameters) {
+  isSweeping = false;
   place = parameters;
   node->SetPosition(parameters.initpos);
   node->SetAngles(parameters.initrota);

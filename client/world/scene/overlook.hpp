@@ -19,6 +19,8 @@ class Overlook : public Component {
   virtual void Drag(Vector2 delta);  // pixels
   void OnPress(bool isPressed) override;
   void ServerTimerAcount();
+  // Once over the whole place, slowly, and back: there is more than one sees. A finger ends it.
+  Routine Sweep();
 
   static void EnterWorld();
   static void EnterWeddingRoom1();
@@ -35,11 +37,13 @@ class Overlook : public Component {
 
  private:
   void CamAction(Vector2 delta);
+  bool Pan(float way);  // false at the end
   void Enter(const CamParam& place);
   static void EnterStage(bool nearIsGreatest, float deltax, float deltay);
   std::optional<CamParam> place;
   Vector2 lastSpeed{0};
   bool dragfinish = false;  // coasting
+  bool isSweeping = false;
 };
 
 // Pans along a path of way points and zooms by the field of view.
