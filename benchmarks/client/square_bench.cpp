@@ -1,14 +1,11 @@
 // The square as a player sees it after signing in, with its menus and its walking people.
-#include <random>
-
 #include "benchmarks/bench.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/protocol/messages/pets.hpp"
-#include "client/protocol/messages/social_rooms.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "server/player/players.hpp"
-#include "server/town/square.hpp"
+#include "tools/live/crowd.hpp"
 #include "tools/live/live_game.hpp"
 
 namespace {
@@ -25,16 +22,6 @@ struct ClockByHand {  // the game turns it; whoever measures next needs the real
   ~ClockByHand() { Time::Release(); }
 };
 
-void Wander(Server::Session& player) {
-  static std::mt19937 chance(1);
-  auto between = [](float low, float high) { return std::uniform_real_distribution(low, high)(chance); };
-  auto walk = Message::New<Qm::CS_PacketRoomWalkReq>();
-  walk->posx = between(-18, 18);
-  walk->posz = between(-13, -4);
-  player.Ask(0, *walk);
-  player.After(between(5, 20), Wander);
-}
-
 void Keep(const char* name) {
   if (!PicturesFolder().empty()) Screen::Shot().Save(Format("{0}/{1}.png", PicturesFolder(), name));
 }
@@ -44,23 +31,12 @@ struct Square : ClockByHand, LiveGame {
     Seconds(kSettlingSeconds);
   }
 
-  static constexpr int kPlayers = 200, kFirstNumber = 800000001;
-  static int Placed() {  // of whom the client knows where they are
-    return Lua("local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end "
-               "return n")
-        .To<int>();
-  }
+  static constexpr int kPlayers = 200;
 
   void FillChannel() {
-    for (int i = 1; i < kPlayers; ++i)
-      server.Do([&] {
-        auto& player = server.Admit(kFirstNumber + i);
-        Server::Players::Make(player, Format("Dancer {0}", i));
-        Server::Square::Arrive(player, true);
-        Wander(player);
-      });
+    Crowd::Gather(server, kPlayers - 1);
     constexpr double kPatience = 120;
-    Until("the crowd", [] { return Placed() >= kPlayers; }, kPatience);
+    Until("the crowd", [] { return Crowd::Placed() >= kPlayers; }, kPatience);
     Seconds(kSettlingSeconds);
   }
 
@@ -70,8 +46,9 @@ struct Square : ClockByHand, LiveGame {
     const int built = Lua("local n = 0 for id in pairs(People.known) do "
                           "n = n + (RoleManager.Instance:GetRole(id) and 1 or 0) end return n")
                           .To<int>();
-    if (built != wanted || Placed() < kPlayers)
-      throw std::runtime_error(Format("{0} of {1} people are built, not {2}", built, Placed(), wanted));
+    if (built != wanted || Crowd::Placed() < kPlayers)
+      throw std::runtime_error(
+          Format("{0} of {1} people are built, not {2}", built, Crowd::Placed(), wanted));
   }
 
   struct Figures {
@@ -126,22 +103,16 @@ BENCH(pets_frame, "ms") {
   constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
   Square square;
   Square::Lua("Crowd.kMostShown = 40");  // all owners, and the inhabitants too
-  auto forOwners = [&](auto act) {
-    for (int i = 1; i <= kOwners; ++i) square.server.Do([&] { act(Square::kFirstNumber + i); });
-    square.Seconds(kSettlingSeconds);
-  };
-  forOwners([&](int usersn) {
-    auto& player = square.server.Admit(usersn);
-    Server::Players::Make(player, Format("Owner {0}", usersn % 100));
-    Server::Bag::Give(square.server, usersn, kFirstPet + usersn % kKinds * 10, 1);
-    Server::Square::Arrive(player, true);
-    Wander(player);
-  });
+  Crowd::Gather(square.server, kOwners);
+  square.Seconds(kSettlingSeconds);
   const double without = square.Measure().milliseconds;
-  forOwners([&](int usersn) {
-    square.server.FindPlayer(usersn)->Ask<Qm::CS_PacketPetEquipReq>(
-        0, [](auto& request) { request.petuid = 1, request.equip = true; });
-  });
+  for (int i = 0; i < kOwners; ++i)
+    square.server.Do([&] {
+      const int owner = Crowd::kFirstNumber + i;
+      Server::Bag::Give(square.server, owner, kFirstPet + i % kKinds * 10, 1);
+      square.server.FindPlayer(owner)->Ask<Qm::CS_PacketPetEquipReq>(
+          0, [](auto& request) { request.petuid = 1, request.equip = true; });
+    });
   square.Until("the pets", [] {
     return Square::Lua(
                "local n = 0 for _, person in pairs(People.known) do "

@@ -7,7 +7,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween.hpp"
 
-CLASS(BabyNameBoard, LuaBehaviour);
+CLASS(BabyNameBoard, FloatingWords);
 FIELDS(BabyNameBoard, nameLabel, labelAddFeed, labelAddHappy, labelAddActivity, m_Expression, m_Select,
        m_InTask, add, panel, mData, babyTransform, camTransform, mIsExtra, animlist);
 
@@ -62,6 +62,30 @@ void BabyNameBoard::UpdateDepth() {
   const float distance = glm::distance(babyTransform->Position(), camTransform->Position());
   panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer ones lie above farther ones
 }
+
+// After the people who matter, and after whom it follows.
+float BabyNameBoard::Rank(Vector3 player) {
+  constexpr float kAfterOwner = 0.5f, kAfterPeople = 5;
+  auto* owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;
+  return owner ? std::max(owner->Rank(player) + kAfterOwner, kAfterPeople) : kAfterPeople;
+}
+void BabyNameBoard::FindPlace(FreePlaces& places) {
+  constexpr float kFarthest = 28;
+  Rect name = PlaceOf(*nameLabel);
+  name.x -= placed.x, name.y -= placed.y;
+  way = places.WayFor(name, kFarthest, way);
+  if (!way) return Vanish();
+  places.Take({name.x + way->x, name.y + way->y, name.width, name.height});
+  if (placed != *way)
+    panel->node->SetLocalPosition(panel->node->LocalPosition() +
+                                  Vector3(*way - std::exchange(placed, *way), 0));
+  panel->SetAlpha(Faded(panel->GetAlpha(), true));
+}
+void BabyNameBoard::Vanish() {
+  way.reset();
+  panel->SetAlpha(0);
+}
+
 void BabyNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(BabyNameBoard, UpdateScale, scale);
   node->SetLocalScale(scale);

@@ -1,12 +1,12 @@
 #pragma once
-#include "client/core/lua_behaviour.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class Baby;
 
 // The board that floats over a baby: its level and name, a mark for the one that is chosen, and what it has
 // gained. The template "Element/BabyNameBoard" brings its widgets, a pool makes it, the baby moves it.
-class BabyNameBoard : public LuaBehaviour {
+class BabyNameBoard : public FloatingWords {
  public:
   Ref<Label> nameLabel, labelAddFeed, labelAddHappy, labelAddActivity;
   Ref<Sprite> m_Expression, m_Select;
@@ -34,12 +34,17 @@ class BabyNameBoard : public LuaBehaviour {
   const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the baby
   const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
 
+  float Rank(Vector3 player) override;
+  void FindPlace(FreePlaces& places) override;
+  void Vanish() override;
+
   void Wake() override;
   void Start() override;
   void OnDestroy() override;
 
  private:
   void Rise(Label& pattern, int text, int gain);
-  int babyId = 0;  // its object's, under which the pool knows this board
+  Vector2 placed{0};  // from over its head
+  int babyId = 0;     // its object's, under which the pool knows this board
   Ref<Camera> sceneCamera, boardCamera;
 };

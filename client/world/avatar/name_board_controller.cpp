@@ -2,32 +2,25 @@
 
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/interface.hpp"
 
 CLASS(NameBoardController, LuaBehaviour);
-FIELDS(NameBoardController, Instance, keptClear);
+FIELDS(NameBoardController, Instance, keptClear, covers, strangersWithin);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
-namespace {
-
-bool Meet(const Rect& one, const Rect& other) {
-  return one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height &&
-         other.y < one.y + one.height;
+// When all avatars have moved, and before the interface is laid out.
+NameBoards::NameBoards(int layer) : layer(layer) {
+  static const bool joined = (World::On(World::Phase::Late, "words over the scene", ArrangeAll), true);
+  static_cast<void>(joined);
 }
-
-// With the emblem that stands before it, and as high as its letters: avatars side by side are never quite
-// level.
-Rect GuildLine(const UserNameBoard& board, const Node* space) {
-  Rect line = board.guildNameLab->BoundsIn(space);
-  const float emblem = std::max(line.x - board.guildIconTex->BoundsIn(space).x, 0.0f);
-  line.x -= emblem;
-  line.width += emblem;
-  line.y += line.height / 4;
-  line.height /= 2;
-  return line;
+void NameBoards::ArrangeAll() {
+  for (NameBoards* pool : {static_cast<NameBoards*>(NameBoardController::Instance.get()),
+                           static_cast<NameBoards*>(NameBoradController2::Instance.get())})
+    if (pool && pool->IsActive()) pool->Arrange();
 }
-
-}  // namespace
 
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
   if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) <= 0)
@@ -38,59 +31,60 @@ Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camer
 
 void NameBoards::ShowAll(bool on) {
   for (auto& [object, board] : boards)
-    if (board) board->SetActive(on);
+    if (board) board->node->SetActive(on);
 }
 
 // By degrees as it comes behind, so that it does not jump when the camera moves.
-void NameBoards::StepAside(UserNameBoard& board) const {
+void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   constexpr float kHalfOfCombo = 52, kEasesOver = 40;
+  const Rect name = board.Home();
+  const float above = name.y + name.height - clear.y, beyond = name.x + name.width - clear.x;
   Vector2 way(0);
-  if (keptClear && keptClear->IsActive()) {
-    const Rect clear = keptClear->BoundsIn(node);
-    Rect name = board.nameLabel->BoundsIn(node);
-    name.x -= board.Aside().x, name.y -= board.Aside().y;
-    const float above = name.y + name.height - clear.y, beyond = name.x + name.width - clear.x;
-    if (clear.x > 0) {
-      way.y = -std::max(above, 0.0f) * Clamp01(beyond / kEasesOver);
-    } else if (beyond > 0) {
-      const float left = name.x + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
-      way.x = std::max(clear.x + clear.width - left, 0.0f) * Clamp01(above / kEasesOver + 1);
-    }
+  if (clear.x > 0) {
+    way.y = -std::max(above, 0.0f) * Clamp01(beyond / kEasesOver);
+  } else if (beyond > 0) {
+    const float left = name.x + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
+    way.x = std::max(clear.x + clear.width - left, 0.0f) * Clamp01(above / kEasesOver + 1);
   }
   board.StandAside(way);
 }
 
-void NameBoards::LateUpdate() {
-  static std::vector<UserNameBoard*> shown;  // kept, so that a frame allocates nothing
-  static std::vector<Rect> taken;
-  shown.clear(), taken.clear();
-  const auto takes = [](const Rect& line) {
-    const bool isFree = std::ranges::none_of(taken, [&](auto& nearer) { return Meet(line, nearer); });
-    if (isFree) taken.push_back(line);
-    return isFree;
+void NameBoards::Arrange() {
+  places.Clear(InterfaceRoot::FullRect());
+  for (auto& cover : covers)
+    if (cover && cover->IsActive()) places.Take(cover->BoundsIn(node));
+  if (keptClear && keptClear->IsActive()) places.keptClear = keptClear->BoundsIn(node);
+
+  const Role* me = RoleManager::Instance().Self();  // only on the square
+  const auto* eye = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
+  const Vector3 player = me ? me->node->Position() : eye ? eye->node->Position() : Vector3(0);
+  queue.clear();
+  const auto enqueue = [&](FloatingWords* words) {
+    if (words && words->IsWanted()) queue.emplace_back(words->Rank(player), words->Id(), words);
   };
-  for (auto& [object, board] : boards)
-    if (auto* user = board && board->IsActive() ? board->GetInChildren<UserNameBoard>() : nullptr)
-      shown.push_back(user);
-  std::ranges::sort(shown, {}, [](auto* board) { return std::pair(-board->panel->Depth(), board->Id()); });
-  for (UserNameBoard* board : shown) {
-    StepAside(*board);
-    const bool showsName = takes(board->nameLabel->BoundsIn(node));
-    bool showsGuild = showsName && board->guildGO->IsActive();
-    if (showsGuild) {
-      const Rect guild = GuildLine(*board, node);
-      const bool isBehind = keptClear && keptClear->IsActive() && Meet(guild, keptClear->BoundsIn(node));
-      showsGuild = !isBehind && takes(guild);
+  for (auto& sign : signs) enqueue(sign.get());
+  for (auto& [object, board] : boards) enqueue(board.get());
+  std::ranges::sort(queue);
+  for (auto& [rank, id, words] : queue) {
+    if (auto* user = dynamic_cast<UserNameBoard*>(words)) {
+      if (places.keptClear)
+        StepAside(*user, *places.keptClear);
+      else
+        user->StandAside(Vector2(0));
     }
-    board->GiveWay(!showsName, !showsGuild);
+    if (rank <= FloatingWords::kStrangers + strangersWithin)
+      words->FindPlace(places);
+    else
+      words->Vanish();
   }
 }
 
 void NameBoardController::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
+  boardCamera = node->Parent()->Need("Camera")->Need<Camera>();
   Listen(MH_MainCamera, MA_Hide, [this](Args isHidden) {  // what is written over the world goes with it
-    node->Parent()->Need("Camera")->Need<Camera>()->SetEnabled(!isHidden.Get<bool>(0));
+    boardCamera->SetEnabled(!isHidden.Get<bool>(0));
   });
 }
 UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {

@@ -8,7 +8,8 @@ class Baby;
 class BabyNameBoard;
 
 // Makes the boards over avatars and companions, and finds them again. A scene carries one for its avatars,
-// and the preview windows have their own.
+// and the preview windows have their own. All words over a scene find their places here, by one rule: none
+// touches another, who matters to the player chooses first, and the next ones move aside before they vanish.
 class NameBoards : public LuaBehaviour {
  public:
   // In the world of the boards; out of sight when the bone lies behind the camera that shows its owner.
@@ -16,33 +17,40 @@ class NameBoards : public LuaBehaviour {
   template <class Board, class Owner>
   Board* Make(Owner* owner, const char* path) {
     auto& board = boards[owner->node->Id()];
-    auto* known = board ? board->template GetInChildren<Board>() : nullptr;
+    auto* known = dynamic_cast<Board*>(board.get());
     if (!known) {
       Node* object = PrefabManager::Load(path, node);
       if (!object) return nullptr;
       object->SetLayerOfTree(layer);
-      board = object;
       known = object->template GetInChildren<Board>();
+      board = known;
     }
     known->SetData(owner);
     return known;
   }
   void Forget(int object) { boards.erase(object); }
   void ShowAll(bool on);
-  void LateUpdate() override;  // of lines that lie over each other the nearest avatar's stays
 
   Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
+  std::vector<Ref<Widget>> covers;  // parts of windows that words keep out of
+  std::vector<Ref<FloatingWords>> signs;
+  float strangersWithin = kEverywhere;  // of the player; those farther away have no names until one taps them
 
  protected:
-  explicit NameBoards(int layer) : layer(layer) {}
+  explicit NameBoards(int layer);
   static constexpr const char *kUserBoard = "UI/LD/Element/UserNameBoard",
                               *kBabyBoard = "UI/LD/Element/BabyNameBoard";
 
  private:
-  void StepAside(UserNameBoard& board) const;
+  static constexpr float kEverywhere = 1e6f;
+  static void ArrangeAll();
+  void Arrange();
+  void StepAside(UserNameBoard& board, const Rect& clear) const;
 
   int layer;
-  std::map<int, Ref<Node>> boards;  // by the id of whom they follow
+  std::map<int, Ref<FloatingWords>> boards;  // by the id of whom they follow
+  FreePlaces places;
+  std::vector<std::tuple<float, int, FloatingWords*>> queue;  // kept, so that a frame allocates nothing
 };
 
 class NameBoardController : public NameBoards, public Ears {
@@ -54,7 +62,11 @@ class NameBoardController : public NameBoards, public Ears {
   static void Remove(int object);
   static void Show();
   static void Hide();
+  const Camera* BoardCamera() const { return boardCamera.get(); }
   void Wake() override;
+
+ private:
+  Ref<Camera> boardCamera;
 };
 
 class NameBoradController2 : public NameBoards {  // of preview windows

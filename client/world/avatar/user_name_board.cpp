@@ -3,6 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -13,9 +14,10 @@
 #include "engine/animation/tween.hpp"
 #include "engine/base/time.hpp"
 
-CLASS(UserNameBoard, LuaBehaviour);
+CLASS(UserNameBoard, FloatingWords);
 FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp, lingwu, badgeGo,
-       guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel);
+       guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel,
+       mark);
 
 namespace {
 
@@ -107,6 +109,9 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
                                 Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
       },
       badgeGrid->node);
+  const auto shown = std::ranges::count_if(badges, [](auto& badge) { return badge->IsActive(); });
+  badgeGrid->node->Need<Widget>()->SetSize(static_cast<int>(badgeGrid->cellWidth) * static_cast<int>(shown),
+                                           static_cast<int>(badgeGrid->cellHeight));
 }
 
 void UserNameBoard::UpdateGuild() {
@@ -138,28 +143,15 @@ void UserNameBoard::UpdatePosition(Vector3 position) {
   if (node->Position() != position) node->SetPosition(position);
   UpdateDepth();
 }
-void UserNameBoard::StandAside(Vector2 way) {
-  if (std::exchange(aside, way) != way) PlacePanel();
-}
 void UserNameBoard::PlacePanel() {
   const float depth = panel->node->LocalPosition().z;
-  panel->node->SetLocalPosition({aside.x, panelHeight + guildLift + aside.y, depth});
+  panel->node->SetLocalPosition({placed.x, panelHeight + guildLift + placed.y, depth});
 }
 void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
   if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's
   panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
-}
-void UserNameBoard::GiveWay(bool isCovered, bool isGuildCovered) {
-  constexpr float kFadesPerSecond = 6;
-  bool hasNews = m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
-  float step = Time::Frame() * kFadesPerSecond;
-  panel->SetAlpha(panel->GetAlpha() + (isCovered && !hasNews ? -step : step));
-  if (guildGO->IsActive()) {
-    auto* guild = guildGO->Need<Widget>();
-    guild->SetAlpha(Clamp01(guild->Alpha() + (isGuildCovered ? -step : step)));
-  }
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);
@@ -175,6 +167,78 @@ void UserNameBoard::setShow(bool show, bool extra) {
   if (wasShown) return;
   nameLabel->SetAlpha(0);
   Run(Reveal());
+}
+
+// Among others
+
+// Who matters to the player comes first: the smaller, the closer.
+float UserNameBoard::TieToPlayer() const {
+  auto me = RoleManager::Instance().SelfData();
+  auto data = Owner() ? Owner()->Data() : nullptr;
+  if (!me || !data) return kStrangers;
+  const auto guildOf = [](auto& player) { return player->GuildInfo ? player->GuildInfo->guildid : 0; };
+  if (data->ID == me->ID) return 0;
+  if (data->CoupleID != 0 && data->CoupleID == me->CoupleID) return 1;
+  if (guildOf(data) != 0 && guildOf(data) == guildOf(me)) return 3;
+  return SocialSystemMgr::Ins().IsFriend(data->ID) ? 4 : kStrangers;
+}
+
+float UserNameBoard::Rank(Vector3 player) {
+  constexpr double kHolds = 1;  // seconds: lists are long, and ties don't change in a hurry
+  constexpr float kIntroduced = 2, kFarAway = 1000;
+  if (tieHoldsUntil <= Time::Game()) {
+    tieHoldsUntil = Time::Game() + kHolds;
+    tie = TieToPlayer();
+  }
+  const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
+  if (tie < kStrangers) return tie + std::min(distance / kFarAway, 0.4f);
+  return IsIntroduced() ? kIntroduced : kStrangers + distance;
+}
+
+void UserNameBoard::Introduce() {
+  SCRIPTED(UserNameBoard, Introduce);
+  constexpr double kSeconds = 8;
+  isIntroducedUntil = Time::Game() + kSeconds;
+}
+
+bool UserNameBoard::IsIntroduced() const { return isIntroducedUntil > Time::Game(); }
+
+bool UserNameBoard::HasNews() const {
+  return m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
+}
+
+Rect UserNameBoard::Home() const {
+  constexpr float kBlank = 4;  // on both sides, or two names would read as one
+  const Rect name = m_VipSpr->IsActive() ? PlaceOf(*nameLabel, *m_VipSpr) : PlaceOf(*nameLabel);
+  return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
+}
+
+void UserNameBoard::FindPlace(FreePlaces& places) {
+  constexpr float kFarthest = 56, kStrangersFarthest = 28;
+  Rect name = Home();
+  name.x += aside.x, name.y += aside.y;
+  const bool matters = tie < kStrangers || IsIntroduced();
+  way = places.WayFor(name, matters ? kFarthest : kStrangersFarthest, way);
+  if (!way && !HasNews()) return Vanish();
+  const Vector2 step = way.value_or(Vector2(0));
+  places.Take({name.x + step.x, name.y + step.y, name.width, name.height});
+  if (std::exchange(placed, aside + step) != placed) PlacePanel();
+  panel->SetAlpha(Faded(panel->GetAlpha(), true));
+  if (mark) places.Take(PlaceOf(*mark));
+
+  if (!badges.empty()) {
+    auto* row = badgeGrid->node->Need<Widget>();
+    row->SetAlpha(Faded(row->Alpha(), places.Claim(PlaceOf(*row))));
+  }
+  if (guildGO->IsActive()) {
+    auto* guild = guildGO->Need<Widget>();
+    guild->SetAlpha(Faded(guild->Alpha(), places.Claim(PlaceOf(*guildNameLab, *guildIconTex))));
+  }
+}
+
+void UserNameBoard::Vanish() {
+  way.reset();
+  panel->SetAlpha(0);
 }
 
 // What a match shows

@@ -1,7 +1,7 @@
 #pragma once
-#include "client/core/lua_behaviour.hpp"
 #include "client/net/ears.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -9,7 +9,7 @@ class Role;
 
 // The board that floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and
 // experience. The template "Element/UserNameBoard" brings its widgets, a pool makes it, the avatar moves it.
-class UserNameBoard : public LuaBehaviour, public Ears {
+class UserNameBoard : public FloatingWords, public Ears {
  public:
   Ref<Label> nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp;
   Ref<Node> lingwu, badgeGo, guildGO, m_Perfect, addExp;
@@ -18,6 +18,7 @@ class UserNameBoard : public LuaBehaviour, public Ears {
   Ref<EffectTarget> guildIconEff;
   Ref<Sprite> m_VipSpr, m_Expression;
   Ref<Panel> panel;
+  Ref<Widget> mark;  // a sign above the own name, which the others leave free
 
   void SetData(Role* role);
   void UpdateData();
@@ -25,10 +26,9 @@ class UserNameBoard : public LuaBehaviour, public Ears {
   void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
-  void StandAside(Vector2 way);  // of its place over the head
-  Vector2 Aside() const { return aside; }
-  // It fades while a nearer one lies over its name, unless it has news of a match; its guild does so alone.
-  void GiveWay(bool isCovered, bool isGuildCovered);
+  Rect Home() const;                               // of the name, over the head
+  void StandAside(Vector2 from) { aside = from; }  // it belongs there now
+  void Introduce();                                // somebody has tapped the avatar
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode
@@ -46,6 +46,10 @@ class UserNameBoard : public LuaBehaviour, public Ears {
   Routine HideExpression();
   Routine UpdataAddExp();
 
+  float Rank(Vector3 player) override;
+  void FindPlace(FreePlaces& places) override;
+  void Vanish() override;
+
   void Wake() override;
   void Start() override;
   void OnDestroy() override;
@@ -58,8 +62,13 @@ class UserNameBoard : public LuaBehaviour, public Ears {
   Ref<Node> roleNode;
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
+  float TieToPlayer() const;
+  bool IsIntroduced() const;
+  bool HasNews() const;
   void PlacePanel();
   float panelHeight = 0, guildLift = 0;
-  Vector2 aside{0};
+  Vector2 aside{0}, placed{0};  // from over the head: where it belongs, and where it lies
+  float tie = 0;
+  double tieHoldsUntil = 0, isIntroducedUntil = 0;
   bool isExtra = false;
 };

@@ -1,7 +1,10 @@
 #include "client/world/scene/building_name_board.hpp"
 
-CLASS(BuildingNameBoard, LuaBehaviour);
-FIELDS(BuildingNameBoard, label, labelgray, normalbg, specbg, action);
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/scene/camera_control.hpp"
+
+CLASS(BuildingNameBoard, FloatingWords);
+FIELDS(BuildingNameBoard, board, label, labelgray, normalbg, specbg, action, mark);
 CLASS(NameBoard, LuaBehaviour);
 FIELDS(NameBoard, label, button, mAction, Building);
 
@@ -16,6 +19,28 @@ void BuildingNameBoard::SetData(std::string name, UINames ui, bool isvalid) {
   normalbg->SetActive(!isHall);
   specbg->SetActive(isHall);
   if (!isvalid) Run(ShowLock());
+}
+
+void BuildingNameBoard::Wake() {
+  LuaBehaviour::Wake();
+  auto* names = NameBoardController::Instance.get();
+  if (!names) return;
+  std::erase_if(names->signs, [](auto& sign) { return !sign; });
+  names->signs.emplace_back(this);
+}
+
+void BuildingNameBoard::FindPlace(FreePlaces& places) {
+  constexpr float kFarthest = 44;
+  const Vector2 size = board->LocalSize();
+  Vector3 at = node->Parent()->ToLocal(NameBoards::PlaceOver(*mark, CameraControl::Instance->MainCamera(),
+                                                             NameBoardController::Instance->BoardCamera()));
+  const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
+  way = places.WayFor(wish, kFarthest, way);
+  if (!way) return Vanish();
+  places.Take({wish.x + way->x, wish.y + way->y, size.x, size.y});
+  at += Vector3(*way, 0);
+  if (node->LocalPosition() != at) node->SetLocalPosition(at);
+  node->SetActive(true);
 }
 
 Routine BuildingNameBoard::ShowLock() {

@@ -1,15 +1,25 @@
 #pragma once
-#include "client/core/lua_behaviour.hpp"
 #include "client/core/ui_names.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // The sign of a building in the community: its name, open or locked.
-class BuildingNameBoard : public LuaBehaviour {
+class BuildingNameBoard : public FloatingWords {
  public:
+  Ref<Widget> board;
   Ref<Label> label, labelgray;  // open; locked, with a sprite inside it
   Ref<Node> normalbg, specbg;
   UINames action{};  // the window that the building opens
+  Ref<Node> mark;    // in the scene: it hangs over this
   void SetData(std::string name, UINames ui, bool isvalid);
+
+  void Wake() override;
+  float Rank(Vector3) override {
+    return -1;
+  }  // before all people: a sign is to be pressed, and stays where it is
+  bool IsWanted() const override { return mark && mark->IsActive(); }
+  void FindPlace(FreePlaces& places) override;
+  void Vanish() override { node->SetActive(false); }
 
  private:
   Routine ShowLock();

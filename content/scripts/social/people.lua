@@ -7,6 +7,8 @@ local kLook, kWhisper, kAddFriend = 1153, 4011, 4010
 function PersonTap.Offer(usersn, finger)
   local room, relations = Room.CurrentRoom(), SocialSystemMgr.Ins
   if Room.IsGaming() or room and room.phase ~= 'waiting' then return false end
+  local person = RoleManager.Instance:GetRole(usersn)
+  if person and person:NameBoard() then person:NameBoard():Introduce() end
   local entries = {}
   local function offer(text, action)
     entries[#entries + 1] = MenuButton { _name = Text(text), _callBack = function() relations[action](relations, usersn) end }

@@ -34,7 +34,6 @@ local function entrances(scene)
       end
     end
   end
-  Signs.Refresh()
 end
 function BuildingEntrance:_OnClick() enter(self.building, self.window) end
 
@@ -92,14 +91,19 @@ local function showAsOwn(me)
   board.nameLabel:SetColor(kOwnColour)
   board.nameLabel:SetEffectColor(kOwnOutline)
   board.nameLabel:SetFontSize(22)
-  PrefabManager.Load('UI/world/OwnMark', board.panel.node)
+  board.mark = PrefabManager.Load('UI/world/OwnMark', board.panel.node):GetComponent 'Widget'
   placeOwnMark()
 end
+
+-- On a full square words would hide the people: strangers have names while they are near, or once one taps them.
+local kNamesWithin, kEverywhere = 5.5, 1000000
+local function nameStrangers(within) NameBoardController.Instance.strangersWithin = within end
 
 local here = false
 
 local function enter()
   here = true
+  nameStrangers(kNamesWithin)
   local controller = SceneManager.Instance:CurrentController()
   local scene = controller.m_Scene and controller.m_Scene:Parent() or controller.node
   scene:AddComponent 'Community'
@@ -123,6 +127,7 @@ local function leave()
   RoleManager.Instance:RoleRoot():SetLocalScale(Vector3(kRoomScale, kRoomScale, kRoomScale))
   if not here then return end
   here = false
+  nameStrangers(kEverywhere)
   Seats = {}
   Signs.Clear()
   People.Leave()

@@ -30,7 +30,13 @@ function CommunityWindow:OnInit()
   end
 end
 
+local kCovers = { 'TopLeft/Cover', 'TopLeft/MusicCover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover',
+                  'BottomLeft/Cover' }
+
 function CommunityWindow:OnOpen()
+  local covers = {}
+  for _, path in ipairs(kCovers) do covers[#covers + 1] = self:Part('Widget', path) end
+  NameBoardController.Instance.covers = covers
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
@@ -39,7 +45,6 @@ function CommunityWindow:OnOpen()
     AskServer('CS_PacketSevenDayInfoReq', {})
     Holiday.Ask()
   end)
-  self.width = nil
   self.window:StartUpdate()
 end
 
@@ -52,8 +57,6 @@ function CommunityWindow:ShowPlayer()
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
 end
 
-local kFramesToSettle = 3  -- for the corners, after a change of the screen's size
-
 function CommunityWindow:OnUpdate()
   local dots, kind = RedDotManager.Instance, Qm.REDPOINT
   self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
@@ -63,12 +66,5 @@ function CommunityWindow:OnUpdate()
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   self.eventsDot:SetActive(SevenBatMgr.Instance:HasReward() or Holiday.IsReady())
   Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
-  if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
-    self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
-  end
-  if self.unsettled > 0 then
-    self.unsettled = self.unsettled - 1
-    Signs.Refresh()
-  end
   return not self.window:IsOpen()
 end

@@ -11,7 +11,9 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/building_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
@@ -21,7 +23,9 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
+#include "server/guilds/guilds.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/live/crowd.hpp"
 
 using namespace Qm;
 
@@ -193,6 +197,23 @@ TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
   });
 }
 
+TEST_F(WorldSquare, AStrangerFarAwayHasANameOnceOneTapsHer) {
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>();
+  ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 8.5f, walk.posz = -11; });
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
+  Seconds(1);
+  const Vector3 body = her()->GetPosition() + Vector3(0, 0.8f, 0);
+  ASSERT_GT(glm::distance(body, Me()->GetPosition()), 6);
+  const Label& name = *her()->NameBoard()->nameLabel;
+  EXPECT_FALSE(name.IsVisible());
+  Shot("stranger");
+  Tap(Vector2(Camera::Main()->WorldToScreen(body)));
+  Until("her name", [&] { return name.IsVisible(); });
+  Shot("tapped");
+}
+
 TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
   const Vector3 start = Camera::Main()->node->Position();
@@ -204,9 +225,75 @@ TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   Screen::SetSize(1400, 600);
   Seconds(0.5);
   const Vector3 placed = sign();
-  Lua("Signs.Refresh()");
-  EXPECT_EQ(sign(), placed);
-  Shot("wide");
+  Screen::SetSize(960, 640);
+  Frames(2);
+  EXPECT_NE(sign(), placed);
+}
+
+// All that is written over the town, a rectangle for what belongs together, by whom it belongs to.
+struct Written {
+  std::string what;
+  Rect place;
+  const Node* owner;
+};
+std::vector<Written> WordsInSight() {
+  std::vector<Written> words;
+  const Node* space = NameBoardController::Instance->node->Parent();
+  auto add = [&](const Widget* widget, const std::string& what, const Node* owner) {
+    constexpr float kSeen = 0.05f;
+    if (widget->IsVisible() && widget->FinalAlpha() > kSeen && !what.empty())
+      words.push_back({what, widget->BoundsIn(space), owner});
+  };
+  for (Node* board : NameBoardController::Instance->node->Children()) {
+    for (auto* label : board->AllInChildren<Label>()) add(label, label->Text(), board);
+    for (auto* picture : board->AllInChildren<Image>()) add(picture, "a badge", board);
+  }
+  for (auto* sign : space->Need("Signs")->AllInChildren<BuildingNameBoard>())
+    add(sign->board.get(), sign->label->Text(), sign->node);
+  Node* menus = UIManager::GetWindow("CommunityWindow")->Root.get();
+  for (auto* button : menus->AllInChildren<Button>())
+    add(button->node->Get<Widget>(), button->node->name, menus);
+  for (auto* label : menus->AllInChildren<Label>())
+    if (label->GetPivot() == Pivot::Center) add(label, label->Text(), menus);
+  return words;
+}
+
+TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
+  constexpr int kBadges[] = {1, 2, 3};
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    Server::Guilds::Enroll(server, Server::Guilds::Found(server, usersn, "Drummers", ""), ben.usersn);
+    Server::Players::Base(server, ada.usersn).badgeid.assign(std::begin(kBadges), std::end(kBadges));
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Lua(Format("SocialSystemMgr.Ins:AddFriend({0})", ada.usersn));
+  Crowd::Gather(server, 40);
+  const Vector3 me = Me()->GetPosition();
+  float side = 0.8f;  // close on both sides
+  for (Guest* friendly : {&ada, &ben}) {
+    friendly->Send<CS_PacketUserlistReq>();
+    friendly->Send<CS_PacketRoomWalkReq>(
+        [&](auto& walk) { walk.posx = me.x + std::exchange(side, -side), walk.posz = me.z; });
+    Until("the friend", [&] { return RoleManager::Instance().GetRole(friendly->usersn); });
+  }
+  Seconds(6);
+  for (Vector2 size : {Vector2(960, 640), Vector2(1400, 600)}) {
+    Screen::SetSize(static_cast<int>(size.x), static_cast<int>(size.y));
+    for (int look = 0; look < 12; ++look) {
+      if (look == 8) Drag({500, 300}, {200, 300});
+      if (look == 11) Drag({200, 300}, {600, 300});
+      Seconds(0.7);
+      if (look % 4 == 0) Shot("crowd");
+      const auto words = WordsInSight();
+      for (auto one = words.begin(); one != words.end(); ++one)
+        for (auto other = one + 1; other != words.end(); ++other)
+          EXPECT_TRUE(one->owner == other->owner || !FreePlaces::Meet(one->place, other->place))
+              << one->what << " lies on " << other->what;
+      if (look < 8)
+        for (std::string name : {"Juno", "Ada", "Ben"})
+          EXPECT_TRUE(std::ranges::count(words, name, &Written::what)) << name << " has no name";
+    }
+  }
   Screen::SetSize(960, 640);
 }
 

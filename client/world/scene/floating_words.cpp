@@ -1,0 +1,96 @@
+#include "client/world/scene/floating_words.hpp"
+
+#include "engine/base/time.hpp"
+
+CLASS(FloatingWords, LuaBehaviour);
+
+namespace {
+
+constexpr float kApart = 4;       // between neighbours
+constexpr float kCalm = 4;        // the first choice needs so much room around it, or names would flicker
+constexpr float kUpwards = 0.7f;  // of the effort: a name above its place is still over the head
+
+Rect Moved(const Rect& rect, Vector2 way) {
+  return {rect.x + way.x, rect.y + way.y, rect.width, rect.height};
+}
+Rect Grown(const Rect& rect, float by) {
+  return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
+}
+float Effort(Vector2 way) { return std::hypot(way.x, way.y > 0 ? way.y * kUpwards : way.y); }
+
+}  // namespace
+
+void FreePlaces::Clear(const Rect& within) {
+  edge = within;
+  taken.clear();
+  keptClear.reset();
+}
+
+bool FreePlaces::Meet(const Rect& one, const Rect& other) {
+  return one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height &&
+         other.y < one.y + one.height;
+}
+
+bool FreePlaces::IsFree(const Rect& place) const {
+  return place.x >= edge.x && place.y >= edge.y && place.x + place.width <= edge.x + edge.width &&
+         place.y + place.height <= edge.y + edge.height &&
+         std::ranges::none_of(taken, [&](auto& other) { return Meet(place, other); });
+}
+
+bool FreePlaces::Claim(const Rect& place) {
+  const bool isFree = IsFree(place) && !(keptClear && Meet(place, *keptClear));
+  if (isFree) Take(place);
+  return isFree;
+}
+
+std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std::optional<Vector2> last) {
+  constexpr Vector2 kStays(0);
+  if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
+  if (last && IsFree(Moved(wish, *last))) return last;
+
+  // The nearest free place touches the edge, or what is in the way.
+  const Rect reach = Grown(wish, farthest / kUpwards);
+  if (!Meet(reach, edge)) return {};
+  near.clear();
+  std::ranges::copy_if(taken, std::back_inserter(near), [&](auto& other) { return Meet(reach, other); });
+  across.assign({0, edge.x - wish.x, edge.x + edge.width - wish.x - wish.width});
+  along.assign({0, edge.y - wish.y, edge.y + edge.height - wish.y - wish.height});
+  for (auto& other : near) {
+    across.push_back(other.x - wish.x - wish.width - kApart);
+    across.push_back(other.x + other.width - wish.x + kApart);
+    along.push_back(other.y - wish.y - wish.height - kApart);
+    along.push_back(other.y + other.height - wish.y + kApart);
+  }
+  std::optional<Vector2> best;
+  for (float x : across)
+    for (float y : along) {
+      const float effort = Effort({x, y});
+      if (effort > farthest) continue;
+      if (std::ranges::any_of(near,
+                              [place = Moved(wish, {x, y})](auto& other) { return Meet(place, other); }))
+        continue;
+      if (IsFree(Moved(wish, {x, y}))) farthest = effort, best = Vector2(x, y);
+    }
+  return best;
+}
+
+Rect FloatingWords::PlaceOf(const Widget& part) const {
+  Rect place = part.LocalRect();
+  for (const Node* step = part.node; step != node->Parent(); step = step->Parent()) {
+    const Vector3 at = step->LocalPosition(), scale = step->LocalScale();
+    place = {at.x + place.x * scale.x, at.y + place.y * scale.y, place.width * scale.x,
+             place.height * scale.y};
+  }
+  return place;
+}
+Rect FloatingWords::PlaceOf(const Widget& part, const Widget& other) const {
+  const Rect one = PlaceOf(part), two = PlaceOf(other);
+  const float x = std::min(one.x, two.x), y = std::min(one.y, two.y);
+  return {x, y, std::max(one.x + one.width, two.x + two.width) - x,
+          std::max(one.y + one.height, two.y + two.height) - y};
+}
+
+float FloatingWords::Faded(float alpha, bool isShown) {
+  constexpr float kFadesPerSecond = 6;
+  return isShown ? Clamp01(alpha + Time::Frame() * kFadesPerSecond) : 0;
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/widget.hpp"
+
+// The room for words over a scene. Whoever asks first lies where he likes, the next ones move aside, and who
+// would have to go too far gets no place.
+class FreePlaces {
+ public:
+  void Clear(const Rect& within);
+  void Take(const Rect& place) { taken.push_back(place); }
+  bool Claim(const Rect& place);  // takes it if it is free: for what does not move
+  // The shortest way to a place that touches nothing. Who has one (`last`) keeps it while it is free.
+  std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
+
+  static bool Meet(const Rect& one, const Rect& other);
+
+  std::optional<Rect> keptClear;  // names have stepped out of it; what does not move keeps out
+
+ private:
+  bool IsFree(const Rect& place) const;
+  Rect edge;
+  std::vector<Rect> taken, near;
+  std::vector<float> across, along;  // steps to try; kept, so that a frame allocates nothing
+};
+
+// A player's name, a baby's, a house's sign: they share one room, and choose their places in one order, in
+// each frame. See NameBoards.
+class FloatingWords : public LuaBehaviour {
+ public:
+  static constexpr float kStrangers = 10;  // the ranks from there on: how far they are from the player
+  virtual float Rank(Vector3 player) = 0;  // lower ones choose first
+  virtual bool IsWanted() const { return IsActive(); }
+  virtual void FindPlace(FreePlaces& places) = 0;
+  virtual void Vanish() = 0;  // there is none for them
+
+ protected:
+  // Of a part, or of two together, among all words. Boards lie straight, so this needs no matrices.
+  Rect PlaceOf(const Widget& part) const;
+  Rect PlaceOf(const Widget& part, const Widget& other) const;
+  // Gone at once, since the place is somebody else's now; back by degrees.
+  static float Faded(float alpha, bool isShown);
+  std::optional<Vector2> way;  // to the place that was found, from where they belong
+};
