@@ -7,7 +7,7 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(NameBoardController, LuaBehaviour);
-FIELDS(NameBoardController, Instance, keptClear, covers, strangersWithin);
+FIELDS(NameBoardController, Instance, keptClear, strangersWithin);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
@@ -17,9 +17,10 @@ NameBoards::NameBoards(int layer) : layer(layer) {
   static_cast<void>(joined);
 }
 void NameBoards::ArrangeAll() {
-  for (NameBoards* pool : {static_cast<NameBoards*>(NameBoardController::Instance.get()),
-                           static_cast<NameBoards*>(NameBoradController2::Instance.get())})
-    if (pool && pool->IsActive()) pool->Arrange();
+  if (auto& names = NameBoardController::Instance; names && names->IsActive())
+    names->Arrange(WordCover::Shown());
+  if (auto& names = NameBoradController2::Instance; names && names->IsActive())
+    names->Arrange({});  // previews lie before the windows
 }
 
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
@@ -49,10 +50,9 @@ void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   board.StandAside(way);
 }
 
-void NameBoards::Arrange() {
+void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   places.Clear(InterfaceRoot::FullRect());
-  for (auto& cover : covers)
-    if (cover && cover->IsActive()) places.Take(cover->BoundsIn(node));
+  for (auto* cover : covers) places.Take(cover->node->Need<Widget>()->BoundsIn(node));
   if (keptClear && keptClear->IsActive()) places.keptClear = keptClear->BoundsIn(node);
 
   const Role* me = RoleManager::Instance().Self();  // only on the square

@@ -32,7 +32,6 @@ class NameBoards : public LuaBehaviour {
   void ShowAll(bool on);
 
   Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
-  std::vector<Ref<Widget>> covers;  // parts of windows that words keep out of
   std::vector<Ref<FloatingWords>> signs;
   float strangersWithin = kEverywhere;  // of the player; those farther away have no names until one taps them
 
@@ -44,7 +43,7 @@ class NameBoards : public LuaBehaviour {
  private:
   static constexpr float kEverywhere = 1e6f;
   static void ArrangeAll();
-  void Arrange();
+  void Arrange(const std::vector<WordCover*>& covers);
   void StepAside(UserNameBoard& board, const Rect& clear) const;
 
   int layer;

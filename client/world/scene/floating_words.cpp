@@ -3,6 +3,7 @@
 #include "engine/base/time.hpp"
 
 CLASS(FloatingWords, LuaBehaviour);
+CLASS(WordCover, Component);
 
 namespace {
 

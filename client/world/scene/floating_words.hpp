@@ -41,3 +41,14 @@ class FloatingWords : public LuaBehaviour {
   static float Faded(float alpha, bool isShown);
   std::optional<Vector2> way;  // to the place that was found, from where they belong
 };
+
+// On a widget before the scene: while it is shown, words over the scene keep out of its rectangle.
+class WordCover : public Component {
+ public:
+  static const std::vector<WordCover*>& Shown() { return shown; }
+  void OnEnable() override { shown.push_back(this); }
+  void OnDisable() override { std::erase(shown, this); }
+
+ private:
+  static inline std::vector<WordCover*> shown;
+};

@@ -30,13 +30,7 @@ function CommunityWindow:OnInit()
   end
 end
 
-local kCovers = { 'TopLeft/Cover', 'TopLeft/MusicCover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover',
-                  'BottomLeft/Cover' }
-
 function CommunityWindow:OnOpen()
-  local covers = {}
-  for _, path in ipairs(kCovers) do covers[#covers + 1] = self:Part('Widget', path) end
-  NameBoardController.Instance.covers = covers
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
