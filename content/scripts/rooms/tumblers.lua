@@ -82,5 +82,6 @@ function SceneInputReceiver:_OnClick()
   for _, id in ipairs(room.TumblersUsnLst) do
     if id == RoleManager.Instance:UID() then return Hint 'tumbler_one' end
   end
+  if room:GetMyPlayer().driversn ~= 0 then return Hint 'room_stand_first' end
   RoomWalks.To(room, self.node:Position(), function() catch(room, index) end)
 end

@@ -5,6 +5,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/sight_lines.hpp"
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
@@ -247,6 +248,20 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   Shot("tumbler_holders");
   Until("their end", [&] { return !third->IsActive(); }, 60);
   EXPECT_FALSE(Sees(mine) || Sees(kWindow + "Top/Tumblers"));
+}
+
+TEST_F(SocialRoom, ATumblerIsReachedFromASeatAndGoneAfterALookIntoTheBag) {
+  SitOn("seat_horse_2");
+  Node* all = nullptr;
+  Until("the tumblers", [&] { return (all = room().Scene->node->Find("tumblers")); }, 30);
+  all->Child(2)->Get<SceneInputReceiver>()->OnClick();  // too far away for a finger
+  Until("the way there", [&] { return Sees("CommonRewardWindow"); }, 40);
+  Tap("CommonRewardWindow/Board/Ok");
+  Tap(kWindow + "BottomRight/Grid/Item");
+  Seconds(60);
+  Tap("BagWindow/TopLeft/Back");
+  WaitFor("SocialRoomWindow");
+  EXPECT_FALSE(all->Child(0)->IsActive() || Sees(kWindow + "Top/Tumblers"));
 }
 
 TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
