@@ -130,7 +130,7 @@ void DanceGame::UseLesson(unsigned bpm, const std::string& firstSongKey) {
   m_FixCamera->SetEnabled(false);
   m_isGuide = Qm::UIManager::GetWindow<DanceGuideWindow>() != nullptr;
   if (m_isGuide) return;
-  m_isNewBee = true;
+  m_isNewBee = !m_IsReplay;  // the oldest recordings still name the lesson
   m_SongData = MusicManager::Instance().GetDanceSongData(Helper::GetGlobalConfig(firstSongKey));
   if (!m_SongData) throw std::runtime_error(firstSongKey + " names no song");
   // So that the results and the recording name what was danced.

@@ -1,10 +1,12 @@
 #include "client/core/spans.hpp"
+#include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/songs/dance_song_data.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/data/checksum.hpp"
@@ -228,6 +230,23 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
   Refuses<SingGameRecorder>(
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
+}
+
+TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
+  Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // whose recording is at hand
+  DanceRecorder round;
+  round.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
+  round.roomInfo->roominfo->musicid = DanceSongData::kLesson;
+  const std::string path = Device::persistentPath + "/first.replay";
+  ASSERT_TRUE(round.Save(path));
+  records.ReplayGame(path);
+  Until(
+      "a combo",
+      [] {
+        auto& game = Room::Replay->Game;
+        return game && game->m_Controller && game->m_Controller->m_ComboNum > 3;
+      },
+      60);
 }
 
 TEST_F(Library, TheTownSaysWhichDayItIs) {

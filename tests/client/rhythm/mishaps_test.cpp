@@ -2,6 +2,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/dance_song_data.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "tests/client/media/in_library.hpp"
@@ -74,9 +75,12 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
 }
 
 TEST_F(Mishap, ASlowSongIsAwaitedWithAWordAndADoor) {
-  const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3";
-  std::filesystem::remove(Device::persistentPath + "/" + Upstairs::BundleFile(song));
-  ASSERT_FALSE(OptionalFiles::AreHere(song));
+  const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3",
+                    newcomers = "Optional_2/music/20023.mp3";
+  for (auto& each : {song, newcomers}) {
+    std::filesystem::remove(Device::persistentPath + "/" + Upstairs::BundleFile(each));
+    ASSERT_FALSE(OptionalFiles::AreHere(each));
+  }
   updates.faults.bytesPerSecond = 20000;
   Create({.password = "alone"});
   Tap(kBegin);
@@ -90,6 +94,8 @@ TEST_F(Mishap, ASlowSongIsAwaitedWithAWordAndADoor) {
   EXPECT_FALSE(OptionalFiles::AreHere(song));
   updates.faults.bytesPerSecond = 0;
   Until("the song, though nobody dances", [&] { return OptionalFiles::AreHere(song); }, 60);
+  Client::Send<Qm::CS_PacketChangeMusicReq>([](auto& request) { request.musicid = DanceSongData::kLesson; });
+  Until("the song that stands for the lesson", [&] { return OptionalFiles::AreHere(newcomers); });
 }
 
 TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {
