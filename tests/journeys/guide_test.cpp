@@ -176,6 +176,20 @@ TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
   EXPECT_EQ(Step(), 2201);
 }
 
+TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
+  constexpr int kFirstHint = 20, kIntoTheShop = 2001;
+  server.Do([&] {
+    auto& guides = server.store.Get<Kept::Character>(usersn).guides;
+    guides.clear();
+    for (int unit = 1; unit < kFirstHint; ++unit) guides.push_back(unit);
+  });
+  Restart();
+  Until("the hint", [&] { return Step() == kIntoTheShop; });
+  Qm::UIManager::OpenWindow("BagWindow");
+  Seconds(1);
+  EXPECT_EQ(Step(), 0);
+}
+
 TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   WaitFor(kHole);

@@ -260,6 +260,7 @@ void GuideManager::ShowWeakGuide() {
     return GiveUp();
   }
   Node* target = World::Find(step->target);
+  if (!target && !IsShown(step->target.substr(0, step->target.find('/')))) return EndGuide();  // just left
   if (!target || !WeakGuidePfb()) {
     LogError("Can't find the target : " + step->target);
     return GiveUp();
