@@ -67,9 +67,10 @@ void VoiceRelay::Received(int usersn, const UdpListener::Peer& from, std::string
   auto& line = lines.at(usersn);
   const bool knocks = bytes == BytesOf(usersn);
   if (knocks && !line.peer.port) line.peer = from;
-  // A new socket of hers, or somebody who has tried all ports: only she learns the next one.
-  if (knocks && line.peer != from) return void(server.Job([&] { NamePort(player); }));
-  if (line.peer != from) return;
+  if (!line.peer.port) return;
+  // She has a new socket, her router has given the old one another port, or somebody has tried all ports
+  // here: only she learns the next one.
+  if (line.peer != from) return void(server.Job([&] { NamePort(player); }));
   if (!knocks && bytes.size() != kProbe) return PassVoice(player, bytes);
   if (player.Allows("relay", kMostInASecond, 1)) line.port->Send(from, knocks ? "\1" : bytes);
 }

@@ -249,7 +249,13 @@ TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
   listen(again, next, heard);
   EXPECT_TRUE(Soon([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
-  for (UDPClient* client : {&voice, &again, &thief}) client->StopReceive();
+
+  Time::Turn(5);  // she begins to sing, but her router has given her socket another port meanwhile
+  UDPClient moved;
+  moved.StartReceive("127.0.0.1", next, [](auto&, int) {}, [](auto&) {});
+  moved.Send(Bytes(1000, 'v'), 1000);
+  EXPECT_TRUE(Soon([&, before = next] { return next != before; }));
+  for (UDPClient* client : {&voice, &again, &thief, &moved}) client->StopReceive();
   Time::Release();
 }
 
