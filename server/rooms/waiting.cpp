@@ -13,10 +13,16 @@ namespace {
 
 constexpr int kSlowest = 1, kFastest = 10;
 
-void RequireMaster(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
+// Whoever comes in during a song can be sent out during a song.
+void RequireHost(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
-  Require(isHis && room.Waits() && rules.isRuled, otherwise);
+  Require(isHis && room.IsOpen() && rules.isRuled, otherwise);
+}
+
+void RequireMaster(Room& room, Session& player) {
+  RequireHost(room, player);
+  Require(room.Waits(), ERROR_OPERATE_FAILED);
 }
 
 void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
@@ -99,7 +105,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
 
 void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
   using enum OPERATION;
-  RequireMaster(room, player);
+  RequireHost(room, player);
   RequireOpenCompany(room);
   const auto operation = static_cast<OPERATION>(request.operate);
   const int usersn = room.PlayerIn(request.slot);
@@ -122,7 +128,7 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
 }
 
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
-  RequireMaster(room, player, ERROR_CHANGE_MASTER_FAILED);
+  RequireHost(room, player, ERROR_CHANGE_MASTER_FAILED);
   RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = room.PlayerIn(request.slot);
   Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),

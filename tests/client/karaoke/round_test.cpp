@@ -539,6 +539,35 @@ TEST_F(InSong, WhoComesInDuringASongHearsTheRest) {
   }
 }
 
+TEST_F(InSong, AHostRulesHerRoomAlsoWhileSheSings) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Begin();
+  PlayUntil(1);
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  for (Guest* guest : {&ada, &ben}) Join(*guest, "sesame");
+  const std::string yes = "MessageBoxWindow/Mask/Background/OK",
+                    people = kScreen + "TopRight/PlayersContainer/BG/",
+                    cells = people + "Scroll View/PlayerGrid/player_1_0";
+  Tap(kScreen + "TopRight/ButtonMenu");
+  Tap(people + "TogglePlayers");
+  Tap(cells + "1/ButtonKick");
+  Tap(yes);
+  Until("the kick", [&] { return !room().GetRole(ada.usersn); });
+  EXPECT_TRUE(song->_isBegin);
+
+  Tap(cells + "2");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Until("the new host", [&] { return room().RoomInfo->mastersn == ben.usersn; });
+  Shot("host_in_song");
+  ben.Send<CS_PacketOperateSlotReq>([slot = room().SelfSlot()](auto& request) {
+    request.slot = slot, request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
+  });
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  WaitFor(kHall + "BottomRight/Create");
+  EXPECT_FALSE(Microphone::IsRecording());
+}
+
 TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
   Guest ada(server, "Ada");
   int number = 0;
