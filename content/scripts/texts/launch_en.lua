@@ -1,6 +1,6 @@
 Texts.Add('en', {
   [1] = 'OK',
-  [16] = 'Good to know', box_question = 'A question',
+  [16] = 'Good to know', box_question = 'A question', box_late = 'One moment',
   [504] = 'Everything is here. The game starts again to use it.',
   [508] = 'The repair did not help. Please install the game again.',
   [9175] = 'Unpacking',

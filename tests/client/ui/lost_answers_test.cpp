@@ -70,8 +70,7 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
       {"Email", "", ""},
       {"LadderWindow", "", ""},
   };
-  constexpr int kOneMoment = 16;
-  const std::string waits = Helper::GetLanguage(kOneMoment);
+  const std::string waits = "One moment";
   for (auto& opening : openings) {
     SCOPED_TRACE(opening.window + " " + opening.tab);
     Enter(opening);
