@@ -97,11 +97,14 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
     Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
-// Who stands at each place: a player, or both of a couple.
+// Who stands at each place: a player, or both of a couple that has grown closer at all.
 std::vector<std::vector<int>> Places(GameServer& server, RANK_TYPE type) {
   std::vector<std::vector<int>> places;
   if (type == RANK_TYPE_COUPLE)
-    for (int couple : Couples::Closest(server)) places.push_back(Couples::Get(server, couple).partners);
+    for (int number : Couples::Closest(server)) {
+      auto& couple = Couples::Get(server, number);
+      if (couple.level > 1 || couple.closeness) places.push_back(couple.partners);
+    }
   else
     for (int usersn : Of(server, type).players) places.push_back({usersn});
   return places;
@@ -117,8 +120,9 @@ void EndTheWeek(GameServer& server) {
     const auto places = Places(server, prize.type);
     for (auto& band : server.Rows<RankInfo>("rankreward"))
       for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(places); ++place)
-        for (int usersn : places[static_cast<std::size_t>(place - 1)])
-          SendPrize(server, prize, band, usersn, place);
+        for (int usersn :
+             places[static_cast<std::size_t>(place - 1)])  // a damaged record keeps nobody else's
+          Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
   }
 }
 

@@ -8,6 +8,8 @@
 #include "server/chat/crier.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
+#include "tests/errors.hpp"
+#include "tests/server/full_disk.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -157,8 +159,9 @@ TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   }
 }
 
-TEST(Banners, ThoseInLineOutlastTheServer) {
-  constexpr int kRibbon = 100017;
+TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
+  ExpectErrors("disk I/O error");
+  constexpr int kRibbon = 100017, kEndOfFirst = 2;
   const std::string file = testing::TempDir() + "/banners.db";
   std::filesystem::remove(file);
   Time::Turn(0);
@@ -174,11 +177,13 @@ TEST(Banners, ThoseInLineOutlastTheServer) {
   Guest ben(server, "Ben");
   std::vector<std::string> seen;
   for (int i = 0; i < 5; ++i) {
+    std::optional<FullDisk> full;
+    if (i == kEndOfFirst) full.emplace(file + "-wal");
     Time::Turn(30);
     server.Do([] {});
     for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
   }
-  EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
+  EXPECT_EQ(seen, (std::vector<std::string>{"One", "One", "Two"}));
   Time::Release();
 }
 

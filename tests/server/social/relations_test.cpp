@@ -7,9 +7,11 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/couples/couples.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
+#include "server/social/social_kept.hpp"
 #include "tests/server/guest.hpp"
 
 namespace {
@@ -168,4 +170,27 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   Pass(7 * kDay);
   Pass(1);
   EXPECT_EQ(letters(), before + 1);
+}
+
+TEST_F(ServerRelations, TheWeekPaysBothOfACoupleThatHasGrownCloser) {
+  ExpectErrors("a weekly prize");
+  Guest cleo(server, "Cleo"), dan(server, "Dan");
+  server.Do([&] {
+    constexpr int kNobody = 4711;  // whose record is lost
+    auto& charming = server.store.Get<Kept::Ranking>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM));
+    charming.players = {kNobody};
+    charming.values = {1};
+    Couples::Grow(server, Couples::Join(server, ada.usersn, ben.usersn, "In step"), 1);
+    Couples::Join(server, cleo.usersn, dan.usersn, "Just met");
+  });
+  Pass(7 * kDay);
+  Pass(kDay);
+  server.Do([&] {
+    const auto title = server.catalogue.Text("server_rank_couple");
+    for (auto* guest : {&ada, &ben, &cleo, &dan}) {
+      const auto& letters = server.store.Get<Kept::Mailbox>(guest->usersn).letters;
+      EXPECT_EQ(std::ranges::count(letters, title, [](auto& letter) { return letter->head->titile; }),
+                guest == &ada || guest == &ben);
+    }
+  });
 }
