@@ -249,15 +249,19 @@ Json Run(const Operation& operation, const Form& form, const std::string& key) {
 void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
   const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
   web.Serve("/" + pictures, folder);
-  for (const Operation& operation : kOperations)
-    web.Answers(std::string(FeedbackForm::kPath) + operation.name,
-                [=, &game, &operation](const HttpServer::Request& request) {
-                  Json reply = Json::Object({{"status", kFault.status}});
-                  const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
-                  if (!operation.isJob)
-                    Guarded("a form of customer service", run);
-                  else if (!game.Do(run))
-                    reply = Json::Object({{"status", kFault.status}});
-                  return HttpServer::Answer{reply.Write(), "application/json"};
-                });
+  const auto admits = [&game](const HttpServer::Request& request) {
+    return Uploads::IsTicket(game, request.ticket);
+  };
+  for (const Operation& operation : kOperations) {
+    const auto answer = [=, &game, &operation](const HttpServer::Request& request) {
+      Json reply = Json::Object({{"status", kFault.status}});
+      const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
+      if (!operation.isJob)
+        Guarded("a form of customer service", run);
+      else if (!game.Do(run))
+        reply = Json::Object({{"status", kFault.status}});
+      return HttpServer::Answer{reply.Write(), "application/json"};
+    };
+    web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
+  }
 }

@@ -172,7 +172,12 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
   Line line(socket, callers, from);
   for (bool isLast = false; !isLast && line.BeginsARequest();) {
     const bool othersWait = callers.WaitBehind(from);
-    if (!process_request(line, othersWait, isLast, nullptr)) return;
+    const auto endsWithAForm = [&](httplib::Request& request) {  // of which something may be left unread
+      if (request.method == "GET" || request.method == "HEAD") return;
+      request.set_header("Connection", "close");
+      isLast = true;
+    };
+    if (!process_request(line, othersWait, isLast, endsWithAForm)) return;
     isLast |= othersWait;
   }
 }

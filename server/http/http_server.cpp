@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 20;
+constexpr std::size_t kBlock = 1 << 20, kLargeForm = 1 << 20;
 constexpr std::size_t kRemembered = 1000;  // transfers
 // The library refuses URL-encoded forms beyond 8 KB, so they pass it under this type and are read here.
 constexpr const char* kLongForm = "application/x-long-form";
@@ -24,7 +24,11 @@ struct HttpServer::Inner {
 
   mutable std::mutex mutex;
   std::map<std::string, std::string> folders;
-  std::map<std::string, std::function<Answer(const Request&)>> answers;
+  struct Service {
+    std::function<Answer(const Request&)> answer;
+    std::function<bool(const Request&)> admits;
+  };
+  std::map<std::string, Service> services;
   std::deque<std::shared_ptr<Transfer>> transfers;
   std::atomic<int> requests = 0;
 
@@ -117,18 +121,36 @@ struct HttpServer::Inner {
         });
   }
 
-  bool Answer(const httplib::Request& request, httplib::Response& response) {
-    std::function<HttpServer::Answer(const Request&)> answer;
-    {
-      std::lock_guard lock(mutex);
-      if (auto* place = Match(answers, request.path)) answer = place->second;
-    }
-    if (!answer) return false;
-    Request asked{.method = request.method, .path = request.path, .body = request.body};
-    asked.address = request.remote_addr;
+  Service ServiceAt(const std::string& path) const {
+    std::lock_guard lock(mutex);
+    auto* place = Match(services, path);
+    return place ? place->second : Service{};
+  }
+
+  static Request HeadOf(const httplib::Request& request) {
+    Request head{.method = request.method, .path = request.path, .address = request.remote_addr};
     const std::string right = request.get_header_value("Authorization");
     if (const auto words = Split(right, ' '); words.size() == 2 && words[0] == "Bearer")
-      asked.ticket = words[1];
+      head.ticket = words[1];
+    return head;
+  }
+
+  // The limit of a body's length holds only for bodies that tell their true length beforehand.
+  int RefuseUnread(const httplib::Request& request) const {
+    if (request.method == "GET" || request.method == "HEAD") return 0;
+    if (!request.has_header("Content-Length") || request.has_header("Transfer-Encoding") ||
+        request.has_header("Content-Encoding"))
+      return 411;
+    if (request.get_header_value<std::uint64_t>("Content-Length") <= kLargeForm) return 0;
+    const auto admits = ServiceAt(request.path).admits;
+    return admits && admits(HeadOf(request)) ? 0 : 403;
+  }
+
+  bool Answer(const httplib::Request& request, httplib::Response& response) {
+    const auto answer = ServiceAt(request.path).answer;
+    if (!answer) return false;
+    Request asked = HeadOf(request);
+    asked.body = request.body;
     auto params = request.params;
     if (request.get_header_value("Content-Type") == kLongForm)
       httplib::detail::parse_query_text(request.body, params);
@@ -153,15 +175,12 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
     int yes = 1;
     ::setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
-  // The limit of a body's length holds only for bodies that tell their true length beforehand.
-  library.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+  library.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
     if (request.get_header_value("Content-Type").starts_with("application/x-www-form-urlencoded"))
       const_cast<httplib::Request&>(request).headers.find("Content-Type")->second = kLongForm;
-    const bool hasBody = request.method != "GET" && request.method != "HEAD";
-    if (!hasBody || (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding") &&
-                     !request.has_header("Content-Encoding")))
-      return httplib::Server::HandlerResponse::Unhandled;
-    response.status = 411;
+    const int refusal = inner->RefuseUnread(request);
+    if (!refusal) return httplib::Server::HandlerResponse::Unhandled;
+    response.status = refusal;
     return httplib::Server::HandlerResponse::Handled;
   });
   library.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
@@ -189,9 +208,10 @@ void HttpServer::Serve(std::string address, std::string folder) {
   inner->folders[std::move(address)] = std::move(folder);
 }
 
-void HttpServer::Answers(std::string address, std::function<Answer(const Request&)> answer) {
+void HttpServer::Answers(std::string address, std::function<Answer(const Request&)> answer,
+                         std::function<bool(const Request&)> admits) {
   std::lock_guard lock(inner->mutex);
-  inner->answers[std::move(address)] = std::move(answer);
+  inner->services[std::move(address)] = {std::move(answer), std::move(admits)};
 }
 
 std::vector<HttpServer::Transfer> HttpServer::Transfers() const {

@@ -47,8 +47,9 @@ class HttpServer {
   // The files below a folder; what names nothing there, or leads out of it, is not found. The longest
   // matching address wins, so a folder may hold another's place.
   void Serve(std::string address, std::string folder);
-  void Answers(std::string address,
-               std::function<Answer(const Request&)> answer);  // GET and POST, on any thread
+  // GET and POST, on any thread. A large form is read only where `admits` knows its sender by his ticket.
+  void Answers(std::string address, std::function<Answer(const Request&)> answer,
+               std::function<bool(const Request&)> admits = {});
 
   Faults faults;
 

@@ -13,10 +13,14 @@ struct Service {
   const std::string folder, key;
 };
 
+std::string TicketOf(const HttpServer::Request& request) {  // it ends the address
+  return request.path.substr(request.path.rfind('/') + 1);
+}
+
 class Form {
  public:
   Form(const Service& service, const HttpServer::Request& request)
-      : service(service), request(request), ticket(request.path.substr(request.path.rfind('/') + 1)) {}
+      : service(service), request(request), ticket(TicketOf(request)) {}
   std::string Plain(const std::string& name) const {
     auto found = request.fields.find(name);
     if (found == request.fields.end()) throw Uploads::Refused("server_media_form");
@@ -32,7 +36,7 @@ class Form {
       throw Uploads::Refused("server_media_form");
     return request.files[0].content;
   }
-  // A job of the game server, in the name of the player whose ticket ends the address.
+  // A job of the game server, in the name of the player whose ticket this is.
   void Do(const std::function<void(Session&)>& job) const {
     std::string refusal;
     const bool isKept = service.game.Do([&] {
@@ -86,7 +90,10 @@ void Delete(const Form& form, Json&) {
 }
 
 void Take(HttpServer& web, const Service& service, const char* path, void (*run)(const Form&, Json&)) {
-  web.Answers(Format("/{0}", path), [=](const HttpServer::Request& request) {
+  const auto admits = [=](const HttpServer::Request& request) {
+    return Uploads::IsTicket(service.game, TicketOf(request));
+  };
+  const auto answer = [=](const HttpServer::Request& request) {
     Json reply = Json::Object({{"errorno", true}, {"info", ""}});
     try {
       run(Form(service, request), reply);
@@ -95,7 +102,8 @@ void Take(HttpServer& web, const Service& service, const char* path, void (*run)
       reply = Json::Object({{"errorno", false}, {"info", text}});
     }
     return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), service.key), "application/octet-stream"};
-  });
+  };
+  web.Answers(Format("/{0}", path), answer, admits);
 }
 
 }  // namespace

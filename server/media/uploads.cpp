@@ -155,6 +155,12 @@ int Uploads::HolderOf(GameServer& server, const std::string& ticket) {
   return holder == holders.end() ? 0 : holder->second;
 }
 
+bool Uploads::IsTicket(GameServer& server, const std::string& ticket) {
+  bool isTicket = false;
+  server.Do([&] { isTicket = HolderOf(server, ticket); });
+  return isTicket;
+}
+
 bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_t bytes) {
   const auto& place = server.notes.Of<MediaPlace>();
   auto& today = server.notes.Of<Today>();

@@ -53,7 +53,8 @@ struct Refused : std::runtime_error {  // `what` names the text that says why
 };
 
 // The forms name their sender but prove nothing. So each player is given addresses that end in a ticket.
-int HolderOf(GameServer& server, const std::string& ticket);  // also while he is away; 0: nobody
+int HolderOf(GameServer& server, const std::string& ticket);   // also while he is away; 0: nobody
+bool IsTicket(GameServer& server, const std::string& ticket);  // on any other thread than the server's
 bool HasRoom(GameServer& server, const std::string& address, std::size_t bytes);  // and counts them
 
 // For outside the game: its `type` is no MEDIA_TYPE, and it raises no event.

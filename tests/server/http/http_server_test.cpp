@@ -20,15 +20,12 @@ struct Reply {
   CURLcode result = CURLE_OK;
 };
 
-Reply Get(const std::string& url, const char* range = nullptr, const std::string& post = "") {
+constexpr const char* kElsewhere = "127.0.0.2";
+
+Reply Ask(const std::string& url, const std::function<void(CURL*)>& prepare) {
   Reply reply;
   CURL* curl = curl_easy_init();
   curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
-  if (range) curl_easy_setopt(curl, CURLOPT_RANGE, range);
-  if (!post.empty()) {
-    curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE, static_cast<long>(post.size()));
-    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, post.data());
-  }
   curl_easy_setopt(curl, CURLOPT_PATH_AS_IS, 1L);
   curl_easy_setopt(curl, CURLOPT_TIMEOUT, 60L);
   curl_easy_setopt(curl, CURLOPT_WRITEDATA, &reply.body);
@@ -37,9 +34,26 @@ Reply Get(const std::string& url, const char* range = nullptr, const std::string
         to->append(data, size);
         return size;
       });
+  prepare(curl);
   reply.result = curl_easy_perform(curl);
   curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &reply.status);
   curl_easy_cleanup(curl);
+  return reply;
+}
+
+Reply Get(const std::string& url, const char* range = nullptr) {
+  return Ask(url, [&](CURL* curl) { curl_easy_setopt(curl, CURLOPT_RANGE, range); });
+}
+
+Reply Post(const std::string& url, const std::string& form, const char* from) {  // with a ticket
+  curl_slist* headers = curl_slist_append(nullptr, "Authorization: Bearer known");
+  const Reply reply = Ask(url, [&](CURL* curl) {
+    curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);
+    curl_easy_setopt(curl, CURLOPT_INTERFACE, from);
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE, static_cast<long>(form.size()));
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, form.data());
+  });
+  curl_slist_free_all(headers);
   return reply;
 }
 
@@ -104,7 +118,7 @@ std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1
 
 int Call(int port, const std::string& request) {  // from another address
   const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  const sockaddr_in here{AF_INET, 0, {inet_addr("127.0.0.2")}};
+  const sockaddr_in here{AF_INET, 0, {inet_addr(kElsewhere)}};
   const sockaddr_in there{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
   if (bind(line, reinterpret_cast<const sockaddr*>(&here), sizeof here) == 0 &&
       connect(line, reinterpret_cast<const sockaddr*>(&there), sizeof there) == 0)
@@ -186,17 +200,25 @@ TEST_F(Town, ASlowDownloadGetsOnBesideACrowd) {
 }
 
 TEST_F(Town, WhatNeverEndsToArriveLeavesRoomForOthers) {
-  server->Answers("/form", [](auto&) { return HttpServer::Answer{"yes"}; });
-  const std::string form =
-      "POST /form HTTP/1.1\r\nContent-Type: text/plain\r\nContent-Length: 17000000\r\n\r\n" +
-      std::string(16'900'000, 'x');
-  std::array<int, 33> lines{};
-  {
-    std::vector<std::jthread> strangers;
-    for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
+  server->Answers(
+      "/form", [](auto&) { return HttpServer::Answer{"yes"}; },
+      [](const HttpServer::Request& request) { return request.ticket == "known"; });
+  for (bool areKnown : {false, true}) {
+    const std::string form = Format(
+        "POST /form HTTP/1.1\r\nAuthorization: Bearer {0}\r\nContent-Type: text/plain\r\n"
+        "Content-Length: 17000000\r\n\r\n{1}",
+        areKnown ? "known" : "guessed", std::string(16'900'000, 'x'));
+    std::array<int, 33> lines{};
+    {
+      std::vector<std::jthread> strangers;
+      for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
+    }
+    // Strangers without a ticket keep not even their own address out.
+    const auto reply =
+        Post(server->Url() + "form", std::string(2 << 20, 'x'), areKnown ? "127.0.0.1" : kElsewhere);
+    EXPECT_EQ(reply.body, "yes") << areKnown;
+    for (int line : lines) close(line);
   }
-  EXPECT_EQ(Get(server->Url() + "form", nullptr, std::string(2 << 20, 'x')).body, "yes");
-  for (int line : lines) close(line);
 }
 
 TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
