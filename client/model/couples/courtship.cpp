@@ -119,7 +119,11 @@ void LoversTreeMgr::InviteToWedding() {
   SCRIPTED(LoversTreeMgr, InviteToWedding);
   if (!coupleInfo) return;
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
-  Box::Ask(AboutSomebody(couplename(), kOpenedWedding), [] { Ins().EnterRoom(Ins().couplesn()); });
+  const OnBoolChange answer = [](bool comes) {
+    if (comes) Ins().EnterRoom(Ins().couplesn());
+  };
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage("wedding_open"),
+                                             AboutSomebody(couplename(), kOpenedWedding), answer});
 }
 
 void LoversTreeMgr::onBreakRes(const Bytes& ms) {
@@ -143,7 +147,8 @@ void LoversTreeMgr::AskWhetherToPart() {
     if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
     Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
   });
-  Box::Ask(AboutSomebody(couplename(), kWantsToPart), answer);
+  UIManager::OpenWindow("MessageBoxWindow",
+                        {couplename(), AboutSomebody(couplename(), kWantsToPart), answer});
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {
