@@ -107,12 +107,16 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   int ben = 0;
+  std::size_t sums = 0;
   {
     GameServer server({.database = file});
     Guest payers[] = {{server, "Ada"}, {server, "Ben"}};
     ben = payers[1].usersn;
     server.Do([&] {
       for (auto& payer : payers) server.store.Get<Kept::PaidRequests>(payer.usersn).diamonds = 7;
+      const auto summed = server.store.Numbers<Kept::Reception>();
+      for (int id : summed) server.store.Get<Kept::Reception>(id) = {};  // as in earlier files
+      sums = summed.size();
     });
   }
   sqlite3* store = nullptr;  // the first record of each kind that a start goes through
@@ -132,6 +136,7 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
   server.Do([&] {
     EXPECT_GT(Inhabitants::All(server).size(), 20u);
     EXPECT_EQ(Players::Base(server, ben).mcash, 107);
+    EXPECT_EQ(server.store.Numbers<Kept::Reception>().size(), sums - 1);
   });
 }
 
