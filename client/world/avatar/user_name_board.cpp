@@ -109,9 +109,11 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
                                 Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
       },
       badgeGrid->node);
-  const auto shown = std::ranges::count_if(badges, [](auto& badge) { return badge->IsActive(); });
-  badgeGrid->node->Need<Widget>()->SetSize(static_cast<int>(badgeGrid->cellWidth) * static_cast<int>(shown),
-                                           static_cast<int>(badgeGrid->cellHeight));
+  constexpr int kSwells = 2;  // each beats by so much
+  const auto shown =
+      static_cast<int>(std::ranges::count_if(badges, [](auto& badge) { return badge->IsActive(); }));
+  badgeGrid->node->Need<Widget>()->SetSize(static_cast<int>(badgeGrid->cellWidth) * shown + kSwells,
+                                           static_cast<int>(badgeGrid->cellHeight) + kSwells);
 }
 
 void UserNameBoard::UpdateGuild() {
@@ -119,7 +121,7 @@ void UserNameBoard::UpdateGuild() {
   auto guild = Owner() && Owner()->Data() ? Owner()->Data()->GuildInfo : nullptr;
   bool hasEmblem = guild && guild->guildid != 0 && guild->icon > 0;
   guildGO->SetActive(hasEmblem);
-  guildLift = hasEmblem ? kGuildLift : 0;
+  placed = aside + Vector2(0, hasEmblem ? kGuildLift : 0);
   PlacePanel();
   if (!hasEmblem) return;
   guildNameLab->SetText(WithoutMarkup(guild->guildname));
@@ -145,7 +147,7 @@ void UserNameBoard::UpdatePosition(Vector3 position) {
 }
 void UserNameBoard::PlacePanel() {
   const float depth = panel->node->LocalPosition().z;
-  panel->node->SetLocalPosition({placed.x, panelHeight + guildLift + placed.y, depth});
+  panel->node->SetLocalPosition({placed.x, panelHeight + placed.y, depth});
 }
 void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
@@ -209,35 +211,49 @@ bool UserNameBoard::HasNews() const {
 
 Rect UserNameBoard::Home() const {
   constexpr float kBlank = 4;  // on both sides, or two names would read as one
-  const Rect name = m_VipSpr->IsActive() ? PlaceOf(*nameLabel, *m_VipSpr) : PlaceOf(*nameLabel);
+  Rect name = PlaceOf(*nameLabel);
+  if (m_VipSpr->IsActive()) name = FreePlaces::Around(name, PlaceOf(*m_VipSpr));
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
+}
+
+// With its guild below it the name lies higher. Where there is no room for both, it stands alone.
+bool UserNameBoard::ClaimForGuild(const Rect& name, FreePlaces& places) {
+  if (!guildGO->IsActive()) return false;
+  const Vector2 lift(0, kGuildLift);
+  const Rect guild = FreePlaces::Around(PlaceOf(*guildNameLab), PlaceOf(*guildIconTex));
+  return places.Claim(
+      FreePlaces::Around(FreePlaces::Moved(name, lift), FreePlaces::Moved(guild, aside - placed + lift)),
+      showsGuild);
 }
 
 void UserNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 56, kStrangersFarthest = 28;
-  Rect name = Home();
-  name.x += aside.x, name.y += aside.y;
-  const bool matters = tie < kStrangers || IsIntroduced();
-  way = places.WayFor(name, matters ? kFarthest : kStrangersFarthest, way);
-  if (!way && !HasNews()) return Vanish();
-  const Vector2 step = way.value_or(Vector2(0));
-  places.Take({name.x + step.x, name.y + step.y, name.width, name.height});
+  const Rect name = FreePlaces::Moved(Home(), aside);
+  Vector2 step(0, kGuildLift);
+  showsGuild = ClaimForGuild(name, places);
+  if (showsGuild) {
+    way = Vector2(0);
+  } else {
+    const bool matters = tie < kStrangers || IsIntroduced();
+    way = places.WayFor(name, matters ? kFarthest : kStrangersFarthest, way);
+    if (!way && !HasNews()) return Vanish();
+    step = way.value_or(Vector2(0));
+    places.Take(FreePlaces::Moved(name, step));
+  }
   if (std::exchange(placed, aside + step) != placed) PlacePanel();
   panel->SetAlpha(Faded(panel->GetAlpha(), true));
   if (mark) places.Take(PlaceOf(*mark));
 
-  if (!badges.empty()) {
-    auto* row = badgeGrid->node->Need<Widget>();
-    row->SetAlpha(Faded(row->Alpha(), places.Claim(PlaceOf(*row))));
-  }
-  if (guildGO->IsActive()) {
-    auto* guild = guildGO->Need<Widget>();
-    guild->SetAlpha(Faded(guild->Alpha(), places.Claim(PlaceOf(*guildNameLab, *guildIconTex))));
-  }
+  const auto show = [](Widget* part, bool isShown) { part->SetAlpha(Faded(part->Alpha(), isShown)); };
+  if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);
+  if (badges.empty()) return;
+  auto* row = badgeGrid->node->Need<Widget>();
+  show(row, places.Claim(PlaceOf(*row), row->Alpha() > 0));
 }
 
 void UserNameBoard::Vanish() {
   way.reset();
+  showsGuild = false;
   panel->SetAlpha(0);
 }
 

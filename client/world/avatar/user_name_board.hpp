@@ -65,10 +65,11 @@ class UserNameBoard : public FloatingWords, public Ears {
   float TieToPlayer() const;
   bool IsIntroduced() const;
   bool HasNews() const;
+  bool ClaimForGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();
-  float panelHeight = 0, guildLift = 0;
+  float panelHeight = 0;
   Vector2 aside{0}, placed{0};  // from over the head: where it belongs, and where it lies
   float tie = 0;
   double tieHoldsUntil = 0, isIntroducedUntil = 0;
-  bool isExtra = false;
+  bool isExtra = false, showsGuild = false;
 };

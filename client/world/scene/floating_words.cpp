@@ -11,9 +11,6 @@ constexpr float kApart = 4;       // between neighbours
 constexpr float kCalm = 4;        // the first choice needs so much room around it, or names would flicker
 constexpr float kUpwards = 0.7f;  // of the effort: a name above its place is still over the head
 
-Rect Moved(const Rect& rect, Vector2 way) {
-  return {rect.x + way.x, rect.y + way.y, rect.width, rect.height};
-}
 Rect Grown(const Rect& rect, float by) {
   return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
 }
@@ -32,26 +29,40 @@ bool FreePlaces::Meet(const Rect& one, const Rect& other) {
          other.y < one.y + one.height;
 }
 
+Rect FreePlaces::Moved(const Rect& rect, Vector2 way) {
+  return {rect.x + way.x, rect.y + way.y, rect.width, rect.height};
+}
+Rect FreePlaces::Around(const Rect& one, const Rect& other) {
+  const float x = std::min(one.x, other.x), y = std::min(one.y, other.y);
+  return {x, y, std::max(one.x + one.width, other.x + other.width) - x,
+          std::max(one.y + one.height, other.y + other.height) - y};
+}
+
 bool FreePlaces::IsFree(const Rect& place) const {
   return place.x >= edge.x && place.y >= edge.y && place.x + place.width <= edge.x + edge.width &&
          place.y + place.height <= edge.y + edge.height &&
          std::ranges::none_of(taken, [&](auto& other) { return Meet(place, other); });
 }
 
-bool FreePlaces::Claim(const Rect& place) {
-  const bool isFree = IsFree(place) && !(keptClear && Meet(place, *keptClear));
+bool FreePlaces::Claim(const Rect& place, bool again) {
+  const bool isFree = IsFree(again ? place : Grown(place, kCalm)) && !(keptClear && Meet(place, *keptClear));
   if (isFree) Take(place);
   return isFree;
 }
 
 std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std::optional<Vector2> last) {
   constexpr Vector2 kStays(0);
+  constexpr float kNear = 16, kBetter = 8;  // to move again must be worth it
   if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
-  if (last && IsFree(Moved(wish, *last))) return last;
+  std::optional<Vector2> best;
+  if (last && IsFree(Moved(wish, *last))) {
+    if (Effort(*last) <= kNear) return last;
+    best = last, farthest = Effort(*last) - kBetter;
+  }
 
   // The nearest free place touches the edge, or what is in the way.
   const Rect reach = Grown(wish, farthest / kUpwards);
-  if (!Meet(reach, edge)) return {};
+  if (!Meet(reach, edge)) return best;
   near.clear();
   std::ranges::copy_if(taken, std::back_inserter(near), [&](auto& other) { return Meet(reach, other); });
   across.assign({0, edge.x - wish.x, edge.x + edge.width - wish.x - wish.width});
@@ -62,11 +73,10 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
     along.push_back(other.y - wish.y - wish.height - kApart);
     along.push_back(other.y + other.height - wish.y + kApart);
   }
-  std::optional<Vector2> best;
   for (float x : across)
     for (float y : along) {
       const float effort = Effort({x, y});
-      if (effort > farthest) continue;
+      if (effort >= farthest) continue;
       if (std::ranges::any_of(near,
                               [place = Moved(wish, {x, y})](auto& other) { return Meet(place, other); }))
         continue;
@@ -83,12 +93,6 @@ Rect FloatingWords::PlaceOf(const Widget& part) const {
              place.height * scale.y};
   }
   return place;
-}
-Rect FloatingWords::PlaceOf(const Widget& part, const Widget& other) const {
-  const Rect one = PlaceOf(part), two = PlaceOf(other);
-  const float x = std::min(one.x, two.x), y = std::min(one.y, two.y);
-  return {x, y, std::max(one.x + one.width, two.x + two.width) - x,
-          std::max(one.y + one.height, two.y + two.height) - y};
 }
 
 float FloatingWords::Faded(float alpha, bool isShown) {

@@ -8,11 +8,14 @@ class FreePlaces {
  public:
   void Clear(const Rect& within);
   void Take(const Rect& place) { taken.push_back(place); }
-  bool Claim(const Rect& place);  // takes it if it is free: for what does not move
+  // Takes a place if it is free: for what does not move. Who had it (`again`) needs no room around it.
+  bool Claim(const Rect& place, bool again);
   // The shortest way to a place that touches nothing. Who has one (`last`) keeps it while it is free.
   std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
 
   static bool Meet(const Rect& one, const Rect& other);
+  static Rect Moved(const Rect& rect, Vector2 way);
+  static Rect Around(const Rect& one, const Rect& other);
 
   std::optional<Rect> keptClear;  // names have stepped out of it; what does not move keeps out
 
@@ -34,9 +37,7 @@ class FloatingWords : public LuaBehaviour {
   virtual void Vanish() = 0;  // there is none for them
 
  protected:
-  // Of a part, or of two together, among all words. Boards lie straight, so this needs no matrices.
-  Rect PlaceOf(const Widget& part) const;
-  Rect PlaceOf(const Widget& part, const Widget& other) const;
+  Rect PlaceOf(const Widget& part) const;  // among all words: boards lie straight, so it needs no matrices
   // Gone at once, since the place is somebody else's now; back by degrees.
   static float Faded(float alpha, bool isShown);
   std::optional<Vector2> way;  // to the place that was found, from where they belong
