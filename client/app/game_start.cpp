@@ -76,7 +76,7 @@ Routine GameStart::Steps() {
   co_await GuardAgainstCrashes();  // first: reading the lists may be what ends the game
   if (Device::quit) co_return;
   bool ready = false;
-  std::shared_ptr<Texture> backdrop;  // until the window has it
+  Held<Texture> backdrop;  // until the window has it
   for (int i = 1; !ready; ++i) {
     Guarded("starting the game", [&] { ready = Bring(backdrop); });
     if (ready) break;

@@ -20,7 +20,7 @@ class BabyEvolutionWindow : public UIWindow {
   static constexpr float changetime = 1.7f;  // the top of its leap, where the grown one takes over
   Ref<Node> btnOk;
   Ref<Camera> CameraBaby;
-  std::shared_ptr<BabyData> m_OldData, m_NewData;
+  Held<BabyData> m_OldData, m_NewData;
   Ref<Baby> m_Baby;
   double evolutionTime = 0;
   bool changed = false;

@@ -242,7 +242,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
 
 void BabyGrowthWindow::OnSelect(Value par) {
   SCRIPTED(BabyGrowthWindow, OnSelect, par);
-  const Held item = par.To<std::shared_ptr<Item>>();
+  const auto item = par.To<Held<Item>>();
   const int place = IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
   if (const auto record = Record(); record && m_Baby && place >= 0) {
     int code = item->ID;

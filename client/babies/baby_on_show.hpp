@@ -37,5 +37,5 @@ class BabyOnShow {
 
  private:
   UIWindow& window;
-  std::shared_ptr<BabyData> awaited;
+  Held<BabyData> awaited;
 };

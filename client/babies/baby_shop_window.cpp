@@ -99,7 +99,7 @@ bool BabyShopWindow::OnUpdate(float seconds) {
 
 void BabyShopWindow::OnSelectItem(Value par) {
   SCRIPTED(BabyShopWindow, OnSelectItem, par);
-  const Held item = par.To<std::shared_ptr<Item>>();
+  const auto item = par.To<Held<Item>>();
   const auto record = Record();
   if (!record) return TopUI::Instance().ShowTip(Helper::GetLanguage("baby_none"));
   if (!m_Baby) return;

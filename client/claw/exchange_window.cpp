@@ -104,7 +104,7 @@ void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
 void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
   SCRIPTED(WaWaExchangeWindow, OnGetRewardExchange, go);
   if (!claim.Begin()) return;
-  curGotId = std::atoi(Ref(go->Parent())->name.c_str());
+  curGotId = std::atoi(go->Parent()->name.c_str());
   Client::Send<CS_PacketWawaRewardGetReq>([&](auto& request) { request.getid = curGotId; });
 }
 

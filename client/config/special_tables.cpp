@@ -29,7 +29,7 @@ bool DataStarRewardLoader::OnGetUnit(Value value) {
   throw std::runtime_error(Format("two rewards for {0} stars in {1}", row->starnum, NameOf(row->gamemode)));
 }
 
-std::shared_ptr<DataStarRewardLoader::Rewards> DataStarRewardLoader::GetStarRewards(Qm::GAMEMODE gamemode) {
+Held<DataStarRewardLoader::Rewards> DataStarRewardLoader::GetStarRewards(Qm::GAMEMODE gamemode) {
   SCRIPTED(DataStarRewardLoader, GetStarRewards, gamemode);
   auto found = m_Datas.find(gamemode);
   return found == m_Datas.end() ? nullptr : found->second;

@@ -19,7 +19,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   using Rewards = std::map<int, std::shared_ptr<Qm::StarReward>>;
   DataStarRewardLoader() : ConfigLoaderBase(&Qm::StarReward::Table()) {}
 
-  std::shared_ptr<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
+  Held<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
   // The stars that the next reward needs; `rewardID` becomes that reward. 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
 

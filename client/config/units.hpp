@@ -11,10 +11,10 @@ namespace QmUtils {
 // A row as code wants it: records are shared, whole numbers are themselves.
 template <class MetaT>
 struct RowOf {
-  using type = std::shared_ptr<MetaT>;
+  using type = Held<MetaT>;
   static type Get(Value row) {  // what a table holds is known to be of its type
     auto* message = static_cast<Message*>(row.box.get());
-    return message ? type(std::move(row.box), static_cast<MetaT*>(message)) : nullptr;
+    return std::shared_ptr<MetaT>(std::move(row.box), static_cast<MetaT*>(message));
   }
 };
 template <>

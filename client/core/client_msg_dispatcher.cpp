@@ -30,7 +30,7 @@ void ClientMsgDispatcher::Register(MsgHandle handle, MsgAction action, ClinetMes
 }
 
 void ClientMsgDispatcher::Unregister(MsgHandle handle, MsgAction action, ClinetMessage callback) {
-  std::shared_ptr<Handler> gone;
+  Held<Handler> gone;
   {
     std::scoped_lock lock(mutex);
     auto& list = lists[Key(handle, action)];
@@ -48,7 +48,7 @@ void ClientMsgDispatcher::Unregister(MsgHandle handle, MsgAction action, ClinetM
 }
 
 void ClientMsgDispatcher::Dispatch(MsgHandle handle, MsgAction action, Args pars) {
-  std::shared_ptr<const List> list;
+  Held<const List> list;
   {
     std::scoped_lock lock(mutex);
     if (auto found = lists.find(Key(handle, action)); found != lists.end()) list = found->second;

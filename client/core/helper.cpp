@@ -41,7 +41,7 @@ std::string Helper::ValidateText(std::string text, bool canhuanhang) {
   SCRIPTED_STATIC(Helper, ValidateText, text, canhuanhang);
   return text;
 }
-Node* Helper::LoadEffect(int id, Node* transform) {
+Maybe<Node> Helper::LoadEffect(int id, Node* transform) {
   SCRIPTED_STATIC(Helper, LoadEffect, id, transform);
   return nullptr;
 }
@@ -53,7 +53,7 @@ void Helper::OpenTraceWindowById(int id, MethodCallback1 callback) {
   SCRIPTED_STATIC(Helper, OpenTraceWindowById, id, callback);
 }
 
-Node* Helper::GetGo(Node* object, std::string path) {
+Maybe<Node> Helper::GetGo(Node* object, std::string path) {
   SCRIPTED_STATIC(Helper, GetGo, object, path);
   if (!object) throw DeadReference();
   return object->Find(path);
@@ -88,7 +88,7 @@ void Helper::SetLayer(Node* object, int layer) {
   object->SetLayerOfTree(layer);
 }
 
-Component* Helper::CopyScript(Component* source, Node* target) {
+Maybe<Component> Helper::CopyScript(Component* source, Node* target) {
   SCRIPTED_STATIC(Helper, CopyScript, source, target);
   auto* copy = reflect::CreateObject<Component>(reflect::ClassInfo::Of(source).name);
   if (!copy) throw std::runtime_error(source->Place("copy") + ": it cannot be created by name");

@@ -21,12 +21,12 @@ class Helper : public Object {
   static int GetGlobalConfig(std::string key);
   static std::string ValidateText(std::string text,
                                   bool canhuanhang);  // word filter; the flag allows line breaks
-  static Node* LoadEffect(int id, Node* transform);
+  static Maybe<Node> LoadEffect(int id, Node* transform);
   static void GetVipWelfareReward(int vipLv, int& item, int& count);
   static void OpenTraceWindowById(int id, MethodCallback1 callback);
 
   // Objects
-  static Node* GetGo(Node* object, std::string path);  // a child at exactly that path, or none
+  static Maybe<Node> GetGo(Node* object, std::string path);  // a child at exactly that path, or none
   template <class T>
   static T* GetElement(Node* object, std::string path) {
     Node* child = GetGo(object, std::move(path));
@@ -37,7 +37,7 @@ class Helper : public Object {
   static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
   // When the touch is on exactly that object: its place in layout units.
   static bool TryGetClickButtonPosition(Node* object, Vector2& position);
-  static Component* CopyScript(Component* source, Node* target);
+  static Maybe<Component> CopyScript(Component* source, Node* target);
 
   // Texts and numbers
   static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; a number is itself

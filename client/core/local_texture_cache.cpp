@@ -6,7 +6,7 @@
 
 CLASS(LocalTextureCache, LuaObjectBase);
 
-std::shared_ptr<Texture> LocalTextureCache::LoadLocalImage(std::string filepath, std::string md5) {
+Held<Texture> LocalTextureCache::LoadLocalImage(std::string filepath, std::string md5) {
   SCRIPTED(LocalTextureCache, LoadLocalImage, filepath, md5);
   if (auto known = GetTextureByMd5(md5)) return known;
   try {
@@ -19,7 +19,7 @@ std::shared_ptr<Texture> LocalTextureCache::LoadLocalImage(std::string filepath,
   }
 }
 
-std::shared_ptr<Texture> LocalTextureCache::LoadDefaultHeadIcon(int iconid) {
+Held<Texture> LocalTextureCache::LoadDefaultHeadIcon(int iconid) {
   SCRIPTED(LocalTextureCache, LoadDefaultHeadIcon, iconid);
   std::string key = "headicon" + std::to_string(iconid);
   if (auto known = GetTextureByMd5(key)) return known;

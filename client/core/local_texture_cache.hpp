@@ -3,13 +3,14 @@
 #include <unordered_map>
 
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 #include "engine/graphics/texture.hpp"
 
 // Head icons and other small pictures that lie in files, by the MD5 of their bytes.
 class LocalTextureCache : public Singleton<LocalTextureCache> {
  public:
-  std::shared_ptr<Texture> LoadLocalImage(std::string filepath, std::string md5);
-  std::shared_ptr<Texture> LoadDefaultHeadIcon(int iconid);
+  Held<Texture> LoadLocalImage(std::string filepath, std::string md5);
+  Held<Texture> LoadDefaultHeadIcon(int iconid);
   std::shared_ptr<Texture> GetTextureByMd5(std::string md5);
   void CacheTexture(std::string md5,
                     std::shared_ptr<Texture> texture);  // only counts; frees unused assets at times

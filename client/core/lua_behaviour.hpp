@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/base/held.hpp"
 #include "engine/objects/component.hpp"
 
 // The base of the game's scene components. When it names a script class, a script object stands beside it: it
@@ -7,7 +8,7 @@
 class LuaBehaviour : public Component {
  public:
   std::string luaClass;
-  std::shared_ptr<ScriptTable> luaObj;
+  Held<ScriptTable> luaObj;
 
   void Wake() override;  // a class that overrides it calls this first
 

@@ -6,6 +6,7 @@
 
 #include "client/core/singleton.hpp"
 #include "engine/base/callback.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/routine.hpp"
 
 class ZipArchive;
@@ -31,7 +32,7 @@ class LuaManager : public Singleton<LuaManager> {
   Routine Restart();
 
  private:
-  std::shared_ptr<ZipArchive> scripts, tables;
+  Held<ZipArchive> scripts, tables;
   bool starting = false;
 };
 

@@ -2,13 +2,14 @@
 #include <functional>
 #include <memory>
 
+#include "engine/base/held.hpp"
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
 // The base of windows, child windows and managers: beside the client's object may stand one of the scripts.
 class LuaObjectBase : public Object {
  public:
-  std::shared_ptr<ScriptTable> luaObj;
+  Held<ScriptTable> luaObj;
 };
 
 class Singletons {

@@ -11,7 +11,7 @@ RECORD(ObjectPool);
 CONSTRUCTOR(ObjectPool, Node*, Node*, int);
 MAY_BE_NONE(ObjectPool, new, 2);
 
-Node* PrefabManager::Load(std::string path, Node* parent) {
+Maybe<Node> PrefabManager::Load(std::string path, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Load, path, parent);
   std::string name = Replace(path, "\\", "/");
   auto found = Assets::Find<Template>(name + ".prefab");
@@ -23,7 +23,7 @@ Node* PrefabManager::Load(std::string path, Node* parent) {
   copy->SetActive(true);
   return copy;
 }
-Node* PrefabManager::Load(std::string name, std::string path, Node* parent) {
+Maybe<Node> PrefabManager::Load(std::string name, std::string path, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Load, name, path, parent);
   Node* copy = Load(path, parent);
   if (copy) copy->name = name;

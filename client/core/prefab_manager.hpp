@@ -6,8 +6,8 @@ class PrefabManager : public Object {
  public:
   // A shown copy of the template at that path (without its ".prefab"), under its own name; none when it is
   // missing.
-  static Node* Load(std::string path, Node* parent = nullptr);
-  static Node* Load(std::string name, std::string path, Node* parent);
+  static Maybe<Node> Load(std::string path, Node* parent = nullptr);
+  static Maybe<Node> Load(std::string name, std::string path, Node* parent);
   // Keeps the original's local pose and active state. Without a parent it goes under the original's own.
   static Node* Instantiate(Node* original, Node* parent = nullptr);
 

@@ -61,14 +61,14 @@ void CoupleBoardWindow::OnInit() {
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleBoardWindow::onCoupleInfoRes});
 }
 
-std::shared_ptr<RoleData> CoupleBoardWindow::GetMaleRoleData() {
+Held<RoleData> CoupleBoardWindow::GetMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetMaleRoleData);
   auto& c = *m_Data;
   return Make(c, c.malesn, c.malegender, c.malenick, c.maledefaultavatar, c.maleitemcode, c.malepetid,
               c.maledefaultskin);
 }
 
-std::shared_ptr<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
+Held<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetFeMaleRoleData);
   auto& c = *m_Data;
   return Make(c, c.femalesn, c.femalegender, c.femalenick, c.femaledefaultavatar, c.femaleitemcode,
@@ -100,7 +100,7 @@ void CoupleBoardWindow::OnOpen(Args pars) {
     if (value.Is<LoversTreeMgr::Couple>()) m_Data = value.To<LoversTreeMgr::Couple>();
     if (value.Is<int>()) bottomCenter = value.To<int>();
     if (!value.Is<std::shared_ptr<CoupleData>>()) continue;
-    asked = static_cast<int>(value.To<std::shared_ptr<CoupleData>>()->m_ID);
+    asked = static_cast<int>(value.To<Held<CoupleData>>()->m_ID);
     Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = asked; });
     return;
   }

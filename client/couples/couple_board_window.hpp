@@ -18,8 +18,8 @@ class CoupleBoardWindow : public UIWindow {
   void ShowBabies();           // at most two
   void ClearBabies();
   void onCoupleInfoRes(const Bytes& ms);
-  std::shared_ptr<RoleData> GetMaleRoleData();
-  std::shared_ptr<RoleData> GetFeMaleRoleData();
+  Held<RoleData> GetMaleRoleData();
+  Held<RoleData> GetFeMaleRoleData();
 
   Held<Qm::CoupleInfo> m_Data;
   Ref<Role> m_Male, m_Female;

@@ -219,7 +219,7 @@ void MyRecvLoveLetter::OnOpen(Args pars) {
   OnTap("Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick});
   OnTap("LoveLetterPreview/Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick1});
   OnTap("LoveLetterPreview/Mask/ButtonDel", {this, &MyRecvLoveLetter::OnDelClick});
-  list = std::make_unique<TableView::TableScrollView<ElementLoveLetter>>(
+  list = std::make_shared<TableView::TableScrollView<ElementLoveLetter>>(
       GetChild("Mask/Scroll View/Container/Element"));
   list->setProgressBar(GetChildComponent<ProgressBar>("Mask/Scroll Bar"));
   OnCloseClick1();

@@ -69,7 +69,7 @@ class MyRecvLoveLetter : public LetterWindow {
     void OnBgClick();
 
    private:
-    std::shared_ptr<Qm::ConfessInfo> _curConfessInfo;
+    Held<Qm::ConfessInfo> _curConfessInfo;
   };
 
   void OnInit() override;
@@ -86,5 +86,5 @@ class MyRecvLoveLetter : public LetterWindow {
  private:
   void Fill(bool keepsPlace);
   LoversTreeMgr::Letters letters;
-  std::unique_ptr<TableView::TableScrollView<ElementLoveLetter>> list;
+  Held<TableView::TableScrollView<ElementLoveLetter>> list;
 };

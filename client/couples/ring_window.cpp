@@ -25,7 +25,7 @@ class CoupleChangeRingWindow : public UIWindow {
    private:
     void Click(ClickType kind);
     Ref<Node> _has, _nohas;
-    std::shared_ptr<Item> _ringinfo;
+    Held<Item> _ringinfo;
   };
 
   void OnInit() override;

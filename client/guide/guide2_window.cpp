@@ -57,7 +57,7 @@ void Guide2Window::OnOpen(Args pars) {
 bool Guide2Window::OnUpdate(float seconds) {
   SCRIPTED(Guide2Window, OnUpdate, seconds);
   if (!guide || !Root) return false;
-  Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target);
+  Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target).get();
   if (target && (target != targetGO.get() || GuideParts::ScreenPointOf(target) != shownAt ||
                  InterfaceRoot::Size() != shownIn))
     setItems();

@@ -48,7 +48,7 @@ void GuideArrow::SetInfo(Node* go, std::string str) {
   else
     Listener::Get(go)->onClick.Add({this, &GuideArrow::ClickTargetCallBack});
   ComeToFront();
-  node->GetInChildren<Label>()->SetText(str);
+  node->NeedInChildren<Label>()->SetText(str);
   Update();
 }
 

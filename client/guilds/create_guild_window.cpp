@@ -105,7 +105,7 @@ void CreateGuildWindow::onGuildCreateRes(const Bytes& ms) {
   SCRIPTED(CreateGuildWindow, onGuildCreateRes, ms);
   auto answer = Message::Read<CS_PacketGuildCreateRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;  // the player reads why, and may try again
-  GuildManager::Instance().SelfGuildId = Held(answer->guildinfo)->guildid;
+  GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Refresh, {"createGuild"});
   AliCollection::Instance().Pop(kReport);
   GameNetHandler::Instance().GetSelfUserInfoReq();

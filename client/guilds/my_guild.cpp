@@ -87,10 +87,10 @@ void GuildWindow::showMyGuildInfo() { SCRIPTED(GuildWindow, showMyGuildInfo); }
 
 bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
   auto given = [](const Member& member) {  // in all guilds
-    int sum = member->contribute_point;
+    std::int64_t sum = member->contribute_point;
     auto& steps = *DataManager::Instance()._contributeLevelExpDatas;
     for (int level = 0; level < member->contribute_level; ++level) sum += steps.GetUnit(level);
-    return sum;
+    return NearestInt(sum);
   };
   auto rank = [&](const Member& member) -> std::array<int, 4> {
     const int duty = static_cast<int>(member->duty), sn = member->usersn, away = member->isonline ? 0 : 1;
@@ -131,11 +131,11 @@ void GuildWindow::refreshMemberList() {
 
 void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {
   SCRIPTED(GuildWindow, setMemberInfo, cell);
-  Node* root = cell->root.get();
+  Node* root = &*cell->root;
   auto& row = memberRows[root];
   if (!row) row = std::make_unique<::GuildMemberInfo>(root);
   root->name = Format("member_{0}", cell->slot);
-  row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
+  row->SetData(members.value().at(static_cast<std::size_t>(cell->slot)));
   root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
 }
 

@@ -391,7 +391,7 @@ void CoupleHouseWindow::CheckInput() {
   if (Node* object = HitTest(begun->position); SelectObj(object)) UseHouseObj(object);
 }
 
-Node* CoupleHouseWindow::HitTest(Vector2 point) {
+Maybe<Node> CoupleHouseWindow::HitTest(Vector2 point) {
   SCRIPTED(CoupleHouseWindow, HitTest, point);
   auto hit =
       CameraControl::Instance ? Physics::Pick(*CameraControl::Instance->MainCamera(), point) : std::nullopt;

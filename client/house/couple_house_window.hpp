@@ -43,7 +43,7 @@ class CoupleHouseWindow : public UIWindow {
   void OnHide(Node* target);
 
   void CheckInput();
-  Node* HitTest(Vector2 point);
+  Maybe<Node> HitTest(Vector2 point);
   bool SelectObj(Node* object);
   void UnSelectObj();
   void UseHouseObj(Node* object);  // none: gets up
@@ -60,7 +60,7 @@ class CoupleHouseWindow : public UIWindow {
   Ref<Stick> _controller;
   std::vector<Ref<Node>> yizi;
   Ref<Node> bed;
-  std::shared_ptr<Material> _MaterialNormal, _MaterialHighLight;
+  Held<Material> _MaterialNormal, _MaterialHighLight;
   int hidestate = 1;  // of the bar of buttons: 1 open, -1 closed, 2 and -2 on the way there
   std::map<int, LocalTouchState> touchStates;  // by finger
   Ref<Node> m_CurrentHitObj;

@@ -45,7 +45,7 @@ FIELDS(CommentAndHotLogWindow, CommentPfb, HotPfb, btnOK, CommentGrid, HotGrid, 
        CurMediaType, CommentLogGoLst, HotLogGoLst, MediaCommentLst);
 
 static int Age(const MediaComment& comment) {
-  return static_cast<int>(Client::Instance().ServerTime()) - comment.date;
+  return NearestInt(std::int64_t{Client::Instance().ServerTime()} - comment.date);
 }
 
 void CommentAndHotLogWindow::OnInit() {

@@ -17,5 +17,5 @@ class ImageShareTool : public LuaBehaviour {
   OnStringChange _callback;
 
  private:
-  std::shared_ptr<UpImageFileInfo> job;
+  Held<UpImageFileInfo> job;
 };

@@ -185,7 +185,7 @@ MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA
   InitOn(element->node, window);
   setCellType(TableView::CellType::DiffHeight, steps.height);
   setProgressBar(window->GetChildComponent<ProgressBar>(panel + "/Scroll Bar"));
-  measure = std::make_unique<CalcHeight>(element);
+  measure = std::make_shared<CalcHeight>(element);
   enterbottomdownEvent = steps.atEnd;
 }
 

@@ -101,7 +101,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const Qm::MEDIA_RECORD_TYPE type;
   Ref<Node> empty;
   int awaited = 0;  // page
-  std::unique_ptr<CalcHeight> measure;
+  Held<CalcHeight> measure;
   std::map<Record, int> heights;
 };
 

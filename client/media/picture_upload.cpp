@@ -53,7 +53,7 @@ void PictureUpload::Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPos
 }
 
 std::string PictureUpload::Keep(const Value& job) {
-  const std::string file = job.To<std::shared_ptr<UpMediaFileInfo>>()->filepath;
+  const std::string file = job.To<Held<UpMediaFileInfo>>()->filepath;
   const std::string md5 = FileHelper::GetFileMd5(file);
   const std::string kept =
       file.substr(0, file.rfind('/') + 1) + Format("{0}{1}.jpg", RoleManager::Instance().UID(), md5);

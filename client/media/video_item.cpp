@@ -127,7 +127,7 @@ bool VideoItem::UpMineFile() {
 void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
   SCRIPTED(VideoItem, MineFileUpFinish, job, ok, serverres, extra);
   if (!job.Is<std::shared_ptr<UpMediaFileInfo>>()) return;
-  const auto info = job.To<std::shared_ptr<UpMediaFileInfo>>();
+  const auto info = job.To<Held<UpMediaFileInfo>>();
   info->serverres = serverres;
   info->upfinish = true;
   info->upok = ok;
@@ -138,9 +138,8 @@ void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, Medi
 void VideoItem::OnTakeOutClick() {
   SCRIPTED(VideoItem, OnTakeOutClick);
   btnDown->SetActive(false);  // until the list is drawn again
-  Client::Send<CS_PacketMediaTakeOutReq>([&](auto& request) {
-    request.mediaid = static_cast<std::int64_t>(Held(myMediaInfo->media_info)->mediaid);
-  });
+  Client::Send<CS_PacketMediaTakeOutReq>(
+      [&](auto& request) { request.mediaid = static_cast<std::int64_t>(myMediaInfo->media_info->mediaid); });
 }
 
 // Deleting
@@ -149,7 +148,7 @@ void VideoItem::OnDelClick() {
   SCRIPTED(VideoItem, OnDelClick);
   if (DoubleTap::IsSecond()) return;
   if (!myMediaInfo->media_info) {
-    Files::Delete(Held(myMediaInfo->localRecord)->filepath);
+    Files::Delete(myMediaInfo->localRecord->filepath);
     return Tell(MA_PersonVideo, {std::shared_ptr<MyMedia_Info>(myMediaInfo)});
   }
   const auto id = myMediaInfo->media_info->mediaid;
@@ -163,7 +162,7 @@ void VideoItem::OnDelClick() {
 void VideoItem::MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
   SCRIPTED(VideoItem, MineFileDelFinish, job, ok, serverres, extra);
   if (!job.Is<std::shared_ptr<DelMediaFileInfo>>()) return;
-  const auto info = job.To<std::shared_ptr<DelMediaFileInfo>>();
+  const auto info = job.To<Held<DelMediaFileInfo>>();
   info->delfinish = true;
   info->delok = ok;
   info->serverres = serverres;

@@ -33,6 +33,6 @@ class VideoItem : public ChildWindow {
  private:
   bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
   void Play();
-  std::shared_ptr<UpMediaFileInfo> upload;
-  std::shared_ptr<DelMediaFileInfo> deletion;
+  Held<UpMediaFileInfo> upload;
+  Held<DelMediaFileInfo> deletion;
 };

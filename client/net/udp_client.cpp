@@ -37,7 +37,7 @@ void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack on
 }
 
 void UDPClient::Send(const Bytes& buffer, int length) {
-  std::shared_ptr<UdpSocket> target;
+  Held<UdpSocket> target;
   ErrorCallBack failed;
   {
     std::scoped_lock lock(mutex);
@@ -56,7 +56,7 @@ void UDPClient::Send(const Bytes& buffer, int length) {
 
 void UDPClient::StopReceive() {
   SCRIPTED(UDPClient, StopReceive);
-  std::shared_ptr<UdpSocket> old;
+  Held<UdpSocket> old;
   {
     std::scoped_lock lock(mutex);
     old.swap(socket);

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/base/callback.hpp"
+#include "engine/base/held.hpp"
 #include "engine/net/sockets.hpp"
 
 namespace Qm {
@@ -19,7 +20,7 @@ class UDPClient : public Object {
  private:
   std::mutex mutex;
   SocketLoop loop;
-  std::shared_ptr<UdpSocket> socket;
+  Held<UdpSocket> socket;
   ErrorCallBack onError;
 };
 

@@ -48,7 +48,7 @@ void Pay::OnClickClosePay() {
 void Pay::OnClickPayLevel(Node* button) {
   SCRIPTED(Pay, OnClickPayLevel, button);
   auto& manager = PayManager::Ins();
-  const std::size_t place = Ref(button->Parent())->name.back() - '1';
+  const std::size_t place = button->Parent()->name.back() - '1';
   const unsigned id = isFirstPay ? manager.FirstPayLevelList()->at(place)->Id()
                                  : manager.NormalPayLevelList()->at(place)->Id();
   LogInfo("firstPayLevel ==" + std::to_string(id));

@@ -120,7 +120,7 @@ void RechargeWindow::AddPlatform(int plantform) {
     return;
   Node* card = PrefabManager::Instantiate(GetChild(kGrid + "/LumoVipItem"));
   card->SetActive(true);
-  card->GetInChildren<Image>()->SetTexture(Common::ResourceLoader::Load<Texture>(
+  card->NeedInChildren<Image>()->SetTexture(Common::ResourceLoader::Load<Texture>(
       PathManager::Instance().GetUIPrefabPath(Format("LumoRecharge/vip_lumocharge_icon{0}.png", plantform))));
   lumoRechargeItemDict[plantform] = card->Get<Button>();
   card->Need<Button>()->SetClick({this, &RechargeWindow::onLumoRechargeItemClicked});

@@ -74,10 +74,15 @@ void Riches::Refresh(Args pars) {
 // Hearts have gone on growing while the bar was hidden, or the game paused.
 void Riches::ShowOwnHearts() {
   auto self = RoleManager::Instance().SelfData();
-  const int most = Helper::GetGlobalConfig("MAX_HEART"), period = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
-  const int now = static_cast<int>(Client::Instance().ServerTime());
-  if (self->TiliNextSec == 0) self->TiliNextSec = now + period;
-  for (; self->Tili < most && self->TiliNextSec <= now; self->TiliNextSec += period) ++self->Tili;
+  const std::int64_t most = Helper::GetGlobalConfig("MAX_HEART"), now = Client::Instance().ServerTime(),
+                     period = std::max(Helper::GetGlobalConfig("HEART_GROWUP_SEC"), 1);
+  std::int64_t next = self->TiliNextSec ? self->TiliNextSec : now + period;
+  if (next <= now && self->Tili < most) {
+    const std::int64_t grown = std::min((now - next) / period + 1, most - self->Tili);
+    self->Tili = NearestInt(self->Tili + grown);
+    next += grown * period;
+  }
+  self->TiliNextSec = NearestInt(next);
   OnRefreshPhysical({self->Tili, self->TiliNextSec});
 }
 
@@ -121,7 +126,7 @@ void Riches::FixedUpdate() {
   remainSec -= std::exchange(time, 0.0f);
   if (remainSec > 0) return showTimeLabel(remainSec);
   const int next = static_cast<int>(Client::Instance().ServerTime()) + globalCfg2;
-  OnRefreshPhysical({physical + 1, next});
+  OnRefreshPhysical({NearestInt(std::int64_t{physical} + 1), next});
   if (auto self = RoleManager::Instance().SelfData()) self->Tili = physical, self->TiliNextSec = next;
 }
 

@@ -40,7 +40,7 @@ bool PetAvatarBoardWindow::OnUpdate(float seconds) {
 
 void PetAvatarBoardWindow::OnClose() {
   SCRIPTED(PetAvatarBoardWindow, OnClose);
-  Ref(GetParentComponent<Camera>())->SetEnabled(true);
+  GetParentComponent<Camera>()->SetEnabled(true);
   Root->SetLocalPosition({0, 0, 0});
   Qm::UIManager::CloseWindow("DragRoleBoard3Window", true);
 }

@@ -95,7 +95,7 @@ void PetChooseWindow::onBtnChangeClicked(Node* button) {
   SCRIPTED(PetChooseWindow, onBtnChangeClicked, button);
   Client::Send<CS_PacketPetChangeEvolReq>([&](auto& request) {
     request.petuid = pet->id;
-    request.evol = std::stoi(Ref(button->Parent())->name.substr(kSlotName.size())) + 1;
+    request.evol = std::stoi(button->Parent()->name.substr(kSlotName.size())) + 1;
   });
 }
 

@@ -14,7 +14,7 @@ class PetFoodInfo : public ChildWindow {
   void OnUse();
   void OnBuy();
   void setCount(int deltaCount);  // so many fewer
-  std::shared_ptr<Item> Data() const { return _data; }
+  Held<Item> Data() const { return _data; }
 
   int count = 0;
 

@@ -55,8 +55,8 @@ class PetWindow : public UIWindow {
   void onPetUpgradeRes(const Bytes& ms);
   void onPetChangeShowRes(const Bytes& ms);
 
-  ItemPetInfo* currentPet = nullptr;  // the chosen cell
-  std::vector<int> itemList;          // what evolving costs: item codes, -1 for gold and -2 for diamonds
+  Ref<ItemPetInfo> currentPet;  // the chosen cell
+  std::vector<int> itemList;    // what evolving costs: item codes, -1 for gold and -2 for diamonds
 
  private:
   static std::string At(const std::string& path) { return "Mask/Board/" + path; }

@@ -33,7 +33,7 @@ class PlainStream : public ZipStream {
   std::uint64_t Position() const override { return position; }
 
  private:
-  std::shared_ptr<MappedFile> file;
+  Held<MappedFile> file;
   std::uint64_t position = 0;
 };
 
@@ -58,7 +58,7 @@ class Opened {
  private:
   Path path;
   std::mutex mutex;
-  std::shared_ptr<AssetZip> archive;
+  Held<AssetZip> archive;
 };
 
 Opened package([] { return Device::dataPath; });
@@ -70,7 +70,7 @@ constexpr std::string_view kFolder = "assets/";
 AssetStream::AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length)
     : source(std::move(entry)), length(length) {}
 
-std::shared_ptr<AssetStream> AssetStream::OfFile(const std::string& path) {
+Held<AssetStream> AssetStream::OfFile(const std::string& path) {
   auto file = MappedFile::Open(path);
   if (!file) return nullptr;
   auto size = file->Bytes().size();
@@ -123,7 +123,7 @@ void AssetZip::InitFileList() {
   }
 }
 
-std::shared_ptr<AssetStream> AssetZip::FindFileStream(std::string name) {
+Held<AssetStream> AssetZip::FindFileStream(std::string name) {
   auto found = mZipEntrys.find(Lower(name));
   if (found == mZipEntrys.end()) {
     LogError("file: " + name + " not find!");
@@ -157,7 +157,7 @@ std::optional<std::string> AssetZip::Read(const std::string& name) const {
   return mZipfile->Read(found->second);
 }
 
-std::shared_ptr<AssetZip> StreamingAssetLoad::Archive() { return package.Get(); }
+Held<AssetZip> StreamingAssetLoad::Archive() { return package.Get(); }
 
 void StreamingAssetLoad::Init() {
   SCRIPTED_STATIC(StreamingAssetLoad, Init);
@@ -169,7 +169,7 @@ void StreamingAssetLoad::Release() {
   package.Release();
 }
 
-std::shared_ptr<AssetStream> StreamingAssetLoad::GetFile(std::string fileName) {
+Held<AssetStream> StreamingAssetLoad::GetFile(std::string fileName) {
   SCRIPTED_STATIC(StreamingAssetLoad, GetFile, fileName);
   return Archive()->FindFileStream(std::string(kFolder) + fileName);
 }
@@ -194,7 +194,7 @@ void StreamingAssetLoad::EachAllFile(OnStringChange call) {
   });
 }
 
-std::shared_ptr<AssetZip> ObbAssetLoad::Archive() { return expansion.Get(); }
+Held<AssetZip> ObbAssetLoad::Archive() { return expansion.Get(); }
 
 void ObbAssetLoad::Init() {
   SCRIPTED_STATIC(ObbAssetLoad, Init);
@@ -206,7 +206,7 @@ void ObbAssetLoad::Release() {
   expansion.Release();
 }
 
-std::shared_ptr<AssetStream> ObbAssetLoad::GetFile(std::string fileName) {
+Held<AssetStream> ObbAssetLoad::GetFile(std::string fileName) {
   SCRIPTED_STATIC(ObbAssetLoad, GetFile, fileName);
   return Archive()->FindFileStream(fileName);
 }

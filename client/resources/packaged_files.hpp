@@ -4,13 +4,14 @@
 #include <string>
 
 #include "client/core/callbacks.hpp"
+#include "engine/base/held.hpp"
 #include "engine/data/zip.hpp"
 
 // A file that is read in order; its holder closes it. Those that lie uncompressed can be positioned.
 class AssetStream : public Object {
  public:
   explicit AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length);
-  static std::shared_ptr<AssetStream> OfFile(const std::string& path);  // none when there is no such file
+  static Held<AssetStream> OfFile(const std::string& path);  // none when there is no such file
 
   Bytes Read(int count);  // fewer bytes only at the end
   Bytes ReadAll();
@@ -31,8 +32,7 @@ class AssetZip : public Object {
  public:
   void Init(std::string path, std::string password = {});  // without the file it stays empty
   void InitFileList();
-  std::shared_ptr<AssetStream> FindFileStream(
-      std::string name);  // none, and a log line, when it is not there
+  Held<AssetStream> FindFileStream(std::string name);  // none, and a log line, when it is not there
   bool ExistsFile(std::string name);
   void EachAllFile(OnStringChange call);  // in the archive's order
   void Release();
@@ -45,7 +45,7 @@ class AssetZip : public Object {
   std::optional<std::string> Read(const std::string& name) const;
 
  private:
-  std::shared_ptr<ZipArchive> mZipfile;
+  Held<ZipArchive> mZipfile;
   std::unordered_map<std::string, std::size_t> mZipEntrys;
   std::vector<std::string> order;
 };
@@ -55,12 +55,12 @@ class StreamingAssetLoad : public Object {
  public:
   static void Init();
   static void Release();
-  static std::shared_ptr<AssetStream> GetFile(std::string fileName);
+  static Held<AssetStream> GetFile(std::string fileName);
   static bool GetFile(std::string fileName, std::string& path,
                       std::int64_t& offset);  // stored files: their place
   static bool ExistsFile(std::string fileName);
   static void EachAllFile(OnStringChange call);
-  static std::shared_ptr<AssetZip> Archive();
+  static Held<AssetZip> Archive();
 };
 
 // The files of the main expansion file, which a store delivers beside a large package.
@@ -68,10 +68,10 @@ class ObbAssetLoad : public Object {
  public:
   static void Init();
   static void Release();
-  static std::shared_ptr<AssetStream> GetFile(std::string fileName);
+  static Held<AssetStream> GetFile(std::string fileName);
   static bool ExistsFile(std::string fileName);
   static void EachAllFile(OnStringChange call);
-  static std::shared_ptr<AssetZip> Archive();
+  static Held<AssetZip> Archive();
 };
 
 // What the phone says of the package and the place of its expansion file. Asked anew each time.

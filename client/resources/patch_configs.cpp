@@ -101,7 +101,7 @@ std::string PatchConfigs::ToJson() {
   return Json::Object({{"newVersion", newVersion}, {"channels", all}}).Write();
 }
 
-std::shared_ptr<PatchChannel> PatchConfigs::GetChannel(std::string channelName) {
+Held<PatchChannel> PatchConfigs::GetChannel(std::string channelName) {
   SCRIPTED(PatchConfigs, GetChannel, channelName);
   for (auto& channel : channels)
     if (channel->name == channelName) return channel;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/held.hpp"
 #include "engine/base/object.hpp"
 
 // One binary patch of the installed package. "mini" is for small builds, "all" for the others; sizes are in
@@ -33,7 +34,7 @@ class PatchConfigs : public Object {
   // None for what is no such list. An entry with a bad member keeps the members before it.
   static std::shared_ptr<PatchConfigs> Parse(std::string json);
   std::string ToJson();
-  std::shared_ptr<PatchChannel> GetChannel(std::string channelName);
+  Held<PatchChannel> GetChannel(std::string channelName);
 };
 
 // The store page of each channel.

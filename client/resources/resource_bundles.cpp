@@ -66,7 +66,7 @@ std::shared_ptr<Bundle> ResourceManager::Loaded(const std::string& key) const {
   return found == loaded.end() ? nullptr : found->second;
 }
 
-std::shared_ptr<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root) {
+Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root) {
   SCRIPTED(ResourceManager, LoadAssetBundle, key, root);
   return Open(key);
 }
@@ -113,7 +113,7 @@ std::shared_ptr<Bundle> ResourceManager::OpenAlone(const NewResourceData& entry,
   return bundle;
 }
 
-std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
+Held<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
   return OpenFile(path, packaged, packagedKey);
 }
 

@@ -11,7 +11,7 @@ namespace Common {
 CLASS(ResourceLoader, Object);
 METHODS(ResourceLoader, IsAsyncLoading, LoadOptionalResAsync);
 
-using Loaded = std::shared_ptr<Asset>;
+using Loaded = Held<Asset>;
 
 namespace {
 
@@ -80,7 +80,7 @@ bool ResourceLoader::Exists(std::string path) {
   return EntryOf(path) != nullptr;
 }
 
-std::shared_ptr<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
+Held<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
   SCRIPTED_STATIC(ResourceLoader, LoadAll, path, type);
   std::string key = Manager().GetResourceKey(path).value_or("");
   auto bundle = key.empty() ? nullptr : Manager().LoadAssetBundle(key);
@@ -116,7 +116,7 @@ Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCa
   callback(Value());
 }
 
-std::shared_ptr<AssetStream> ResourceLoader::LoadUnpackageResStream(std::string path) {
+Held<AssetStream> ResourceLoader::LoadUnpackageResStream(std::string path) {
   SCRIPTED_STATIC(ResourceLoader, LoadUnpackageResStream, path);
   bool packaged = false;
   std::string file = Manager().GetUnpackageResPath(path, packaged);

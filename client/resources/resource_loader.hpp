@@ -8,6 +8,7 @@
 #include "client/resources/packaged_files.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/assets/bundle.hpp"
+#include "engine/base/held.hpp"
 
 namespace Qm {
 class Downloader;
@@ -21,7 +22,7 @@ inline constexpr std::string_view kAssetFolder =
 // Where a step-wise load has got to.
 struct AssertBundleAsyncLoader {
   AssertBundleAsyncLoader() : lastUpdateTime(Time::Real()) {}
-  std::shared_ptr<Bundle> assetBundle;
+  Held<Bundle> assetBundle;
   float progress = 0;
   double lastUpdateTime;
 };
@@ -37,13 +38,12 @@ class ResourceLoader : public Object {
   using Task = std::shared_ptr<Qm::Downloader>;
 
   static bool Exists(std::string path);  // ask first where a missing one is no error
-  static std::shared_ptr<Asset> Load(std::string path, std::string type);
-  static std::shared_ptr<Assets> LoadAll(std::string path,
-                                         std::string type = {});  // of the path's whole bundle
+  static Held<Asset> Load(std::string path, std::string type);
+  static Held<Assets> LoadAll(std::string path, std::string type = {});  // of the path's whole bundle
   static void LoadAsync(std::string path, std::string type, ParamCallBack callback);
   static bool IsAsyncLoading() { return isAsyncLoading; }
 
-  static std::shared_ptr<AssetStream> LoadUnpackageResStream(std::string path);
+  static Held<AssetStream> LoadUnpackageResStream(std::string path);
   static std::optional<Bytes> LoadUnpackageResBuffer(std::string path);
 
   static Task LoadOptionalRes(std::string path, std::string type, ParamCallBack callback);
@@ -56,7 +56,7 @@ class ResourceLoader : public Object {
   static Routine LoadOptionalResAsync(std::string path, std::string type, ParamCallBack callback);
 
   template <class T>
-  static std::shared_ptr<T> Load(std::string path) {
+  static Held<T> Load(std::string path) {
     return std::dynamic_pointer_cast<T>(Load(std::move(path), TypeName(typeid(T))));
   }
   template <class T>

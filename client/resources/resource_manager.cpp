@@ -163,7 +163,7 @@ std::optional<std::string> ResourceManager::GetResourceKey(std::string path) {
   return GetResourceData(key) ? std::optional(key) : std::nullopt;
 }
 
-std::shared_ptr<NewResourceData> ResourceManager::GetResourceData(std::string key) {
+Held<NewResourceData> ResourceManager::GetResourceData(std::string key) {
   SCRIPTED(ResourceManager, GetResourceData, key);
   if (auto entry = ResourceList ? ResourceList->Find(key) : nullptr) return entry;
   if (!HostCallLuaFunctions::LuaHashConfigToCS) return nullptr;
@@ -182,7 +182,7 @@ bool ResourceManager::HasStreamingFile(const std::string& name) {
          StreamingAssetLoad::Archive()->ExistsFile("assets/" + full);
 }
 
-std::shared_ptr<AssetStream> ResourceManager::GetStreamingFile(std::string name) {
+Held<AssetStream> ResourceManager::GetStreamingFile(std::string name) {
   SCRIPTED_STATIC(ResourceManager, GetStreamingFile, name);
   std::string full = StreamingPath + name;
   return ObbAssetLoad::ExistsFile(full) ? ObbAssetLoad::GetFile(full) : StreamingAssetLoad::GetFile(full);
@@ -239,9 +239,9 @@ std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::GetOptionalNeedD
   return files;
 }
 
-std::shared_ptr<Qm::DownloadFile> ResourceManager::GetDownladFile(std::string url, std::string url2,
-                                                                  std::string savePath,
-                                                                  std::shared_ptr<NewResourceData> entry) {
+Held<Qm::DownloadFile> ResourceManager::GetDownladFile(std::string url, std::string url2,
+                                                       std::string savePath,
+                                                       std::shared_ptr<NewResourceData> entry) {
   auto file = std::make_shared<Qm::DownloadFile>(url, url2, savePath, entry->size, entry->crc, false);
   file->EndsAt(entry->size);
   if (Qm::Downloader::downloadType && !entry->rootname.empty())

@@ -14,6 +14,7 @@
 #include "client/resources/resource_table.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/assets/bundle.hpp"
+#include "engine/base/held.hpp"
 
 namespace Common {
 
@@ -31,8 +32,8 @@ class ResourceManager : public Singleton<ResourceManager> {
   static inline std::string ResourceUrl, ResourceUrl2;         // of the update server and its mirror
   static inline bool IsLuaDebug = false;
 
-  std::shared_ptr<ResourceTable> ResourceList;           // the local list; none when it cannot be read
-  std::shared_ptr<ResourceTable> StreamingResourceList;  // the package's
+  Held<ResourceTable> ResourceList;           // the local list; none when it cannot be read
+  Held<ResourceTable> StreamingResourceList;  // the package's
 
   ResourceManager();
   ~ResourceManager() override;
@@ -45,16 +46,16 @@ class ResourceManager : public Singleton<ResourceManager> {
   static std::shared_ptr<ResourceTable> LoadResourceDatas(const std::string& path);  // any thread
 
   std::optional<std::string> GetResourceKey(std::string path);  // none when the list lacks it
-  std::shared_ptr<NewResourceData> GetResourceData(std::string key);
+  Held<NewResourceData> GetResourceData(std::string key);
   static std::string GetResourceFileName(std::string key, std::string suffix);
   static bool HasStreamingFile(const std::string& name);  // any thread
-  static std::shared_ptr<AssetStream> GetStreamingFile(std::string name);
+  static Held<AssetStream> GetStreamingFile(std::string name);
   std::string GetUnpackageResPath(std::string path, bool& packaged);  // empty when there is none
   static std::string GetFilePath(std::string path);
 
   std::vector<std::shared_ptr<Qm::DownloadFile>> GetOptionalNeedDownladList(std::string key);
-  std::shared_ptr<Qm::DownloadFile> GetDownladFile(std::string url, std::string url2, std::string savePath,
-                                                   std::shared_ptr<NewResourceData> entry);
+  Held<Qm::DownloadFile> GetDownladFile(std::string url, std::string url2, std::string savePath,
+                                        std::shared_ptr<NewResourceData> entry);
   static std::vector<std::shared_ptr<Qm::DownloadFile>> NeedDownloadFiles(std::vector<std::string> paths);
   static std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> NeedDownloadFile(std::string path);
   static void SetOptionalResourveLevel(int level);
@@ -64,8 +65,8 @@ class ResourceManager : public Singleton<ResourceManager> {
   static void SaveResourceDatas(std::string path, std::shared_ptr<ResourceDatas> datas);
 
   // Bundles. Their dependencies are opened first; one that is missing does not stop the others.
-  std::shared_ptr<Bundle> LoadAssetBundle(std::string key, std::string root = {});
-  std::shared_ptr<Bundle> LoadAssetBundleFile(std::string path, bool packaged);  // any thread
+  Held<Bundle> LoadAssetBundle(std::string key, std::string root = {});
+  Held<Bundle> LoadAssetBundleFile(std::string path, bool packaged);  // any thread
   std::future<std::shared_ptr<Bundle>> LoadAssetBundleFileAsync(std::string path, bool packaged);
   Routine LoadAssetBundleAsync2(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                 std::string root);

@@ -4,6 +4,7 @@
 
 #include "client/core/callbacks.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "engine/base/held.hpp"
 #include "engine/templates/scenes.hpp"
 
 namespace Common {
@@ -19,8 +20,8 @@ class SceneAsyncLoader : public Object {
  private:
   static Routine Load(std::shared_ptr<SceneAsyncLoader> self);
   static inline bool sIsLoading = false;
-  std::shared_ptr<AssertBundleAsyncLoader> _assetLoader;
-  std::shared_ptr<Scenes::Loading> _async;
+  Held<AssertBundleAsyncLoader> _assetLoader;
+  Held<Scenes::Loading> _async;
   std::string _sceneName, _assetKey;
   bool _additive = false;
   float _lastShowProgress = 0;

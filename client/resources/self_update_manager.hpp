@@ -9,6 +9,7 @@
 #include "client/core/singleton.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_table.hpp"
+#include "engine/base/held.hpp"
 
 namespace Common {
 
@@ -129,8 +130,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   int packageKiB = 0, patchKiB = 0;  // 0: unknown
   std::uint32_t _resourceCrc = 0;
 
-  std::shared_ptr<ResourceTable> _newResources;
-  std::shared_ptr<Qm::Downloader> _currentDownloader;
+  Held<ResourceTable> _newResources;
+  Held<Qm::Downloader> _currentDownloader;
   std::atomic<bool> _needRestart = false, _needReload = false;
 
   std::mutex _threadLock;  // what the comparison finds, and the local list's file
@@ -141,7 +142,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::mutex _saveThreadLock;  // what has arrived
   std::vector<ResourceTable::Entry> _finishDatas;
   std::unordered_set<std::string> missing;
-  std::shared_ptr<NewResourceDatas> _currentResourclist;
+  Held<NewResourceDatas> _currentResourclist;
   std::unordered_map<std::string, std::size_t> places;  // of keys in it
   bool _isSaving = false, staged = false;
   std::atomic<bool> downloading = false;

@@ -181,7 +181,7 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
   if (file.Length() == length) return crc;
 
   std::int64_t from = order.from + file.Length();
-  std::shared_ptr<HttpLine> line;
+  std::shared_ptr<HttpLine> line = nullptr;
   auto stream = std::move(begun);
   if (!stream) {
     line = lines.Take();

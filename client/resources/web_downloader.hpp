@@ -5,6 +5,7 @@
 
 #include "client/core/callbacks.hpp"
 #include "client/resources/transfer.hpp"
+#include "engine/base/held.hpp"
 
 namespace Common {
 
@@ -38,7 +39,7 @@ class ThreadedDownloader : public WebDownloaderBase {
 
  private:
   void Start(std::function<void(Transfer&)> work);
-  std::shared_ptr<Transfer> transfer;
+  Held<Transfer> transfer;
   std::thread thread;
   std::string failure;
   std::atomic<bool> finished = false;

@@ -65,7 +65,7 @@ void GMWindow::UpdateToggle() {
   ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_GMRedDot, MsgAction::MA_Hide);
 }
 
-std::shared_ptr<GMQuestion> GMWindow::Newest() const {
+Held<GMQuestion> GMWindow::Newest() const {
   return gmDatas && !gmDatas->userRecordList.empty() ? gmDatas->userRecordList[0] : nullptr;
 }
 

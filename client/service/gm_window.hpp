@@ -119,6 +119,6 @@ class GMWindow : public UIWindow {
   void OnRecords(std::shared_ptr<GMDataBase> reply);
   void OnHistory(std::shared_ptr<GMDataBase> reply);
   void LeaveAnswers(MethodCallback1 then);  // once the answer is rated
-  std::shared_ptr<GMQuestion> Newest() const;
+  Held<GMQuestion> Newest() const;
   float sinceLook = 0;  // seconds
 };

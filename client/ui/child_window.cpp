@@ -27,7 +27,7 @@ Found<Node> ChildWindow::GetChild(std::string path) {
   return child;
 }
 
-Node* ChildWindow::FindChild(std::string path) {
+Maybe<Node> ChildWindow::FindChild(std::string path) {
   SCRIPTED(ChildWindow, FindChild, path);
   return m_Root->Find(path);
 }

@@ -18,7 +18,7 @@ class ChildWindow : public WindowBase {
   void Open();
   void Close();
   Found<Node> GetChild(std::string path);  // as a window's
-  Node* FindChild(std::string path);
+  Maybe<Node> FindChild(std::string path);
   template <class T>
   Found<T> GetChildComponent(std::string path) {
     Node* child = GetChild(path);

@@ -20,11 +20,11 @@ class UIManager : public LuaObjectBase {
   Vector3 GetScreenPosition(Node* object);
   bool Penetration() const { return !InterfaceCamera::Current(); }  // no widget handles a touch now
   Vector2 Scale() const { return scale; }                           // of the screen, by 960 x 640
-  InterfaceRoot* Root() const { return root.get(); }
-  InterfaceCamera* Camera() const { return camera.get(); }
-  InterfaceCamera* BottomCamera() const { return bottomCamera.get(); }
+  Maybe<InterfaceRoot> Root() const { return root.get(); }
+  Maybe<InterfaceCamera> Camera() const { return camera.get(); }
+  Maybe<InterfaceCamera> BottomCamera() const { return bottomCamera.get(); }
   UINames Current() const { return current; }
-  Node* BottomRoot() const { return bottom.get(); }
+  Maybe<Node> BottomRoot() const { return bottom.get(); }
 
  private:
   UIManager();

@@ -90,7 +90,7 @@ UIWindow* UIManager::Create(const std::string& winName) {
     LogError("Open : " + winName + " window fail, the class " + winName + " don't exist!");
     return nullptr;
   }
-  std::shared_ptr<ScriptFunction> create;
+  Held<ScriptFunction> create;
   if (!isWindow && Script::IsRunning()) {
     create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>();
     if (!create) throw std::runtime_error("the scripts have lost NewScriptObject: " + winName);

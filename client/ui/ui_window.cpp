@@ -76,12 +76,12 @@ Found<Node> UIWindow::GetChild(std::string path) {
   return child;
 }
 
-Node* UIWindow::FindChild(std::string path) {
+Maybe<Node> UIWindow::FindChild(std::string path) {
   SCRIPTED(UIWindow, FindChild, path);
   return Root ? Root->Find(path) : nullptr;
 }
 
-Component* UIWindow::GetChildComponentLua(std::string className, std::string path) {
+Maybe<Component> UIWindow::GetChildComponentLua(std::string className, std::string path) {
   SCRIPTED(UIWindow, GetChildComponentLua, className, path);
   Node* child = GetChild(path);
   Component* component = child ? child->GetComponent(className) : nullptr;

@@ -33,7 +33,7 @@ class UIWindow : public WindowBase {
   void StartUpdate();
   // "Page/Title": exact. One that is missing is an error in the log, and using it throws.
   Found<Node> GetChild(std::string path);
-  Node* FindChild(std::string path);  // one that may be missing
+  Maybe<Node> FindChild(std::string path);  // one that may be missing
   template <class T>
   Found<T> GetChildComponent(std::string path) {
     Node* child = GetChild(path);
@@ -42,15 +42,15 @@ class UIWindow : public WindowBase {
     return component;
   }
   template <class T>
-  T* GetParentComponent() {  // on the root or the nearest node above it
+  Maybe<T> GetParentComponent() {  // on the root or the nearest node above it
     return Root ? Root->GetInParents<T>() : nullptr;
   }
-  Component* GetChildComponentLua(std::string className, std::string path);
+  Maybe<Component> GetChildComponentLua(std::string className, std::string path);
   // Calls at once with 0, and then again with the next number after every `seconds`.
   void RepeatAction(float seconds, Callback<void(int)> callback);
 
   Ref<Node> Root;  // the copy of the template
-  std::shared_ptr<Qm::WindowConfig> ConfigData;
+  Held<Qm::WindowConfig> ConfigData;
   Args param = nullptr;             // of the latest opening that reached OnOpen
   const std::string& Name() const;  // of the window and its class
 

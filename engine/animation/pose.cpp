@@ -74,7 +74,7 @@ const std::vector<int>& Pose::Bind(const std::shared_ptr<AnimationClip>& clip) {
   if (!binding.clip.expired() && binding.slots.size() == clip->tracks.size()) return binding.slots;
   binding = {clip, {}};
   for (auto& track : clip->tracks) {
-    Node* node = track.path.empty() ? root : root->Find(track.path);
+    Node* node = track.path.empty() ? root : root->Find(track.path).get();
     int place = -1;
     if (node) {
       for (std::size_t i = 0; i < slots.size() && place < 0; ++i)

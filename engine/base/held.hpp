@@ -16,7 +16,8 @@ class Held : public std::shared_ptr<T> {
 
   T* operator->() const { return std::addressof(**this); }
   T& operator*() const {
-    if (!*this) throw std::runtime_error("there is no " + reflect::ScriptName(typeid(T)) + " yet");
+    if (!*this) [[unlikely]]
+      ThereIsNo(typeid(T));
     return *this->get();
   }
 };

@@ -10,6 +10,7 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 #include <glm/vec4.hpp>
+#include <limits>
 #include <string_view>
 #include <vector>
 
@@ -46,6 +47,16 @@ struct Curve {
   bool operator==(const Curve&) const = default;
 };
 
+// The nearest int to a sum or product of numbers that others have sent, which may be absurd: it is reckoned
+// in std::int64_t{one} + other, or as a fraction.
+template <class Number>
+constexpr int NearestInt(Number number) {
+  if (number != number) return 0;
+  constexpr auto kLeast = std::numeric_limits<int>::min(), kMost = std::numeric_limits<int>::max();
+  return number <= static_cast<Number>(kLeast)  ? kLeast
+         : number >= static_cast<Number>(kMost) ? kMost
+                                                : static_cast<int>(number);
+}
 inline float Clamp01(float v) { return std::clamp(v, 0.0f, 1.0f); }
 inline float Lerp(float from, float to, float t) { return from + (to - from) * Clamp01(t); }
 inline float InverseLerp(float from, float to, float v) {

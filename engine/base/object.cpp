@@ -6,6 +6,8 @@
 #include <mutex>
 #include <vector>
 
+#include "engine/base/names.hpp"
+
 namespace {
 
 struct Slot {
@@ -53,6 +55,10 @@ std::vector<std::function<void(Object*)>>& Stops() {
 }
 
 }  // namespace
+
+void ThereIsNo(const std::type_info& type) {
+  throw DeadReference(("there is no " + reflect::ScriptName(type)).c_str());
+}
 
 Object* Handle::Find(Handle handle) {
   if (!handle.id) return nullptr;

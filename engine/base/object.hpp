@@ -3,6 +3,7 @@
 #include <functional>
 #include <stdexcept>
 #include <type_traits>
+#include <typeinfo>
 
 class Object;
 
@@ -30,7 +31,26 @@ class Object {
 };
 
 struct DeadReference : std::runtime_error {
-  DeadReference() : runtime_error("the object is gone") {}
+  explicit DeadReference(const char* text = "the object is gone") : runtime_error(text) {}
+};
+[[noreturn]] void ThereIsNo(const std::type_info& type);  // throws a DeadReference that names it
+
+// What a look-up gives that may find nothing: a plain pointer to whoever asks, and going on from none throws.
+template <class T>
+class Maybe {
+ public:
+  Maybe(T* object = nullptr) : object(object) {}
+  T* get() const { return object; }
+  operator T*() const { return object; }
+  T* operator->() const {
+    if (!object) [[unlikely]]
+      ThereIsNo(typeid(T));
+    return object;
+  }
+  T& operator*() const { return *operator->(); }
+
+ private:
+  T* object;
 };
 
 // Eight bytes, copied like a number: false once the object has ended, and using it then throws.
@@ -43,13 +63,16 @@ class Ref {
   Ref(T* object) : place(object ? static_cast<const Object*>(object)->handle : Handle{}) {}
   template <class Derived>
     requires std::is_convertible_v<Derived*, T*>
+  Ref(const Maybe<Derived>& found) : Ref(found.get()) {}
+  template <class Derived>
+    requires std::is_convertible_v<Derived*, T*>
   Ref(const Ref<Derived>& other) : place(other.handle()) {}
 
   T* get() const { return static_cast<T*>(Handle::Find(place)); }
   explicit operator bool() const { return Handle::Find(place) != nullptr; }
   T* operator->() const {
     if (T* object = get()) return object;
-    throw DeadReference();
+    ThereIsNo(typeid(T));
   }
   T& operator*() const { return *operator->(); }
   Handle handle() const { return place; }

@@ -404,6 +404,8 @@ template <class T>
 struct TypeOf<T*> : ObjectType<T*, T> {};
 template <class T>
 struct TypeOf<Ref<T>> : ObjectType<Ref<T>, T> {};
+template <class T>
+struct TypeOf<Maybe<T>> : ObjectType<Maybe<T>, T> {};
 
 // Shared things: records, assets, lists that several hold.
 template <class T>

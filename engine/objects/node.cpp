@@ -106,7 +106,7 @@ void Node::SetSiblingIndex(int index) {
              this);
 }
 
-Node* Node::Find(std::string_view path) const {
+Maybe<Node> Node::Find(std::string_view path) const {
   const Node* node = this;
   while (path.ends_with('/')) path.remove_suffix(1);
   if (path.empty()) return nullptr;
@@ -186,7 +186,7 @@ Component* Node::AddComponent(std::string_view className) {
   return component;
 }
 
-Component* Node::GetComponent(std::string_view className) const {
+Maybe<Component> Node::GetComponent(std::string_view className) const {
   auto* wanted = reflect::ClassInfo::Find(className);
   for (auto* component : components)
     if (wanted && reflect::ClassInfo::Of(component).Is(wanted)) return component;

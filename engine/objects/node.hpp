@@ -20,16 +20,16 @@ class Node final : public Object {
   void SetLayerOfTree(int layer);
 
   // Tree
-  Node* Parent() const { return parent; }
+  Maybe<Node> Parent() const { return parent; }
   void SetParent(Node* parent, bool keepWorldPose = true);
   const std::vector<Node*>& Children() const { return children; }
   Node* Child(int index) const { return children.at(static_cast<std::size_t>(index)); }
   int ChildCount() const { return static_cast<int>(children.size()); }
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
-  Node* Find(std::string_view path) const;  // "a/b": exact, hidden ones too, none when missing
-  Node* Need(std::string_view path) const;  // for whoever goes on from it: none is an error that names it
-  bool IsBelow(const Node* other) const;    // or the same
+  Maybe<Node> Find(std::string_view path) const;  // "a/b": exact, hidden ones too
+  Node* Need(std::string_view path) const;        // for whoever counts on it: none is an error that names it
+  bool IsBelow(const Node* other) const;          // or the same
   std::string Path() const;
 
   bool Active() const { return active; }  // its own flag
@@ -56,7 +56,7 @@ class Node final : public Object {
     if (T* found = Get<T>()) return found;
     Lacks(reflect::ScriptName(typeid(T)));
   }
-  Component* GetComponent(std::string_view className) const;
+  Maybe<Component> GetComponent(std::string_view className) const;
   template <class T>
   T* GetOrAdd() {
     if (T* found = Get<T>()) return found;
@@ -74,6 +74,11 @@ class Node final : public Object {
     for (auto* child : children)
       if (T* found = child->GetInChildren<T>()) return found;
     return nullptr;
+  }
+  template <class T>
+  T* NeedInChildren() const {
+    if (T* found = GetInChildren<T>()) return found;
+    Lacks(reflect::ScriptName(typeid(T)));
   }
   template <class T>
   std::vector<T*> AllInChildren() const {  // in the order of the tree, hidden ones too

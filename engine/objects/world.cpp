@@ -183,7 +183,7 @@ void World::Clear() {
   Persistent().ending = false;  // the next game's
 }
 
-Node* World::Find(std::string_view path) {
+Maybe<Node> World::Find(std::string_view path) {
   std::string_view first = path.substr(path.starts_with('/') ? 1 : 0);
   std::string_view rest =
       first.find('/') == std::string_view::npos ? std::string_view() : first.substr(first.find('/') + 1);
@@ -193,7 +193,7 @@ Node* World::Find(std::string_view path) {
     for (auto* node : nodes) {
       if (!node->IsActive()) continue;
       if (node->name == first) {
-        Node* found = rest.empty() ? node : node->Find(rest);
+        Node* found = rest.empty() ? node : node->Find(rest).get();
         if (found && found->IsActive()) return found;
       }
       if (!atTop)
@@ -206,7 +206,7 @@ Node* World::Find(std::string_view path) {
   return nullptr;
 }
 
-Node* World::FindByTag(std::string_view tag) {
+Maybe<Node> World::FindByTag(std::string_view tag) {
   Node* result = nullptr;
   for (auto& scene : AllScenes())
     for (auto* root : scene->roots)

@@ -42,8 +42,8 @@ class World {
   static void Clear();  // ends everything, the persistent scene too
 
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
-  static Node* Find(std::string_view path);
-  static Node* FindByTag(std::string_view tag);
+  static Maybe<Node> Find(std::string_view path);
+  static Maybe<Node> FindByTag(std::string_view tag);
   static inline std::uint32_t parentChanges = 0;  // how often a node has got another place in the tree
 
   template <class T>

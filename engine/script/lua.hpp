@@ -47,8 +47,12 @@ class Reference {  // keeps a thing of the scripts alive
       World::Post(release);
   }
   bool IsAlive() const { return born == generation && L; }
-  void PushTo(lua_State* l) const {
+  lua_State* Home() const {
     if (!IsAlive()) throw ScriptError("the scripts that this belonged to have ended");
+    return L;
+  }
+  void PushTo(lua_State* l) const {
+    Home();
     lua_rawgeti(l, LUA_REGISTRYINDEX, key);
   }
 
@@ -110,6 +114,7 @@ int Safe(lua_State* l) {
       Counted() { ++calling; }
       ~Counted() { --calling; }
     } counted;
+    if (!L) throw ScriptError("the scripts have ended");  // a finalizer's last call
     if (calling > kDeepestCalls) throw ScriptError("the calls nest too deep");
     return function(l);
   } catch (const std::exception& error) {

@@ -65,6 +65,7 @@ bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
 int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, int from, bool ownBody) {
   Arguments arguments(l, from);
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
+  if (!self && !method->isStatic) throw std::runtime_error(std::string(method->name) + " needs its object");
   arguments.FillUpTo(method->count);
   if (ownBody) method->skip = method->replaced;
   std::vector<Value> further;
@@ -83,6 +84,10 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
 
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
+  if (isStatic && overloads.size() > 1)  // others of the name may be its object's
+    if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
+        boxed && boxed->info && boxed->info->Is(ClassInfo::Find(*overloads.front()->owner)))
+      isStatic = std::ranges::all_of(overloads, &Method::isStatic);
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
   return Invoke(l, overloads, self, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2, ownBody);
 }

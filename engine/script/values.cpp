@@ -15,26 +15,26 @@ class LuaTable : public ScriptTable {
  public:
   LuaTable(lua_State* l, int at) : reference(l, at) {}
   Value Get(const Value& key) const override {
-    StackGuard guard(L);
+    StackGuard guard(reference.Home());
     reference.PushTo(L);
     Push(L, key);
     ReadEntry(L);
     return lua::Get(L, -1);
   }
   void Set(const Value& key, const Value& value) override {
-    StackGuard guard(L);
+    StackGuard guard(reference.Home());
     reference.PushTo(L);
     Push(L, key);
     Push(L, value);
     WriteEntry(L);
   }
   std::size_t Size() const override {
-    StackGuard guard(L);
+    StackGuard guard(reference.Home());
     reference.PushTo(L);
     return lua_rawlen(L, -1);
   }
   std::vector<Value> Keys() const override {
-    StackGuard guard(L);
+    StackGuard guard(reference.Home());
     reference.PushTo(L);
     std::vector<Value> keys;
     for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1)) keys.push_back(lua::Get(L, -2));
@@ -190,8 +190,9 @@ Value Get(lua_State* l, int at) {
       const char* text = lua_tolstring(l, at, &size);
       return Value(std::string(text, size));
     }
-    case LUA_TUSERDATA:
-      return ToBoxed(l, at).value;
+    case LUA_TUSERDATA:  // without an error of Lua's: here may be nobody above who catches one
+      if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, at, kValue))) return boxed->value;
+      throw ScriptError("a value of Lua's own, such as a file, is nothing to the client");
     case LUA_TTABLE:
       return reflect::FromScript(std::shared_ptr<ScriptTable>(std::make_shared<LuaTable>(l, at)));
     case LUA_TFUNCTION: {

@@ -68,7 +68,7 @@ void DropDown::Open() {
   cover->Add<Widget>()->SetSize(4000, 4000);
   cover->Add<BoxCollider>();
   Listener::Get(cover)->onClick.Add({this, &DropDown::CoverClicked});
-  cover->Get<Widget>()->ResizeBox();
+  cover->Need<Widget>()->ResizeBox();
 
   Node* board = Widget::AddChild(top);
   board->name = "Board";

@@ -107,6 +107,9 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
        {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))\s*->))re"),
         "may be none: say Need",
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
+       {Pattern(R"re(\n +(?:static inline |static )?(std::shared_ptr<(?!void>)[^;()=]*;))re"),
+        "begins with none: say Held",
+        [](auto&, auto folder) { return folder == "config" || folder == "protocol"; }},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
         Never}});
 }

@@ -99,7 +99,7 @@ void ChatCellBgs::Surround(Node* content, int id, Vector2 size) {
   SetCellBg({_flip ? -size.x : 0, size.y, 0}, id, static_cast<int>(size.x), static_cast<int>(size.y));
 }
 
-Node* ChatCellBgInstance::getCellInstance(int id) {
+Maybe<Node> ChatCellBgInstance::getCellInstance(int id) {
   SCRIPTED(ChatCellBgInstance, getCellInstance, id);
   if (!_cells.contains(id))
     _cells[id] =

@@ -49,7 +49,7 @@ class ChatCellBgs : public LuaBehaviour {
 
 class ChatCellBgInstance : public Singleton<ChatCellBgInstance> {
  public:
-  Node* getCellInstance(int id);  // none without a template
+  Maybe<Node> getCellInstance(int id);  // none without a template
 
  private:
   std::map<int, std::shared_ptr<Template>> _cells;

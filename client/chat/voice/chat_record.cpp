@@ -159,7 +159,7 @@ void ChatRecord::pushfile2www(std::string filepath, int workid) {
 
 void ChatRecord::FileUpFinish(Value upload, bool ok, std::string info, Keys keys) {
   SCRIPTED(ChatRecord, FileUpFinish, upload, ok, info, keys);
-  auto sent = upload.To<std::shared_ptr<UpMediaFileInfo>>();
+  auto sent = upload.To<Held<UpMediaFileInfo>>();
   if (ok && !keys["url"].empty())
     return Tell(ChatSoundEventType::File2WWW, {true, sent->ext, keys["url"], KeepUnderMd5(sent->filepath)});
   TellFailure(ok || info.empty() ? Helper::GetLanguage(kNotKept) : info);
@@ -174,7 +174,7 @@ void ChatRecord::pushfile2www(Job job) {
 void ChatRecord::MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys) {
   SCRIPTED(ChatRecord, MineFileUpFinish, upload, ok, info, keys);
   if (!ok) return TellFailure(info);
-  auto sent = upload.To<std::shared_ptr<UpMediaFileInfo>>();
+  auto sent = upload.To<Held<UpMediaFileInfo>>();
   auto job = sent ? sent->ext.To<Job>() : nullptr;
   if (!job) throw std::runtime_error("the answer to no upload");
   job->_md5 = KeepUnderMd5(job->_filepath);

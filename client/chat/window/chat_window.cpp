@@ -229,7 +229,7 @@ int ChatWindow::CalcCurChatMaxIdx() {
 void ChatWindow::setRedIcon(ChatChannel channel) {
   SCRIPTED(ChatWindow, setRedIcon, channel);
   if (int tab = ConvertTochannel({channel}); tab != kAll)
-    redIcons[tab]->SetActive(ChatManager::Instance().IsChatUnRead(channel, 0));
+    redIcons.at(tab)->SetActive(ChatManager::Instance().IsChatUnRead(channel, 0));
 }
 
 void ChatWindow::setRedIcon() {

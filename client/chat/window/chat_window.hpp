@@ -99,7 +99,7 @@ class ChatWindow : public ListWindow {
   void OnSendSampleSendButtonClick();
   void OnSendMultiSendButtonClick();
   void onSendChatClick(InputField* input);
-  InputField* GetActiveInput();
+  Maybe<InputField> GetActiveInput();
   void OnExpressionButtonClick(Node* button);
   void InsertExpression(Value sequence);
   void OnMultiGoSoundButtonClick(Node* button);

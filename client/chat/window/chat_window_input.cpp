@@ -77,7 +77,7 @@ void ChatWindow::CheckLabaNum() { SCRIPTED(ChatWindow, CheckLabaNum); }
 void ChatWindow::OnAutoLabaClicked() { SCRIPTED(ChatWindow, OnAutoLabaClicked); }
 void ChatWindow::OnAutoLabaStartClicked() { SCRIPTED(ChatWindow, OnAutoLabaStartClicked); }
 
-InputField* ChatWindow::GetActiveInput() {
+Maybe<InputField> ChatWindow::GetActiveInput() {
   SCRIPTED(ChatWindow, GetActiveInput);
   return nullptr;
 }

@@ -87,7 +87,7 @@ void ChatWindow::OnAddUserButtonClick(Node* button) {
 void ChatWindow::AddNewPrivateChatCallBack(Value player) {
   SCRIPTED(ChatWindow, AddNewPrivateChatCallBack, player);
   if (!player.Is<std::shared_ptr<Qm::FriendInfo>>()) return;
-  auto chosen = player.To<std::shared_ptr<Qm::FriendInfo>>();
+  auto chosen = player.To<Held<Qm::FriendInfo>>();
   auto summary = std::make_shared<UserSimpleInfo>();
   summary->usersn = chosen->usersn;
   summary->name = ChatText::Nick(chosen->name);

@@ -173,9 +173,10 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
   const auto packets = Packets().getHongbaoSortInfo();
   const auto found = std::ranges::find(packets, _detailid, &HongbaoInfo::id);
   _HongbaoInfo = found == packets.end() ? nullptr : *found;
-  const int taken = !_HongbaoInfo ? 0
-                                  : std::accumulate(_HongbaoInfo->recv.begin(), _HongbaoInfo->recv.end(), 0,
-                                                    [](int sum, auto& share) { return sum + share->mcash; });
+  const std::int64_t taken =
+      !_HongbaoInfo ? 0
+                    : std::accumulate(_HongbaoInfo->recv.begin(), _HongbaoInfo->recv.end(), std::int64_t{0},
+                                      [](std::int64_t sum, auto& share) { return sum + share->mcash; });
   _empty = _HongbaoInfo && taken == _HongbaoInfo->mcash;
   GetChild(kBoard + "pinglun")->SetActive(!_empty);
   GetChild(kBoard + "pinglun2")->SetActive(_empty);
@@ -260,7 +261,7 @@ class HongBaoSendWindow : public UIWindow {
   void onCloseClick(Node* go);
   void onHongBaoSendRes(const Bytes& stream);
 
-  std::shared_ptr<TableUISet> _alllineUI;
+  Held<TableUISet> _alllineUI;
   Ref<Label> _numLabel, _peopleNumLabel;
   std::vector<std::shared_ptr<RedBag>> _RedBags;
   int _selectslot = 0, _selectnum = -1;

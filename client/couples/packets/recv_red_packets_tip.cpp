@@ -21,7 +21,7 @@ class RecvRedPacketsTip : public UIWindow {
 
   Ref<Label> _name, _gain;
   std::vector<std::shared_ptr<Gain>> _gains;
-  std::shared_ptr<Gain> _cur;
+  Held<Gain> _cur;
 };
 CLASS(RecvRedPacketsTip, UIWindow);
 FIELDS(RecvRedPacketsTip, _name, _gain, _gains, _cur);

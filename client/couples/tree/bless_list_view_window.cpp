@@ -42,7 +42,7 @@ class BlessListViewWindow : public UIWindow {
   Held<MediaLogWindow::CalcHeight> reViewHeight;
 
  private:
-  std::unique_ptr<TableView::TableScrollView<SelfBlessCell>> _blesscells;
+  Held<TableView::TableScrollView<SelfBlessCell>> _blesscells;
 };
 CLASS(BlessListViewWindow, UIWindow);
 FIELDS(BlessListViewWindow, _UserBlessInfos, reViewHeight);
@@ -111,7 +111,7 @@ void BlessListViewWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   OnTap("mask/ButtonOK", {this, &BlessListViewWindow::onOKClick});
   _blesscells =
-      std::make_unique<TableView::TableScrollView<SelfBlessCell>>(GetChild(kList + "/board/element"));
+      std::make_shared<TableView::TableScrollView<SelfBlessCell>>(GetChild(kList + "/board/element"));
   _blesscells->setProgressBar(GetChildComponent<ProgressBar>("mask/Scroll Bar"));
   _blesscells->setCellType(TableView::CellType::DiffHeight,
                            {this, &BlessListViewWindow::GetreViewCellHeight});

@@ -20,8 +20,8 @@ constexpr int kSingle = 2482;
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
 
 template <class Cell>
-std::unique_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board) {
-  auto list = std::make_unique<TableView::TableScrollView<Cell>>(
+std::shared_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board) {
+  auto list = std::make_shared<TableView::TableScrollView<Cell>>(
       panel.GetChild(board + "/Scroll View/Container/element"));
   list->setProgressBar(panel.GetChildComponent<ProgressBar>(board + "/Scroll Bar"));
   return list;

@@ -78,9 +78,9 @@ class CoupleRankWindow : public MoveInterface {
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
   Bag _coupleBlessInfos, _friendBlessInfos;
-  std::unique_ptr<TableView::TableScrollView<BlessCell>> _blesscells;
-  std::unique_ptr<TableView::TableScrollView<FriendCell>> _friendcells;
-  std::unique_ptr<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;
+  Held<TableView::TableScrollView<BlessCell>> _blesscells;
+  Held<TableView::TableScrollView<FriendCell>> _friendcells;
+  Held<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;
   int _weddingroomselectid = 0;
   double _nextsendtime = 0;
 };

@@ -67,12 +67,12 @@ void LoversTreeWindow::SendCoupleReq() {
   couples.SendWeddingRoomListReq();
 }
 
-std::unique_ptr<MoveInterface> LoversTreeWindow::MakePanel(int panel) {
+std::shared_ptr<MoveInterface> LoversTreeWindow::MakePanel(int panel) {
   Node* root = PrefabManager::Instantiate(GetChild(At(panel)));
   auto* host = ChatUpdateHelper::GetInstance(Root.get());
-  if (panel == kBoard) return std::make_unique<CoupleRankWindow>(root, host);
-  if (panel == kCouple) return std::make_unique<CoupleInfoWindow>(root, host);
-  return std::make_unique<CourtingWindow>(root, host);
+  if (panel == kBoard) return std::make_shared<CoupleRankWindow>(root, host);
+  if (panel == kCouple) return std::make_shared<CoupleInfoWindow>(root, host);
+  return std::make_shared<CourtingWindow>(root, host);
 }
 
 // The one that leaves is kept until the next change: it may be the one that asked for this.

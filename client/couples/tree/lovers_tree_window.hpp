@@ -18,9 +18,9 @@ class LoversTreeWindow : public UIWindow {
 
  private:
   TreePanels::Which FirstPanel(Args pars);
-  std::unique_ptr<MoveInterface> MakePanel(int panel);
+  std::shared_ptr<MoveInterface> MakePanel(int panel);
 
   std::vector<std::unique_ptr<ChildWindow>> _childs;
-  std::unique_ptr<MoveInterface> _curwindow, leaving;
+  Held<MoveInterface> _curwindow, leaving;
   int current = 0;  // the number of that panel
 };

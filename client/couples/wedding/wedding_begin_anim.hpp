@@ -13,7 +13,7 @@ class WeddingBeginAnim : public UIWindow {
 
   Ref<Label> _tipLabel;
   int _time = 5;
-  std::shared_ptr<Tick> _total, _sec;
+  Held<Tick> _total, _sec;
 
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;

@@ -18,7 +18,7 @@ class WeddingMarchWindow : public UIWindow {
   using Steps = std::vector<Step>;
   using TickTimeCallBack = Callback<void(Step)>;  // with the step that has ended, or none to begin
   struct Tick {
-    Step _planning;
+    Held<workplanning> _planning;
     float _time = 0, _totaltime = 0;
     bool _break = false;  // it has ended
     TickTimeCallBack _callback;

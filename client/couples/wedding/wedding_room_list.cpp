@@ -45,7 +45,7 @@ void WeddingRoomList::OnDestroy() {
 void WeddingRoomList::OnOpen(Args pars) {
   SCRIPTED(WeddingRoomList, OnOpen, pars);
   ListWindow::OnOpen(pars);
-  tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
+  tableScrollView = std::make_shared<TableView::TableScrollView<Element>>(
       GetChild("Mask/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>("Mask/Scroll Bar"));
   OnTap("Mask/ButtonClose", {this, &WeddingRoomList::OnCloseClick});

@@ -35,7 +35,7 @@ class WeddingRoomList : public ListWindow {
   void OnCloseClick();
   void OnElementClick(int slot);
 
-  std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
+  Held<TableView::TableScrollView<Element>> tableScrollView;
 };
 
 // Beside the lovers' tree while there are weddings: the way to their list.

@@ -55,7 +55,7 @@ WeddingRoomPlayerItem::Slot WeddingRoomPlayerItem::GetUserInfoByStaff(WEDDING_ST
 
 void WeddingRoomPlayerItem::SetInfo(Slot info, int index) {
   SCRIPTED(WeddingRoomPlayerItem, SetInfo, info, index);
-  const int usersn = Held(info->baseinfo)->usersn;
+  const int usersn = info->baseinfo->usersn;
   if (usersn != _usersn) CloseMenu();
   _slotuserinfo = info;
   _slotIndex = index;

@@ -7,7 +7,7 @@
 void WeddingStage::PlayMarch() {
   auto& sound = SoundController::Instance;
   sound->StopBackground();
-  auto* song = sound->MusicAudioAccompany();
+  auto song = sound->MusicAudioAccompany();
   song->clip = Assets::Load<AudioClip>("Sound/2024.mp3");
   song->loop = true;  // it is half as long as a wedding
   song->Play();

@@ -10,6 +10,6 @@ class WeddingStage {
   void GiveBack();
 
  private:
-  std::shared_ptr<AnimationController> before;
+  Held<AnimationController> before;
   float fieldOfView = 0;  // 0: the camera is the room's
 };

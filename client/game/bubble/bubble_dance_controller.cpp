@@ -63,12 +63,12 @@ Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& n
   return nearest;
 }
 
-ShortNote* BubbleDanceController::GetCurrentShortNote(float x, float y) {
+Maybe<ShortNote> BubbleDanceController::GetCurrentShortNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentShortNote, x, y);
   return Nearest(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
 }
 
-LongNote* BubbleDanceController::GetCurrentLongNote(float x, float y) {
+Maybe<LongNote> BubbleDanceController::GetCurrentLongNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentLongNote, x, y);
   return Nearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
 }

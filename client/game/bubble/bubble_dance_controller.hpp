@@ -58,8 +58,8 @@ class BubbleDanceController : public DanceController {
   int autotouchid = 0;
 
   // Judging: bubble_dance_controller.cpp. The three checks tell whether the touch has acted on a note.
-  ShortNote* GetCurrentShortNote(float x, float y);
-  LongNote* GetCurrentLongNote(float x, float y);
+  Maybe<ShortNote> GetCurrentShortNote(float x, float y);
+  Maybe<LongNote> GetCurrentLongNote(float x, float y);
   bool CheckKeyRate(int touchid, float x, float y);
   bool CheckKeyMove(int touchid, float x, float y);
   bool CheckKeyRelease(int touchid, float x, float y);

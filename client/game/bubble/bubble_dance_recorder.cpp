@@ -16,7 +16,7 @@ void BubbleDanceRecorder::AddBubbleDanceRate(float time, int score, float x, flo
   Timed::At(bubbleDanceRecord->selfRate, time).score.push_back(grade);
 }
 
-std::shared_ptr<Qm::BubbleScoreRecords> BubbleDanceRecorder::GetBubbleDanceRate(float time) {
+Held<Qm::BubbleScoreRecords> BubbleDanceRecorder::GetBubbleDanceRate(float time) {
   SCRIPTED(BubbleDanceRecorder, GetBubbleDanceRate, time);
   return Timed::TakeDue(bubbleDanceRecord->selfRate, time);
 }

@@ -55,7 +55,7 @@ void ClassicsDanceController::ShowButtons(bool shown) {
   for (auto& button : m_ControlButtons) button->node->SetActive(shown);
 }
 
-std::shared_ptr<ClassicsDanceRecoder> ClassicsDanceController::Recording() const {
+Held<ClassicsDanceRecoder> ClassicsDanceController::Recording() const {
   return std::dynamic_pointer_cast<ClassicsDanceRecoder>(DanceController::Recording());
 }
 

@@ -110,7 +110,7 @@ class ClassicsDanceController : public DanceController {
   int StepsOfRound() const;
   bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= StepsOfRound(); }
   bool TakesTouches() const;
-  std::shared_ptr<ClassicsDanceRecoder> Recording() const;
+  Held<ClassicsDanceRecoder> Recording() const;
   ClassicsDanceRecoder::Steps ReadSteps(const DanceSongData& song, int diff);
   void ShowButtons(bool shown);
 

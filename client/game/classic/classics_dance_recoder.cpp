@@ -30,12 +30,12 @@ ClassicsDanceRecoder::Steps ClassicsDanceRecoder::GetDanceSteps() {
   return classicDanceRecord->dancesteps;
 }
 
-std::shared_ptr<Qm::DanceIntRecords> ClassicsDanceRecoder::GetGameKeys(float time) {
+Held<Qm::DanceIntRecords> ClassicsDanceRecoder::GetGameKeys(float time) {
   SCRIPTED(ClassicsDanceRecoder, GetGameKeys, time);
   return Timed::TakeDue(classicDanceRecord->gameKeys, time);
 }
 
-std::shared_ptr<Qm::ClassicsDanceUICtrls> ClassicsDanceRecoder::GetUICtrls(float time) {
+Held<Qm::ClassicsDanceUICtrls> ClassicsDanceRecoder::GetUICtrls(float time) {
   SCRIPTED(ClassicsDanceRecoder, GetUICtrls, time);
   return Timed::TakeDue(classicDanceRecord->uiop, time);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/records/dance_recorder.hpp"
+#include "engine/base/held.hpp"
 
 // The recorder of a classic match. Its block holds the steps, the keys of each, and when the row was shown.
 class ClassicsDanceRecoder : public DanceRecorder {
@@ -14,8 +15,8 @@ class ClassicsDanceRecoder : public DanceRecorder {
   void AddUICtrl(float time, int tag, int show);
 
   Steps GetDanceSteps();
-  std::shared_ptr<Qm::DanceIntRecords> GetGameKeys(float time);
-  std::shared_ptr<Qm::ClassicsDanceUICtrls> GetUICtrls(float time);
+  Held<Qm::DanceIntRecords> GetGameKeys(float time);
+  Held<Qm::ClassicsDanceUICtrls> GetUICtrls(float time);
 
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;

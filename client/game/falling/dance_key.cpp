@@ -17,7 +17,7 @@ constexpr int kHoldEffect = 23, kHitEffect = 24, kHitsAtOnce = 5;
 constexpr float kHitSeconds = 0.5f, kAutoSeconds = 0.05f;
 }  // namespace
 
-Camera* OverPanel::FlatCamera() { return TopUI::Instance().node->GetInChildren<Camera>(); }
+Camera* OverPanel::FlatCamera() { return TopUI::Instance().node->NeedInChildren<Camera>(); }
 
 Vector2 OverPanel::OnScreen(const Node* onPanel) {
   return Vector2(ThreeDUI::Instance->Camera3D->WorldToScreen(onPanel->Position()));

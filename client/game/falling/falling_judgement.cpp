@@ -123,7 +123,7 @@ void VosDanceController::LongNotesMissed(LongNote* note, int keyId) {
 
 // The keys. A chart from outside may have notes in lanes that have none.
 
-DanceKey* VosDanceController::GetKey(int keyIndex) {
+Maybe<DanceKey> VosDanceController::GetKey(int keyIndex) {
   SCRIPTED(VosDanceController, GetKey, keyIndex);
   for (auto& key : m_Keys)
     if (key->Index() == keyIndex) return key.get();

@@ -24,7 +24,7 @@ std::optional<double> LastMove(int finger) {
 
 }  // namespace
 
-DanceKey* VosDanceController::GetTargerKey(Vector3 pos) {
+Maybe<DanceKey> VosDanceController::GetTargerKey(Vector3 pos) {
   SCRIPTED(VosDanceController, GetTargerKey, pos);
   if (auto hit = Physics::Pick(*ThreeDUI::Instance->Camera3D, Vector2(pos), kPanelLayers))
     for (auto& key : m_Keys)

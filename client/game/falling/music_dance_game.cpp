@@ -33,7 +33,7 @@ void MusicDanceGame::LoadGameData() {
   // Its camera goes by the screen's height: on a tablet the outer keys would be cut off.
   panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
   constexpr float kBelowSpeech = 0.6f;  // or the teacher's bubble would hide the dancers' heads
-  if (m_isGuide) panel->GetInChildren<StageLift>()->middle = kBelowSpeech;
+  if (m_isGuide) panel->NeedInChildren<StageLift>()->middle = kBelowSpeech;
   m_Controller = panel->GetInChildren<DanceController>();
   DanceGame::LoadGameData();
 }

@@ -57,7 +57,7 @@ class VosDanceController : public DanceController {
 
   // Fingers, live and recorded: falling_touches.cpp
   void CheckInput() override;
-  DanceKey* GetTargerKey(Vector3 pos);  // under a screen point; may be none
+  Maybe<DanceKey> GetTargerKey(Vector3 pos);  // under a screen point; may be none
   void RecordKey(int touchId, int state, Vector2 pos);
   void Replay(std::shared_ptr<DanceRecorder> recorder) override;
   void UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record);
@@ -73,7 +73,7 @@ class VosDanceController : public DanceController {
   bool CheckKeyMoveIn(int keyId);
   void CheckKeyMoveOut(int keyId);
   void LongNotesMissed(LongNote* note, int keyId) override;
-  DanceKey* GetKey(int keyIndex);  // may be none
+  Maybe<DanceKey> GetKey(int keyIndex);  // may be none
   bool GetKeyPressed(int keyId) override;
   void ShowHitEffect(int key) override;
   void ShowBoomEffect(int key) override;

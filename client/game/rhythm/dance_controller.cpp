@@ -246,7 +246,7 @@ DanceScore DanceController::GetScore(float time) {
   return Grade(time, rateLine);
 }
 
-ShortNote* DanceController::GetCurrentShortNote(int key, int presstag) {
+Maybe<ShortNote> DanceController::GetCurrentShortNote(int key, int presstag) {
   SCRIPTED(DanceController, GetCurrentShortNote, key, presstag);
   if (IsLesson() && !m_isPause) return nullptr;
   const float window = rateLine.at(kWindow);
@@ -259,7 +259,7 @@ ShortNote* DanceController::GetCurrentShortNote(int key, int presstag) {
   return nullptr;
 }
 
-LongNote* DanceController::GetCurrentLongNote(int key, int presstag) {
+Maybe<LongNote> DanceController::GetCurrentLongNote(int key, int presstag) {
   SCRIPTED(DanceController, GetCurrentLongNote, key, presstag);
   if (IsLesson() && !m_isPause) return nullptr;
   LongNote* nearest = nullptr;
@@ -404,7 +404,7 @@ void DanceController::PlayAnew(Node* object, const std::string& clip) {
 
 // Recordings
 
-std::shared_ptr<DanceRecorder> DanceController::Recording() const {
+Held<DanceRecorder> DanceController::Recording() const {
   return m_IsTest || m_IsReplay ? nullptr : GameRecordManager::Instance().Dance();
 }
 

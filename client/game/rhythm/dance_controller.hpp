@@ -93,8 +93,8 @@ class DanceController : public LuaBehaviour {
   float MoveLine(float startline, float ticktime);
 
   // Judging. A press tag of 0 fits every note.
-  ShortNote* GetCurrentShortNote(int key, int presstag);
-  LongNote* GetCurrentLongNote(int key, int presstag);
+  Maybe<ShortNote> GetCurrentShortNote(int key, int presstag);
+  Maybe<LongNote> GetCurrentLongNote(int key, int presstag);
   void SetCurrentLongNote(LongNote* note);
   virtual DanceScore GetScore(float time);  // of a distance in lines
   virtual void CheckMissKey();
@@ -128,7 +128,7 @@ class DanceController : public LuaBehaviour {
  protected:
   static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // of drum and bubble charts
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // with pages, and stops at the notes
-  std::shared_ptr<DanceRecorder> Recording() const;           // none in a test or a playback
+  Held<DanceRecorder> Recording() const;                      // none in a test or a playback
   void ShowGuide(int index) const;                            // on the lesson's window, if it is open
   void HideGuide() const;
   void ReportCombo() const;                                 // over the own head, and to the room

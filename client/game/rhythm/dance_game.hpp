@@ -214,8 +214,8 @@ class DanceGame : public LuaBehaviour, public Ears {
   };
   using Marks = std::vector<Ref<Node>>;
   std::vector<Dancer> TeamDancers() const;
-  SceneController* Stage() const;                    // may be none
-  static Node* Mark(const Marks& marks, int index);  // none when there is no such one
+  SceneController* Stage() const;                          // may be none
+  static Maybe<Node> Mark(const Marks& marks, int index);  // none when there is no such one
   static Vector3 Between(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // both may be none
   static void Turn(Role* role, Vector3 angles);

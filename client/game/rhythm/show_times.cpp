@@ -42,7 +42,7 @@ std::vector<DanceGame::Dancer> DanceGame::TeamDancers() const {
   return all;
 }
 
-Node* DanceGame::Mark(const Marks& marks, int index) {
+Maybe<Node> DanceGame::Mark(const Marks& marks, int index) {
   return index >= 0 && index < std::ssize(marks) ? marks[index].get() : nullptr;
 }
 
@@ -112,7 +112,7 @@ void DanceGame::BeginShowTime(int key) {
   m_ShowTime->node->Parent()->Need<EffectTarget>()->ShowEffect(kBannerEffectSeconds);
   if (auto* stage = m_IsTestGame ? nullptr : Stage()) {
     Node* middle = !IsAlone()                              ? stage->showTimePositionTeam.get()
-                   : IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0)
+                   : IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0).get()
                                                            : stage->showTimePosition.get();
     if (middle) m_ShowTimeEffec->node->SetPosition(middle->Position());
     m_ShowTimeEffec->ShowEffectDelay(kMoveSeconds, m_ShowtimeTime - kMoveSeconds);

@@ -12,7 +12,7 @@ class DanceSongItem : public ChildWindow {
   void SetData(std::shared_ptr<DanceSongData> data, MethodCallback2 onSelect, Qm::GAMEMODE mode, int diff,
                bool isRandMode);
   void SetSelect(bool select);
-  const std::shared_ptr<DanceSongData>& Data() const { return m_Data; }
+  const Held<DanceSongData>& Data() const { return m_Data; }
   void OnClick();
   void OnClickStar();
 

@@ -61,7 +61,7 @@ Vector2 DanceMovieWindow::FrameSize() {
 }
 
 CoordinateConver& DanceMovieWindow::Conver() {
-  if (!_conver) _conver = std::make_unique<CoordinateConver>(Root.get(), FrameSize().x, FrameSize().y);
+  if (!_conver) _conver = std::make_shared<CoordinateConver>(Root.get(), FrameSize().x, FrameSize().y);
   return *_conver;
 }
 

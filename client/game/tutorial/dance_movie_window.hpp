@@ -32,7 +32,7 @@ class DanceMovieWindow : public UIWindow {
   CoordinateConver& Conver();
 
   DanceMovieConfigCell::GameType _gametype{};
-  std::unique_ptr<CoordinateConver> _conver;
+  Held<CoordinateConver> _conver;
   std::vector<std::shared_ptr<DanceMovieAction>> _freeDanceMovieActions, _workDanceMovieActions;
   int _updatecountdown = 0, _increasenum = 0;
   float _musictimediff = 0;

@@ -45,7 +45,7 @@ void PresentLogWindow::onItemPresentLogRes(const Bytes& ms) {
   std::ranges::stable_sort(logs, {}, [](auto& present) { return present->sendsec; });
   FillRows(GetChild("Mask/Board/log_list/Grid/log"), rows, logs, [](Node* row, auto& present, int i) {
     row->name = Format("log_{0}", i + 1);
-    row->GetInChildren<Label>()->SetText(Sentence(*present));
+    row->NeedInChildren<Label>()->SetText(Sentence(*present));
   });
   GetChild("Mask/Board/Empty")->SetActive(logs.empty());
   GetChildComponent<ScrollView>("Mask/Board/log_list")->ResetPosition();

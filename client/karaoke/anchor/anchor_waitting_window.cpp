@@ -21,7 +21,7 @@ class AnchorWaittingWindow : public SingRoomWindow {
   void OnSingerKa(Args pars);
 
  private:
-  std::string Title() override { return Held(_room->RoomInfo)->roomname; }
+  std::string Title() override { return _room->RoomInfo->roomname; }
   bool MayStart() override { return IsAnchor() && !_room->anchorSongList.empty(); }
   bool IsAnchor() { return _room->anchorInfo && _room->anchorInfo->usersn == RoleManager::Instance().UID(); }
 };

@@ -59,7 +59,7 @@ class AudioShareTool : public LuaBehaviour {
   Routine TokenBgMusic();
 
   Done _callback;
-  std::shared_ptr<MyMedia_Info> _myinfo;
+  Held<MyMedia_Info> _myinfo;
   int printstep = 0;
   bool hasEnded = false;
   std::deque<std::function<void()>> steps;  // one in each frame; an exception in it fails the export

@@ -58,7 +58,7 @@ void SingLists::Show(const std::string& grid, const std::string& count) {
 
 void SingLists::UpdatePlayerList() {
   SCRIPTED(SingLists, UpdatePlayerList);
-  Room& room = *Held(Room::CurrentRoom());
+  Room& room = *Room::CurrentRoom();
   int people = 0;
   FillRows(GetChild(kPlayers + "/PlayerItem"), _MemberList, room.Players,
            [&](RoomPlayerItem& cell, auto& player, int slot) {
@@ -66,7 +66,7 @@ void SingLists::UpdatePlayerList() {
              if (!usersn) return cell.m_Root->SetActive(false);
              ++people;
              cell.m_Root->name =
-                 usersn == Held(room.RoomInfo)->mastersn ? "player_0_00" : Format("player_1_{0:00}", slot);
+                 usersn == room.RoomInfo->mastersn ? "player_0_00" : Format("player_1_{0:00}", slot);
              cell.SetInfo(player, slot, canClick);
            });
   Show(kPlayers, Format(Helper::GetLanguage(kPeople), people));
@@ -74,8 +74,8 @@ void SingLists::UpdatePlayerList() {
 
 void SingLists::UpdateSongList() {
   SCRIPTED(SingLists, UpdateSongList);
-  Room& room = *Held(Room::CurrentRoom());
-  const bool takesTurns = Held(room.RoomInfo)->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
+  Room& room = *Room::CurrentRoom();
+  const bool takesTurns = room.RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
   const int length = static_cast<int>(takesTurns ? room.Singers.size() : room.anchorSongList.size());
   FillRows(GetChild(kSongs + "/SongItem"), _songItems, std::views::iota(0, length),
            [&](RoomSongItem& cell, int i) {

@@ -110,7 +110,7 @@ class SingController : public VoiceController {
   float Begins(int note) const;  // one that the chart lacks: never
   float Ends(int note) const;
   float LineEnds() const;  // the current one
-  Role* Singer();
+  Maybe<Role> Singer();
   void PrepareDance();
   void StartDance();
 

@@ -71,7 +71,7 @@ void SingGameWindow::OnOpen(Args pars) {
 
 void SingGameWindow::UpdateUI() {
   SCRIPTED(SingGameWindow, UpdateUI);
-  Write("TopLeft/LabelRoomName", Format(Helper::GetLanguage("sing_room"), Held(_room->RoomInfo)->roomno));
+  Write("TopLeft/LabelRoomName", Format(Helper::GetLanguage("sing_room"), _room->RoomInfo->roomno));
   SongWindow::UpdateUI();
 }
 

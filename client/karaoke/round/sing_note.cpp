@@ -61,10 +61,10 @@ void SingNote::Mark(float time) {
 void SingNote::FillLongNote(int index) {
   SCRIPTED(SingNote, FillLongNote, index);
   if (!_fillleftcon) {
-    _fillleftcon = std::make_unique<ObjectPool>(_fillLeft.get(), node, 1);
-    _fillrightcon = std::make_unique<ObjectPool>(_fillRight.get(), node, 1);
+    _fillleftcon = std::make_shared<ObjectPool>(_fillLeft.get(), node, 1);
+    _fillrightcon = std::make_shared<ObjectPool>(_fillRight.get(), node, 1);
     _fillcentercon =
-        std::make_unique<ObjectPool>(_fillCenter.get(), node, std::clamp(_length - 2, 0, kCentersInAdvance));
+        std::make_shared<ObjectPool>(_fillCenter.get(), node, std::clamp(_length - 2, 0, kCentersInAdvance));
   }
   // The pieces overlap by one unit, which closes the seams.
   const bool isFirst = index == 0, isLast = index == _length - 1;

@@ -34,7 +34,7 @@ class SingNote : public LuaBehaviour {
   void KeepFirstLook();
   void Mark(float time);
 
-  std::unique_ptr<ObjectPool> _fillleftcon, _fillrightcon, _fillcentercon;
+  Held<ObjectPool> _fillleftcon, _fillrightcon, _fillcentercon;
   int bgwidth = 0, centerwidth = 0;
   std::string firstSprite;
   bool _init = false;

@@ -182,7 +182,7 @@ void SingController::ShowScoreRate() {
 
 // The singer's figure
 
-Role* SingController::Singer() {
+Maybe<Role> SingController::Singer() {
   if (!_role) _role = _room->GetRole(SingerId());
   return _role.get();
 }

@@ -75,7 +75,7 @@ void SongWindow::OnClickGift() {
 
 void SongWindow::OnClickInvite() {
   SCRIPTED(SongWindow, OnClickInvite);
-  if (Held(_room->RoomInfo)->mastersn != RoleManager::Instance().UID())
+  if (_room->RoomInfo->mastersn != RoleManager::Instance().UID())
     return TopUI::Instance().ShowTip(Texts::kOnlyHostInvites);
   UIManager::OpenWindow("RoomInviteWindow");
 }

@@ -19,7 +19,7 @@ class SingSongItem : public ChildWindow {
   void SetData(std::shared_ptr<SingSongData> data, OnSelectItem selectItem);
   void Select(bool on);
   void UpdateStars();
-  std::shared_ptr<SingSongData> Data() const { return _data; }
+  Held<SingSongData> Data() const { return _data; }
   bool HasDownload() const { return _needDownloadFiles.empty(); }
   int Song() const;
 

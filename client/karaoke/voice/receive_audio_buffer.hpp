@@ -12,7 +12,7 @@ class ReceiveAudioBuffer : public Object {
   void StopReceive();  // what the player holds is still heard
   void Silence();      // nothing is
   void ReceiveData(const Bytes& aacData, int length, int pos, int startTime, int endTime);  // any thread
-  PlayAudioData* Player() const { return _player.get(); }
+  Maybe<PlayAudioData> Player() const { return _player.get(); }
 
  private:
   void DecodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);

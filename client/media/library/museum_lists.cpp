@@ -76,8 +76,7 @@ int MuseumWindow::MediaType2Num(MEDIA_TYPE mtype, MEDIA_INFO_MODE mmode) {
   }
 }
 
-std::shared_ptr<MuseumWindow::Shared> MuseumWindow::getFindTargetList(MEDIA_TYPE mtype,
-                                                                      MEDIA_INFO_MODE mmode) {
+Held<MuseumWindow::Shared> MuseumWindow::getFindTargetList(MEDIA_TYPE mtype, MEDIA_INFO_MODE mmode) {
   SCRIPTED(MuseumWindow, getFindTargetList, mtype, mmode);
   const std::map<int, std::shared_ptr<Shared>> lists{
       {Style2Num(KSong, 0), ksongAllList}, {Style2Num(KSong, 1), ksongFriendList},
@@ -88,7 +87,7 @@ std::shared_ptr<MuseumWindow::Shared> MuseumWindow::getFindTargetList(MEDIA_TYPE
   return found == lists.end() ? nullptr : found->second;
 }
 
-std::shared_ptr<MuseumWindow::Own> MuseumWindow::getFindMineList(MEDIA_TYPE mtype, MEDIA_INFO_MODE mmode) {
+Held<MuseumWindow::Own> MuseumWindow::getFindMineList(MEDIA_TYPE mtype, MEDIA_INFO_MODE mmode) {
   SCRIPTED(MuseumWindow, getFindMineList, mtype, mmode);
   const int number = MediaType2Num(mtype, mmode);
   if (getTabStyle8Num(number) != Mine) return nullptr;

@@ -66,8 +66,8 @@ class MuseumWindow : public ListWindow {
   static Qm::MEDIA_TYPE Num2MediaType(int num);
   static Qm::MEDIA_INFO_MODE Num2MediaMode(int num);
   static int MediaType2Num(Qm::MEDIA_TYPE mtype, Qm::MEDIA_INFO_MODE mmode);
-  std::shared_ptr<Shared> getFindTargetList(Qm::MEDIA_TYPE mtype, Qm::MEDIA_INFO_MODE mmode);
-  std::shared_ptr<Own> getFindMineList(Qm::MEDIA_TYPE mtype, Qm::MEDIA_INFO_MODE mmode);
+  Held<Shared> getFindTargetList(Qm::MEDIA_TYPE mtype, Qm::MEDIA_INFO_MODE mmode);
+  Held<Own> getFindMineList(Qm::MEDIA_TYPE mtype, Qm::MEDIA_INFO_MODE mmode);
   Record GetMediaInfoBySlot(int slot);
   Entry GetMyMediaInfoBySlot(int slot);
   static int SortWebDataRank(Record one, Record other);
@@ -143,7 +143,7 @@ class MuseumWindow : public ListWindow {
   void Ask(int page, Qm::MEDIA_TYPE type, Qm::MEDIA_INFO_MODE mode);
   void ForgetFound();
   bool Shows(int tab, int page) { return curTabState == tab && PageCtrl->cursel() == page; }
-  std::shared_ptr<Own> OwnList(Qm::MEDIA_TYPE type);
+  Held<Own> OwnList(Qm::MEDIA_TYPE type);
   void ShowButtons();
   void ShowEmpty(bool isEmpty);
 

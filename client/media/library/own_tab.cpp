@@ -50,7 +50,7 @@ std::string Told(const MediaPost::Keys& reply, const std::string& key) {
 
 // What others see of it from now on. The server's list says the same when it is asked next.
 std::shared_ptr<MEDIA_INFO> RecordOf(const UpMediaFileInfo& job) {
-  const RoleData& self = *Held(RoleManager::Instance().SelfData());
+  const RoleData& self = *RoleManager::Instance().SelfData();
   const auto reply = job.ext.IsNone() ? MediaPost::Keys() : job.ext.To<MediaPost::Keys>();
   auto info = std::make_shared<MEDIA_INFO>();
   info->usersn = self.ID;
@@ -80,7 +80,7 @@ void MuseumWindow::LoadLocalRecord() {
   localRecords = LocalRecord::FindOwn();
 }
 
-std::shared_ptr<MuseumWindow::Own> MuseumWindow::OwnList(MEDIA_TYPE type) {
+Held<MuseumWindow::Own> MuseumWindow::OwnList(MEDIA_TYPE type) {
   return type == MEDIA_VIDEO || type == MEDIA_KTV || type == MEDIA_DANCE ? getFindMineList(type, MEDIA_ME)
                                                                          : nullptr;
 }

@@ -62,7 +62,7 @@ class CommentBoard::CommentCell : public Object {
 
   Ref<Node> _root, _bound;
   Ref<Label> _lab;
-  Comment _info;
+  Held<Qm::MediaComment> _info;
   Vector3 _beginpos{0}, _endpos{0};
   int _speed = 0;
   bool _anim = false;

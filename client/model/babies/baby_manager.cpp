@@ -64,7 +64,7 @@ BabyManager::Record BabyManager::GetBabyByGender(int gender) {
   return found == myBabysInfo.end() ? nullptr : *found;
 }
 
-std::shared_ptr<BabyAvatar> BabyManager::GetBabyAvatar(int id) {
+Held<BabyAvatar> BabyManager::GetBabyAvatar(int id) {
   SCRIPTED(BabyManager, GetBabyAvatar, id);
   auto found = std::ranges::find(babyAvatars, id, &BabyAvatar::itemcode);
   return found == babyAvatars.end() ? nullptr : *found;

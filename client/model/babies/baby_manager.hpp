@@ -23,7 +23,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   std::vector<Record>& OldBabyInfo() { return oldBabysInfo; }
   Record GetBaby(int id);
   Record GetBabyByGender(int gender);
-  std::shared_ptr<Qm::BabyAvatar> GetBabyAvatar(int id);  // of that item
+  Held<Qm::BabyAvatar> GetBabyAvatar(int id);  // of that item
 
   BagData GetItem(int id);
   int GetItemCount(int id);

@@ -80,7 +80,7 @@ bool BadgeMgr::CheckShowRedDotByPos(int pos) {
   return true;
 }
 
-std::shared_ptr<Qm::QuestProcessInfo> BadgeMgr::GetQuestProgressInfoById(int id) {
+Held<Qm::QuestProcessInfo> BadgeMgr::GetQuestProgressInfoById(int id) {
   SCRIPTED(BadgeMgr, GetQuestProgressInfoById, id);
   auto found = std::ranges::find(BadgeTaskProgressLst, id, &Qm::QuestProcessInfo::id);
   return found == BadgeTaskProgressLst.end() ? nullptr : *found;

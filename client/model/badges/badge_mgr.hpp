@@ -25,7 +25,7 @@ class BadgeMgr : public Singleton<BadgeMgr> {
 
   int FinishCountByPosition(int pos);
   bool CheckShowRedDotByPos(int pos);
-  std::shared_ptr<Qm::QuestProcessInfo> GetQuestProgressInfoById(int id);
+  Held<Qm::QuestProcessInfo> GetQuestProgressInfoById(int id);
   bool CheckIfOwneBadge(int badgeId);
   bool CheckBadgeIsInUse(int badgeId);
   void SetUseFlagById(int badgeId, bool inUse);

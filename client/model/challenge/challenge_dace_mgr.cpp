@@ -5,7 +5,7 @@ FIELDS(ChallengeDaceMgr, IsChallenge, ChallengerNcpInfo, NpcRoleData);
 MAY_BE_NONE(ChallengeDaceMgr, ChallengerNcpInfo);
 MAY_BE_NONE(ChallengeDaceMgr, NpcRoleData);
 
-std::shared_ptr<RoleData> ChallengeDaceMgr::TryCreateNpcRole() {
+Held<RoleData> ChallengeDaceMgr::TryCreateNpcRole() {
   SCRIPTED(ChallengeDaceMgr, TryCreateNpcRole);
   if (!ChallengerNcpInfo) return nullptr;
   if (!NpcRoleData) NpcRoleData = std::make_shared<RoleData>();

@@ -10,9 +10,9 @@ class ChallengeDaceMgr : public Singleton<ChallengeDaceMgr> {
 
   // The opponent as a player: always the same record, filled anew for each other one. None without an
   // opponent.
-  std::shared_ptr<RoleData> TryCreateNpcRole();
+  Held<RoleData> TryCreateNpcRole();
 
   bool IsChallenge = false;
-  std::shared_ptr<Qm::NpcInfo> ChallengerNcpInfo;
-  std::shared_ptr<RoleData> NpcRoleData;
+  Held<Qm::NpcInfo> ChallengerNcpInfo;
+  Held<RoleData> NpcRoleData;
 };

@@ -68,7 +68,7 @@ void ChatManager::SetSkinID(int id) {
   Client::Send<CS_PacketSetPaoPaoReq>([&](auto& request) { request.paopaocode = id; });
 }
 
-std::shared_ptr<ChatSettingInfo> ChatManager::GetChatSettingInfoByID(int id) {
+Held<ChatSettingInfo> ChatManager::GetChatSettingInfoByID(int id) {
   SCRIPTED_STATIC(ChatManager, GetChatSettingInfoByID, id);
   auto& table = *DataManager::Instance()._chatSettingDatas;
   return table.ContainsKey(id) ? table.GetUnit(id) : nullptr;

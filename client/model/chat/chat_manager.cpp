@@ -241,7 +241,7 @@ void ChatManager::ForgetSilentUsers() {
   std::erase_if(userSimpleInfo, [&](auto& each) { return !named.contains(each.first); });
 }
 
-std::shared_ptr<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
+Held<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
   SCRIPTED(ChatManager, GetUserSimpleInfoBySn, sn);
   const auto self = RoleManager::Instance().SelfData();
   const bool isSelf = self && self->ID == sn;

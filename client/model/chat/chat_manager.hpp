@@ -45,8 +45,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ClearChannel(ChatChannel channel, int sn);
   void DelPrivateChatBySn(int sn);
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
-  std::shared_ptr<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
-  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);              // a stranger is named by his number
+  Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger is named by his number
   std::string TitleOf(ChatChannel channel);
 
   // Sending and hearing: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
@@ -86,7 +86,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   int SkinID();
   void SetPencilID(int id);  // both ask the server
   void SetSkinID(int id);
-  static std::shared_ptr<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
+  static Held<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
   static int KnownSkin(int id);        // itself, or the default
   static std::string ColorOf(int id);  // of a pen, or of the words on a skin: "2b1322"
   bool checkChatItemHold(int id);

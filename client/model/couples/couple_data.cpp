@@ -20,7 +20,7 @@ void CoupleDataManager::AddData(unsigned id, std::shared_ptr<CoupleData> data) {
   couples[id] = data;
 }
 
-std::shared_ptr<CoupleData> CoupleDataManager::GetData(unsigned id) {
+Held<CoupleData> CoupleDataManager::GetData(unsigned id) {
   SCRIPTED(CoupleDataManager, GetData, id);
   auto found = couples.find(id);
   return found == couples.end() ? nullptr : found->second;

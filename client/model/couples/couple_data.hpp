@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 
 ENUM(CoupleType, eCT_Lover, eCT_Coule);
 
@@ -22,7 +23,7 @@ class CoupleData : public Object {
 class CoupleDataManager : public Singleton<CoupleDataManager> {
  public:
   void AddData(unsigned id, std::shared_ptr<CoupleData> data);
-  std::shared_ptr<CoupleData> GetData(unsigned id);
+  Held<CoupleData> GetData(unsigned id);
 
  private:
   std::map<unsigned, std::shared_ptr<CoupleData>> couples;

@@ -217,8 +217,7 @@ void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
 }
 
 // None when it was refused.
-std::shared_ptr<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int saysYes,
-                                                                           int notYet) {
+Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int saysYes, int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
   if (!isNotice) yes = Yes::NotSaid;

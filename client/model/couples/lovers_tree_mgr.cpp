@@ -132,11 +132,11 @@ std::string LoversTreeMgr::couplename() {
 LoversTreeMgr::Letters LoversTreeMgr::coufessInfo() {
   SCRIPTED(LoversTreeMgr, coufessInfo);
   const int older = SecondsSince(lettersSince);
-  for (auto& letter : letters) letter->sec += older;
+  for (auto& letter : letters) letter->sec = NearestInt(std::int64_t{letter->sec} + older);
   return letters;
 }
 
-std::shared_ptr<UserStatusInfo> LoversTreeMgr::coupleState() {
+Held<UserStatusInfo> LoversTreeMgr::coupleState() {
   SCRIPTED(LoversTreeMgr, coupleState);
   using enum USER_STATUS;
   using enum ROOMKIND;

@@ -35,11 +35,11 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
 
   std::vector<std::string> couplewinList;  // they close when the couple parts
   bool windowisOpen = false;               // the lovers' tree
-  Couple coupleInfo;                       // none while single, and until the server has told it
+  Held<Qm::CoupleInfo> coupleInfo;         // none while single, and until the server has told it
   std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
-  std::vector<Gain> redPacketGains;                                  // the oldest first
-  std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
+  std::vector<Gain> redPacketGains;                       // the oldest first
+  Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
 
   LoversTreeMgr();
   static LoversTreeMgr& Ins() { return Instance(); }
@@ -47,8 +47,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   // What is known
   int couplesn();  // the partner; 0 while single
   std::string couplename();
-  Letters coufessInfo();                              // with their ages as of now
-  std::shared_ptr<Qm::UserStatusInfo> coupleState();  // the partner's; none until it has been asked for
+  Letters coufessInfo();                   // with their ages as of now
+  Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until it has been asked for
   std::vector<std::shared_ptr<Item>> ringShopList();
   bool hasWeddingRoom() { return !weddingRoomInfoList.empty(); }
   std::string letterContent();
@@ -155,12 +155,12 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static std::string GetFilePath();
   static void Tell(UITag tag);
   void GoAndOpen(Args pars);
-  std::shared_ptr<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int saysYes, int notYet);
+  Held<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int saysYes, int notYet);
   Person Staff(std::size_t place);
 
   Letters letters;
   double lettersSince = 0, stateSince = 0, rankingSince = -1;
-  std::shared_ptr<Qm::UserStatusInfo> state;
+  Held<Qm::UserStatusInfo> state;
   std::string savedLetter;
   bool hasLoaded = false;
   unsigned askedFor = 0;                              // the couple whose record was asked for

@@ -31,7 +31,7 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   std::map<int, Step> guideConfigs;
   std::map<int, std::vector<Step>> guideUnits;
   std::vector<int> unfinishForceGuides, unfinishOptionGuides, finishGuides;
-  Step curentGuide;
+  Held<Qm::NoviceGuide> curentGuide;
 
  private:
   void onGuideInfoRes(const Bytes& ms);
@@ -57,7 +57,7 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
 
   std::string openingGuideWindow;
   bool isOpenGuideMaskWindow = false, showNextWeakGuide = false;
-  std::shared_ptr<Template> weakGuidePfb;
+  Held<Template> weakGuidePfb;
   Ref<Node> weakGuideGo;
   bool isDue = false;  // the step's trigger has come
   int looksInVain = 0;

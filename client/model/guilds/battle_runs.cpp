@@ -35,7 +35,7 @@ auto IsOf(int usersn) {
 template <class Group, class Entries>
 std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
                               const std::vector<int>& players, float time, Entries Group::* entries) {
-  std::shared_ptr<Group> all;
+  Held<Group> all;
   for (std::size_t run = 0; run < groups.size(); ++run) {
     if (!groups[run]) continue;
     if (!all) all = std::make_shared<Group>();
@@ -84,7 +84,7 @@ void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
   }
 }
 
-std::shared_ptr<RoomInfoRecord> GuildBattleMgr::GetRoomInfo(ByteReader& stream) {
+Held<RoomInfoRecord> GuildBattleMgr::GetRoomInfo(ByteReader& stream) {
   SCRIPTED(GuildBattleMgr, GetRoomInfo, stream);
   stream.Get<std::int32_t>();  // the format's version
   stream.GetText();            // the game's
@@ -149,14 +149,14 @@ void GuildBattleMgr::DelHisRoleData(Slots& list) {
 
 // In the match
 
-std::shared_ptr<DanceIntIntIntRecords> GuildBattleMgr::GetDanceIntIntIntRecords(float time) {
+Held<DanceIntIntIntRecords> GuildBattleMgr::GetDanceIntIntIntRecords(float time) {
   SCRIPTED(GuildBattleMgr, GetDanceIntIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerActions(time));
   return Merged(due, HisNumbers(), time, &DanceIntIntIntRecords::actions);
 }
 
-std::shared_ptr<DanceIntIntRecords> GuildBattleMgr::GetDanceIntIntRecords(float time) {
+Held<DanceIntIntRecords> GuildBattleMgr::GetDanceIntIntRecords(float time) {
   SCRIPTED(GuildBattleMgr, GetDanceIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerScore(time));

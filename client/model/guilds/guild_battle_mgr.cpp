@@ -29,7 +29,7 @@ std::int64_t GuildBattleMgr::GetCurDateTime() {
   return now;
 }
 
-std::shared_ptr<BattlePlan> GuildBattleMgr::GetNextBattlePlan() {
+Held<BattlePlan> GuildBattleMgr::GetNextBattlePlan() {
   SCRIPTED(GuildBattleMgr, GetNextBattlePlan);
   const auto now = GuildBattles::PlanAt(GetCurDateTime(),
                                         [](const std::string& key) { return Helper::GetGlobalConfig(key); });

@@ -23,7 +23,7 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   GuildBattleMgr();
 
   std::int64_t GetCurDateTime();
-  std::shared_ptr<BattlePlan> GetNextBattlePlan();
+  Held<BattlePlan> GetNextBattlePlan();
   void SendSignInfoReq();
   void SendSongInfoReq();
   Runs GetSortUserSongInfo(Runs indata, int songid);
@@ -36,11 +36,11 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   std::string PathOf(int usersn, int songid);  // of a run that has been fetched
   void onBattleFileDownRes(const Bytes& ms);
   bool LoadRec(std::string file);
-  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
   void AddHisRoleData(Slots& list);  // the opponents into the slots behind the player's
   void DelHisRoleData(Slots& list);
-  std::shared_ptr<Qm::DanceIntIntIntRecords> GetDanceIntIntIntRecords(float time);  // none: nothing is due
-  std::shared_ptr<Qm::DanceIntIntRecords> GetDanceIntIntRecords(float time);
+  Held<Qm::DanceIntIntIntRecords> GetDanceIntIntIntRecords(float time);  // none: nothing is due
+  Held<Qm::DanceIntIntRecords> GetDanceIntIntRecords(float time);
   void GetHisUserScore(DanceGame* game);  // client/guilds/battle, which knows what a match is
   float GetBattaleTime(int sn);
   int SortScoreRankFun(int sn1, int score1, int sn2, int score2);

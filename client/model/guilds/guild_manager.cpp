@@ -152,14 +152,14 @@ int GuildManager::EnlargePrice(int times) {
   SCRIPTED(GuildManager, EnlargePrice, times);
   const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
   const int first = DataManager::Instance()._guildLevelDatas->GetUnit(0)->maxuser;
-  int price = 0;
-  for (int bought = more ? (MyGuild().maxuser - first) / more : 0; times-- > 0; ++bought)
-    price +=
-        Helper::GetGlobalConfig("GUILD_EXPAND_COST") + bought * Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
-  return price;
+  const int cost = Helper::GetGlobalConfig("GUILD_EXPAND_COST"),
+            growth = Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
+  const double bought = more ? (std::int64_t{MyGuild().maxuser} - first) / more : 0,
+               wanted = std::max(times, 0);
+  return NearestInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
 }
 
-std::shared_ptr<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
+Held<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
   SCRIPTED_STATIC(GuildManager, RightsOf, duty);
   return DataManager::Instance()._guildRightDatas->GetUnit(static_cast<int>(duty));
 }
@@ -257,7 +257,8 @@ void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) return;
   if (!SelfGuildInfoDetail) return;
-  SelfGuildInfoDetail->point_canuse -= EnlargePrice();
-  SelfGuildInfoDetail->maxuser += Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+  int &points = SelfGuildInfoDetail->point_canuse, &places = SelfGuildInfoDetail->maxuser;
+  points = NearestInt(std::int64_t{points} - EnlargePrice());
+  places = NearestInt(std::int64_t{places} + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM"));
   AliCollection::Instance().Pop("jiazukuojian");
 }

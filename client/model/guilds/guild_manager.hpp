@@ -17,7 +17,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
                        CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1;
 
   int SelfGuildId = 0;  // 0: none; what stands below is then that of the last guild
-  std::shared_ptr<Qm::GuildInfoDetail> SelfGuildInfoDetail;
+  Held<Qm::GuildInfoDetail> SelfGuildInfoDetail;
   Qm::GUILDDUTY Duty{};
   bool IsSignedToday = false;
   int ContributeLevel = 0, ContributePoint = 0;  // of the player, and within that level
@@ -49,7 +49,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int getCurrentGiftLevel();
   int getNextMemberLimitLevel();    // 0: none
   int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
-  static std::shared_ptr<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
+  static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }
   static int getIconLevel(int iconId) { return iconId % 1000; }

@@ -14,7 +14,7 @@ class CoupleHouse : public Object, public Ears {
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr std::size_t kPlaces = 2;  // for players, and for babies
 
-  static inline std::shared_ptr<CoupleHouse> CurrentHouse;    // none outside
+  static inline Held<CoupleHouse> CurrentHouse;               // none outside
   static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the one that was current
   static inline bool iswaitingenterposres = false;            // for a seat: meanwhile nobody walks
   static inline bool isCloseUp = false;                       // a baby is being fed, and seen alone
@@ -32,13 +32,13 @@ class CoupleHouse : public Object, public Ears {
 
   const std::vector<std::shared_ptr<Slot>>& RoleList() const { return m_RoleList; }
   void SetRoleList(std::vector<std::shared_ptr<Slot>> people);
-  std::shared_ptr<Slot> GetSlotInfo(int usersn);
-  Role* GetRole(int usersn);
-  Role* GetOtherRole(int usersn);
-  Baby* GetBaby(int babyid);
-  std::shared_ptr<BabyData> GetBabyData(int babyid);
-  Baby* CurrentBaby();
-  std::shared_ptr<BabyData> CurrentBabyData();
+  Held<Slot> GetSlotInfo(int usersn);
+  Maybe<Role> GetRole(int usersn);
+  Maybe<Role> GetOtherRole(int usersn);
+  Maybe<Baby> GetBaby(int babyid);
+  Held<BabyData> GetBabyData(int babyid);
+  Maybe<Baby> CurrentBaby();
+  Held<BabyData> CurrentBabyData();
   void ChangeSelect(Qm::GENDER gender);
 
   void UpdateRole();

@@ -50,7 +50,7 @@ void LadderMgr::SetBattleData(std::shared_ptr<CS_PacketLadderPPRes> res,
   SCRIPTED(LadderMgr, SetBattleData, res, info);
 }
 
-std::shared_ptr<LadderLevellist> LadderMgr::GetLadderLevelInfoByExp(int exp) {
+Held<LadderLevellist> LadderMgr::GetLadderLevelInfoByExp(int exp) {
   SCRIPTED(LadderMgr, GetLadderLevelInfoByExp, exp);
   return nullptr;
 }

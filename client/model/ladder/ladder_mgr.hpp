@@ -15,13 +15,13 @@ class LadderMgr : public Singleton<LadderMgr>, public Ears {
   void onLadderInfoRes(const Bytes& stream);
   void SetBattleData(std::shared_ptr<Qm::CS_PacketLadderPPRes> res,
                      std::shared_ptr<Qm::CS_PacketLadderInfoRes> info);
-  std::shared_ptr<Qm::LadderLevellist> GetLadderLevelInfoByExp(int exp);
+  Held<Qm::LadderLevellist> GetLadderLevelInfoByExp(int exp);
 
   Fighter GetLeftSlotUserInfo();  // in the room as it is now
   Fighter GetRightSlotUserInfo();
   void CacheData(Fighter left, Fighter right);
   Fighter GetData(int slot);  // 0 is the left one
 
-  Fighter _left, _right;
-  std::shared_ptr<Qm::CS_PacketLadderInfoRes> _lastladderinfo;
+  Held<Qm::PacketSlotUserInfo> _left, _right;
+  Held<Qm::CS_PacketLadderInfoRes> _lastladderinfo;
 };

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
+#include "engine/base/held.hpp"
 #include "engine/http/http.hpp"
 
 // A form for the media service. With a file it travels as multipart.
@@ -34,5 +35,5 @@ class MediaPost : public LuaBehaviour {
 
  protected:
   Routine Post(std::string url, std::shared_ptr<WWWForm> form, Finished finished, Value job);
-  std::shared_ptr<HttpCall> www;
+  Held<HttpCall> www;
 };

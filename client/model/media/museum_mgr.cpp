@@ -94,7 +94,7 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MEDIA_INFO> info) {
 void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
   SCRIPTED(MuseumMgr, PlayRecord, info);
   if (GameRecordManager::Instance().IsReplay() || AsksToLeaveRoom(info)) return;
-  Remember(info->media_info ? info->media_info->mediaid : 0, info->type(), info->media_info);
+  Remember(Held(info)->media_info ? info->media_info->mediaid : 0, info->type(), info->media_info);
   if (info->localRecord && Files::Exists(info->localRecord->filepath))
     return Replay(info->localRecord->filepath);
   if (info->media_info) return PlayRecord(info->media_info);
@@ -135,7 +135,7 @@ void MuseumMgr::ClearWaitRoomStack() {
     UIManager::RemoveOpenHistroy(window);
 }
 
-std::shared_ptr<DownloadFile> MuseumMgr::getMuseumDownFile(std::shared_ptr<MEDIA_INFO> info) {
+Held<DownloadFile> MuseumMgr::getMuseumDownFile(std::shared_ptr<MEDIA_INFO> info) {
   SCRIPTED(MuseumMgr, getMuseumDownFile, info);
   const auto date = ToNumber<std::uint32_t>(info->date);
   if (!date) throw std::runtime_error(Format("A shared recording has the date \"{0}\"", info->date));
@@ -152,7 +152,7 @@ std::shared_ptr<DownloadFile> MuseumMgr::getMuseumDownFile(std::shared_ptr<MEDIA
 
 // Sharing
 
-std::shared_ptr<UpMediaFileInfo> MuseumMgr::GetUpMediaFileInfo(std::string md5) {
+Held<UpMediaFileInfo> MuseumMgr::GetUpMediaFileInfo(std::string md5) {
   SCRIPTED(MuseumMgr, GetUpMediaFileInfo, md5);
   const auto found = upFileList.find(md5);
   return found != upFileList.end() && IsOnItsWay(*found->second) ? found->second : nullptr;
@@ -176,7 +176,7 @@ bool MuseumMgr::UpMineFile(std::shared_ptr<MyMedia_Info> info) {
 void MuseumMgr::MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
   SCRIPTED(MuseumMgr, MineFileUpFinish, job, ok, serverres, extra);
   if (!job.Is<std::shared_ptr<UpMediaFileInfo>>()) return;
-  const auto info = job.To<std::shared_ptr<UpMediaFileInfo>>();
+  const auto info = job.To<Held<UpMediaFileInfo>>();
   info->serverres = serverres;
   info->upfinish = true;
   info->upok = ok;
@@ -206,7 +206,7 @@ bool MuseumMgr::DelMineFile(std::shared_ptr<MyMedia_Info> info) {
 void MuseumMgr::MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
   SCRIPTED(MuseumMgr, MineFileDelFinish, job, ok, serverres, extra);
   if (!job.Is<std::shared_ptr<DelMediaFileInfo>>()) return;
-  const auto info = job.To<std::shared_ptr<DelMediaFileInfo>>();
+  const auto info = job.To<Held<DelMediaFileInfo>>();
   info->delfinish = true;
   info->delok = ok;
   info->serverres = serverres;

@@ -22,7 +22,7 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   void ClearWaitRoomStack();
 
   // Throws for a record whose date makes no name.
-  std::shared_ptr<Qm::DownloadFile> getMuseumDownFile(std::shared_ptr<Qm::MEDIA_INFO> info);
+  Held<Qm::DownloadFile> getMuseumDownFile(std::shared_ptr<Qm::MEDIA_INFO> info);
 
   // True while the file is on its way, also when it was before. What has ended stays in the list until
   // somebody hears of it.
@@ -31,7 +31,7 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   bool DelMineFile(std::shared_ptr<MyMedia_Info> info);
   void MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
   void ClearMineWebData();
-  std::shared_ptr<UpMediaFileInfo> GetUpMediaFileInfo(std::string md5);  // none unless it is on its way
+  Held<UpMediaFileInfo> GetUpMediaFileInfo(std::string md5);  // none unless it is on its way
   const Uploads& upfile() const { return upFileList; }
   void Clear();
 
@@ -40,7 +40,7 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   Uploads upFileList;
   std::uint64_t playRecordMediaID = 0;  // 0: what is played is not shared
   Qm::MEDIA_TYPE playRecordMediaType{};
-  std::shared_ptr<Qm::MEDIA_INFO> playRecordMediaInfo;
+  Held<Qm::MEDIA_INFO> playRecordMediaInfo;
 
  private:
   template <class Entry>

@@ -29,8 +29,8 @@ class MyMedia_Info : public Object {
   int goals();
   Qm::GAMEMODE gamemode();
 
-  std::shared_ptr<Qm::MEDIA_INFO> media_info;
-  std::shared_ptr<LocalRecord> localRecord;
+  Held<Qm::MEDIA_INFO> media_info;
+  Held<LocalRecord> localRecord;
   bool dellocal = true;             // a delete that is under way takes the file, too
   std::string mp3url, mp3mediaurl;  // once it has been shared as a song
 };

@@ -18,7 +18,7 @@ namespace {
 struct Known {  // what was read from a file, while that stays as it was
   std::filesystem::file_time_type changed;
   std::uintmax_t length = 0;
-  std::shared_ptr<LocalRecord> record;  // none when it cannot be read, or is somebody else's
+  Held<LocalRecord> record;  // none when it cannot be read, or is somebody else's
 };
 std::map<std::string, Known> known;
 

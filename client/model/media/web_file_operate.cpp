@@ -66,7 +66,7 @@ int WebFileOperate::taskslot() {
   return ++beginslot;
 }
 
-std::shared_ptr<WebFileOperateHandle> WebFileOperate::GetHandle(Value object) {
+Held<WebFileOperateHandle> WebFileOperate::GetHandle(Value object) {
   SCRIPTED(WebFileOperate, GetHandle, object);
   auto wrapped = std::make_shared<WebFileOperateHandle>();
   wrapped->_handle = object;

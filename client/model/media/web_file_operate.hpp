@@ -35,7 +35,7 @@ class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
 
   // For the scripts.
   int taskslot();
-  std::shared_ptr<WebFileOperateHandle> GetHandle(Value object);
+  Held<WebFileOperateHandle> GetHandle(Value object);
   int OnDelFile(std::shared_ptr<Qm::MEDIA_INFO> info);
   float GetProgress(int slot);
 

@@ -52,7 +52,7 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
 
   std::string _payway, _payFile, _savePath;
   Reply _arg;
-  std::shared_ptr<Qm::RechargeInfo> _getRechargeInfo;  // the product whose order is awaited
+  Held<Qm::RechargeInfo> _getRechargeInfo;  // the product whose order is awaited
 };
 
 class SdkRechargeCmd : public Object {

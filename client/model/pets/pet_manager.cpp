@@ -35,7 +35,7 @@ void PetManager::petInfoReq() {
   Client::Send<CS_PacketPetInfoReq>([](auto&) {});
 }
 
-std::shared_ptr<PetDetail> PetManager::Row(int itemCode) {
+Held<PetDetail> PetManager::Row(int itemCode) {
   return DataManager::Instance()._petInfoDatas->GetUnit(itemCode);
 }
 

@@ -15,7 +15,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   static constexpr int kStages = 3, kFull = 100;
 
   std::vector<Record> pets;
-  Record currentPet;                            // the one taken along
+  Held<Qm::PetInfo> currentPet;                 // the one taken along
   bool isLevelUp = false, needMsgFeed = false;  // whoever tells the player clears them
 
   PetManager();
@@ -29,7 +29,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   void openPetResolve(std::vector<BagData> datas);
   void TellNews();  // after a round, when there is nothing else to tell: it has grown, or is hungry
 
-  static std::shared_ptr<Qm::PetDetail> Row(int itemCode);
+  static Held<Qm::PetDetail> Row(int itemCode);
   static int CodeOfStage(int itemCode, int stage) { return itemCode / 10 * 10 + stage; }
 
   void onPetInfoRes(const Bytes& ms);

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/native.hpp"
+#include "engine/base/held.hpp"
 
 namespace Qm {
 struct ChannelConfig;
@@ -34,7 +35,7 @@ class sdkhelper : public Singleton<sdkhelper> {
   void ReturnLoginUI(Reply reply);
 
   std::string _sdk, _platform = "win", _source = "standard";
-  std::shared_ptr<Qm::ChannelConfig> _channelConfig;
+  Held<Qm::ChannelConfig> _channelConfig;
   // Minors are warned, and then sent home, after so many seconds of play.
   int _age = 100, _adultage = 18;
   int _fcmbegintime = 10800, _fcmspacetime = 1800, _fcmwarnclosetime = 16200, _fcmclosetime = 18000;

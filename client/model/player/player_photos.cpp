@@ -48,7 +48,7 @@ std::shared_ptr<Texture> PlayerPhotos::Kept(const std::string& md5) {
 
 Routine PlayerPhotos::Fetch(std::string url, std::string md5, Done done) {
   std::string file = FileOf(md5);
-  std::shared_ptr<Texture> picture;
+  Held<Texture> picture;
   if (!file.empty() && IsWebAddress(url)) {
     auto call = HttpCall::Start({.url = url, .wholeSeconds = kLongestWait});
     while (!call->IsDone()) {

@@ -81,12 +81,12 @@ void RoleManager::CheckRoleName(int id, std::string name) {
   if (!records.contains(id)) records[id] = RoleData::CreateFormID(id, name);
 }
 
-std::shared_ptr<RoleData> RoleManager::GetRoleData(int id) {
+Held<RoleData> RoleManager::GetRoleData(int id) {
   SCRIPTED(RoleManager, GetRoleData, id);
   auto found = records.find(id);
   return found == records.end() ? nullptr : found->second;
 }
-std::shared_ptr<RoleData> RoleManager::GetRoleData(std::string name) {
+Held<RoleData> RoleManager::GetRoleData(std::string name) {
   SCRIPTED(RoleManager, GetRoleData, name);
   for (auto& [id, record] : records)
     if (record->Name == name) return record;

@@ -40,8 +40,8 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   std::vector<int> newerChannels;  // channels for new players
   int newerLevel = 0;              // up to which one counts as new
   std::map<int, std::string> channelNames;
-  bool isLevelUp = false;                         // won during a match; its window is still to come
-  std::shared_ptr<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
+  bool isLevelUp = false;              // won during a match; its window is still to come
+  Held<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
   bool isBindPhoneNumber = false;
   std::string inviteMask;  // the player's invitation code
 
@@ -59,17 +59,17 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   void AddRoleData(std::shared_ptr<RoleData> role);  // the one that is there already stays
   std::shared_ptr<RoleData> CheckRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt);
   void CheckRoleName(int id, std::string name);
-  std::shared_ptr<RoleData> GetRoleData(int id);
-  std::shared_ptr<RoleData> GetRoleData(std::string name);
+  Held<RoleData> GetRoleData(int id);
+  Held<RoleData> GetRoleData(std::string name);
 
   // Avatars; the bodies of these live with the avatar, in client/world/avatar/role_registry.cpp
   void AddRole(int uid, Role* role);
-  Role* GetRole(int uid);
-  Role* Self();
+  Maybe<Role> GetRole(int uid);
+  Maybe<Role> Self();
   void DestroyRole(int uid);
   void SetExtra(Role* role);  // the avatar of the preview windows
-  Role* Extra();
-  Node* RoleRoot() const { return root.get(); }  // avatars are made below it; it outlives scenes
+  Maybe<Role> Extra();
+  Maybe<Node> RoleRoot() const { return root.get(); }  // avatars are made below it; it outlives scenes
 
   bool InNewerChannel();
   std::string ChannelName();
@@ -95,5 +95,5 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   std::map<int, Handle> roles;
   Handle extra;
   Ref<Node> root;
-  std::shared_ptr<Material> headMask;
+  Held<Material> headMask;
 };

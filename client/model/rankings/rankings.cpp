@@ -42,7 +42,7 @@ void ThroneManager::addThrone(std::shared_ptr<ThroneData> throne) {
     throw std::runtime_error("the ranking " + NameOf(throne->Type) + " has a throne already");
 }
 
-std::shared_ptr<ThroneData> ThroneManager::GetThrone(RankingType type) {
+Held<ThroneData> ThroneManager::GetThrone(RankingType type) {
   SCRIPTED(ThroneManager, GetThrone, type);
   auto found = mThrones.find(type);
   return found == mThrones.end() ? nullptr : found->second;

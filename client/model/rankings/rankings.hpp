@@ -1,6 +1,7 @@
 #pragma once
 // What the scripts' rankings need of the client: a line, the band of rewards for a place, and the thrones.
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 
 ENUM(RankingType, Riches, Family, Couple, Popularity, Karaoke, Dancing);
 
@@ -46,7 +47,7 @@ class ThroneManager : public Singleton<ThroneManager> {
  public:
   void Initialize();
   void addThrone(std::shared_ptr<ThroneData> throne);  // throws when its ranking has one
-  std::shared_ptr<ThroneData> GetThrone(RankingType type);
+  Held<ThroneData> GetThrone(RankingType type);
 
  private:
   std::map<RankingType, std::shared_ptr<ThroneData>> mThrones;

@@ -28,27 +28,27 @@ void DanceRecorder::AddSelfHitTouch(float time, std::shared_ptr<Qm::DanceTouchRe
   if (record) Timed::At(baseInfo->selfHitTouchs, time).touchs.push_back(record);
 }
 
-std::shared_ptr<Qm::DanceIntRecords> DanceRecorder::GetSelfDanceRate(float time) {
+Held<Qm::DanceIntRecords> DanceRecorder::GetSelfDanceRate(float time) {
   SCRIPTED(DanceRecorder, GetSelfDanceRate, time);
   return Timed::TakeDue(baseInfo->selfRate, time, Timed::kAtItsTime);
 }
 
-std::shared_ptr<Qm::DanceIntIntRecords> DanceRecorder::GetPlayerScore(float time) {
+Held<Qm::DanceIntIntRecords> DanceRecorder::GetPlayerScore(float time) {
   SCRIPTED(DanceRecorder, GetPlayerScore, time);
   return Timed::TakeDue(baseInfo->playerScores, time, Timed::kAfterItsTime);
 }
 
-std::shared_ptr<Qm::DanceIntIntIntRecords> DanceRecorder::GetPlayerActions(float time) {
+Held<Qm::DanceIntIntIntRecords> DanceRecorder::GetPlayerActions(float time) {
   SCRIPTED(DanceRecorder, GetPlayerActions, time);
   return Timed::TakeDue(baseInfo->playerAction, time, Timed::kAfterItsTime);
 }
 
-std::shared_ptr<Qm::DanceIntRecords> DanceRecorder::GetSelfHitKeys(float time) {
+Held<Qm::DanceIntRecords> DanceRecorder::GetSelfHitKeys(float time) {
   SCRIPTED(DanceRecorder, GetSelfHitKeys, time);
   return Timed::TakeDue(baseInfo->selfHitKeys, time, Timed::kAfterItsTime);
 }
 
-std::shared_ptr<Qm::DanceTouchRecords> DanceRecorder::GetSelfHitTouch(float time) {
+Held<Qm::DanceTouchRecords> DanceRecorder::GetSelfHitTouch(float time) {
   SCRIPTED(DanceRecorder, GetSelfHitTouch, time);
   return Timed::TakeDue(baseInfo->selfHitTouchs, time, Timed::kAtItsTime);
 }
@@ -63,7 +63,7 @@ void DanceRecorder::SetDanceSongData(std::shared_ptr<Qm::DanceSongInfo> sounddan
   baseInfo->danceSongData = sounddance;
 }
 
-std::shared_ptr<Qm::DanceSongInfo> DanceRecorder::GetDanceSongData() {
+Held<Qm::DanceSongInfo> DanceRecorder::GetDanceSongData() {
   SCRIPTED(DanceRecorder, GetDanceSongData);
   return baseInfo->danceSongData;
 }

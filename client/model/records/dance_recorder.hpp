@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/records/game_recorder.hpp"
 #include "client/model/records/timed.hpp"
+#include "engine/base/held.hpp"
 
 // The recorder of a dance match: what was judged, scored, done, pressed and touched, by music time. A match
 // adds; its playback asks once a frame and gets at most one group, which is then gone.
@@ -12,15 +13,15 @@ class DanceRecorder : public GameRecorder {
   void AddSelfHitKey(float time, int key);
   void AddSelfHitTouch(float time, std::shared_ptr<Qm::DanceTouchRecord> record);
 
-  std::shared_ptr<Qm::DanceIntRecords> GetSelfDanceRate(float time);
-  std::shared_ptr<Qm::DanceIntIntRecords> GetPlayerScore(float time);
-  std::shared_ptr<Qm::DanceIntIntIntRecords> GetPlayerActions(float time);
-  std::shared_ptr<Qm::DanceIntRecords> GetSelfHitKeys(float time);
-  std::shared_ptr<Qm::DanceTouchRecords> GetSelfHitTouch(float time);
+  Held<Qm::DanceIntRecords> GetSelfDanceRate(float time);
+  Held<Qm::DanceIntIntRecords> GetPlayerScore(float time);
+  Held<Qm::DanceIntIntIntRecords> GetPlayerActions(float time);
+  Held<Qm::DanceIntRecords> GetSelfHitKeys(float time);
+  Held<Qm::DanceTouchRecords> GetSelfHitTouch(float time);
 
   void ClearSelfHitTouch();
   void SetDanceSongData(std::shared_ptr<Qm::DanceSongInfo> sounddance);
-  std::shared_ptr<Qm::DanceSongInfo> GetDanceSongData();
+  Held<Qm::DanceSongInfo> GetDanceSongData();
 
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;

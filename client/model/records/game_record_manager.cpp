@@ -32,14 +32,14 @@ void GameRecordManager::SetRecorder(std::shared_ptr<GameRecorder> recorder) {
   mCurRecordFile.clear();
 }
 
-std::shared_ptr<DanceRecorder> GameRecordManager::Dance() const {
+Held<DanceRecorder> GameRecordManager::Dance() const {
   return std::dynamic_pointer_cast<DanceRecorder>(mCurRecorder);
 }
 
-std::shared_ptr<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
+Held<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
 void GameRecordManager::SetRoom(std::shared_ptr<Room> room) { Room::Replay = std::move(room); }
 
-std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
+Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
   SCRIPTED(GameRecordManager, GetRoomInfo, fileName);
   try {
     auto file = MappedFile::Open(fileName);
@@ -53,7 +53,7 @@ std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string f
   }
 }
 
-std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(ByteReader& stream) {
+Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(ByteReader& stream) {
   return GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
 }
 

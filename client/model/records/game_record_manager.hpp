@@ -11,16 +11,16 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
 
   // A live match installs a fresh one. None ends a playback and releases its room.
   void SetRecorder(std::shared_ptr<GameRecorder> recorder);
-  const std::shared_ptr<GameRecorder>& CurRecorder() const { return mCurRecorder; }
-  std::shared_ptr<DanceRecorder> Dance() const;  // the same, when it is one of a dance
+  const Held<GameRecorder>& CurRecorder() const { return mCurRecorder; }
+  Held<DanceRecorder> Dance() const;  // the same, when it is one of a dance
   bool IsReplay() const { return mIsReplay; }
   const std::string& CurFile() const { return mCurRecordFile; }
-  std::shared_ptr<Room> GetRoom() const;  // the playback's own: Room::Replay
+  Held<Room> GetRoom() const;  // the playback's own: Room::Replay
   void SetRoom(std::shared_ptr<Room> room);
 
   // Of a file, without the rest of it. They throw DamagedRecording.
-  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);
-  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  Held<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);
+  Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
   std::vector<std::string> ListRecordings();  // paths in the museum, the newest first
 
   // These need the scenes; their bodies stand in client/game/records/playback.cpp. A recording that cannot be
@@ -35,7 +35,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   static std::map<int, MakeRecorder>& Modes();  // by input mode; see RECORDER_OF_MODE
 
   std::string savePath;  // the museum; ends with "/"
-  std::shared_ptr<GameRecorder> mCurRecorder;
+  Held<GameRecorder> mCurRecorder;
   bool mIsReplay = false;
   std::string mCurRecordFile;
 

@@ -28,7 +28,7 @@ void SingGameRecorder::AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPa
   ktvGameRecord->audioRecords.push_back(std::move(chunk));
 }
 
-std::shared_ptr<Qm::AuidoRecord> SingGameRecorder::GetAudioRecord(float time) {
+Held<Qm::AuidoRecord> SingGameRecorder::GetAudioRecord(float time) {
   SCRIPTED(SingGameRecorder, GetAudioRecord, time);
   std::scoped_lock lock(mutex);
   auto& chunks = ktvGameRecord->audioRecords;

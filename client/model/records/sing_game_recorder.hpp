@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "client/model/records/game_recorder.hpp"
+#include "engine/base/held.hpp"
 
 // The recorder of a karaoke round: the song, the singer's voice and the mix.
 class SingGameRecorder : public GameRecorder {
@@ -10,7 +11,7 @@ class SingGameRecorder : public GameRecorder {
   void OnLoad(ByteReader& stream) override;
 
   void AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPackage> audio);  // from any thread
-  std::shared_ptr<Qm::AuidoRecord> GetAudioRecord(float time);  // takes the first one out when it is due
+  Held<Qm::AuidoRecord> GetAudioRecord(float time);  // takes the first one out when it is due
 
   std::shared_ptr<Qm::KTVGameRecord> ktvGameRecord = std::make_shared<Qm::KTVGameRecord>();
 

@@ -149,13 +149,13 @@ int Room::SelfSlot() {
   return IDSlot(RoleManager::Instance().UID());
 }
 
-std::shared_ptr<Room::Slot> Room::GetMyPlayer() {
+Held<Room::Slot> Room::GetMyPlayer() {
   SCRIPTED(Room, GetMyPlayer);
   int slot = SelfSlot();
   return slot < 0 ? nullptr : Players[static_cast<std::size_t>(slot)];
 }
 
-std::shared_ptr<Qm::PacketBaseInfo> Room::GetRoleData(int id) {
+Held<Qm::PacketBaseInfo> Room::GetRoleData(int id) {
   SCRIPTED(Room, GetRoleData, id);
   Slot* slot = SlotOf(id);
   return slot ? slot->baseinfo : nullptr;

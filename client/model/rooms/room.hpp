@@ -33,12 +33,12 @@ class Room : public Object {
   Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // of a replay
   ~Room() override;
 
-  static const std::shared_ptr<Room>& CurrentRoom() { return current; }  // none outside rooms
+  static const Held<Room>& CurrentRoom() { return current; }  // none outside rooms
   // None releases the room that was current; another room does not.
   static void SetCurrentRoom(std::shared_ptr<Room> room);
-  static inline std::shared_ptr<Room> Replay;  // while a recording plays
+  static inline Held<Room> Replay;  // while a recording plays
 
-  std::shared_ptr<Qm::PacketRoomInfo> RoomInfo;
+  Held<Qm::PacketRoomInfo> RoomInfo;
   std::vector<std::shared_ptr<Slot>> Players;  // by slot number
   Ref<SceneController> Scene;
   std::vector<Ref<Role>> _roles = std::vector<Ref<Role>>(kAvatars);              // by slot number
@@ -50,14 +50,14 @@ class Room : public Object {
       roleAngles;  // by the Id of an avatar that an interaction has moved
   Ref<DanceGame> Game;
   int randSeed = 0, randNotes = 0;  // of the running round, the same for everybody
-  std::shared_ptr<Qm::UDPClient> _udpClient;
+  Held<Qm::UDPClient> _udpClient;
   std::string _udpServerIp;
   int _udpServerPort = 0, _udpTryTimes = 0;
-  std::shared_ptr<ReceiveAudioBuffer> _receiveAudioBuffer;
+  Held<ReceiveAudioBuffer> _receiveAudioBuffer;
   Ref<MicRecord> _micRecord;
   bool iswedding = false;  // the ceremony is under way
   bool enterRoomFinish = false, gameHasStart = false;
-  std::shared_ptr<Qm::AnchorInfo> anchorInfo;
+  Held<Qm::AnchorInfo> anchorInfo;
   std::map<int, int> anchorSingTimes;  // by song
   std::vector<std::shared_ptr<Qm::AnchorSong>> anchorSongList;
   std::vector<std::string> anchorPhoto_url, anchorPhoto_md5;
@@ -93,8 +93,8 @@ class Room : public Object {
   int SlotID(int slot);  // 0 for nobody
   int IDSlot(int id);    // -1 when he is not here
   int SelfSlot();
-  std::shared_ptr<Slot> GetMyPlayer();
-  std::shared_ptr<Qm::PacketBaseInfo> GetRoleData(int id);
+  Held<Slot> GetMyPlayer();
+  Held<Qm::PacketBaseInfo> GetRoleData(int id);
   int GetKtvIndex(int slot);
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
@@ -230,9 +230,9 @@ class Room : public Object {
   void OnUdpClientError(const std::string& str);
 
   // Avatars. Their bodies stand in client/world/room, because model/ does not know what an avatar is.
-  Role* GetRole(int id);
-  Role* GetMyRole();
-  Role* RoleAt(int index);
+  Maybe<Role> GetRole(int id);
+  Maybe<Role> GetMyRole();
+  Maybe<Role> RoleAt(int index);
   void SetRoleAt(int index, Role* role);
   bool RoleHasWing(int userSn);
   std::vector<int> GetShowingRoleIds();
@@ -300,5 +300,5 @@ class Room : public Object {
   void SendKeepAlive();
   bool IsNear(int usersn);
   static void ResetCamera();
-  static inline std::shared_ptr<Room> current;
+  static inline Held<Room> current;
 };

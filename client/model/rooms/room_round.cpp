@@ -90,7 +90,7 @@ int Room::RandModeReq() {
 void Room::ChangeMusicRes(const Bytes& ms) {
   SCRIPTED(Room, ChangeMusicRes, ms);
   auto answer = Message::Read<CS_PacketChangeMusicRes>(ms);
-  auto& room = *Held(RoomInfo);
+  auto& room = *RoomInfo;
   room.musicid = answer->musicid;
   room.diff = answer->diff;
   room.speed = answer->speed;
@@ -101,7 +101,7 @@ void Room::ChangeMusicRes(const Bytes& ms) {
 void Room::ChangeStageRes(const Bytes& ms) {
   SCRIPTED(Room, ChangeStageRes, ms);
   auto answer = Message::Read<CS_PacketChangeStageRes>(ms);
-  auto& room = *Held(RoomInfo);
+  auto& room = *RoomInfo;
   room.stageid = answer->stageid;
   room.randstage = answer->isrand != 0;
   Refresh();

@@ -80,7 +80,7 @@ void Room::OnNoticeUserUpdateRes(const Bytes& ms) {
 void Room::RoomModifyRes(const Bytes& ms) {
   SCRIPTED(Room, RoomModifyRes, ms);
   auto answer = Message::Read<CS_PacketRoomModifyRes>(ms);
-  auto& room = *Held(RoomInfo);
+  auto& room = *RoomInfo;
   room.roomname = answer->name;
   room.passwdstr = answer->passwd;
   Refresh();

@@ -37,27 +37,28 @@ void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
 void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, ExcuteMsg, key);
   if (!noticeMsgDic.contains(key)) return;
-  const auto [owner, notice] = noticeMsgDic[key];
+  const auto [owner, content] = noticeMsgDic[key];
   RemoveMsgByKey(key);
   if (owner != RoleManager::Instance().UID()) return;  // somebody else has signed in meanwhile
+  const Args notice{content};
   auto& couples = LoversTreeMgr::Ins();
   using enum NoticeClassName;
   switch (key) {
     case CS_PacketInviteRes:
-      return ShowInvitation(notice.To<Args>());
+      return ShowInvitation(notice.Get<Args>(0));
     case CS_PacketCoupleConfessionRes:
-      return couples.BringRose(notice.To<std::shared_ptr<Qm::CS_PacketCoupleConfessionRes>>());
+      return couples.BringRose(notice.Get<std::shared_ptr<Qm::CS_PacketCoupleConfessionRes>>(0));
     case CS_PacketCoupleReplynRes:
-      return couples.ShowReply(notice.To<std::shared_ptr<Qm::CS_PacketCoupleReplynRes>>());
+      return couples.ShowReply(notice.Get<std::shared_ptr<Qm::CS_PacketCoupleReplynRes>>(0));
     case CS_PacketCoupleMarriageRes:
-      return couples.ShowProposal(notice.To<std::shared_ptr<Qm::CS_PacketCoupleMarriageRes>>());
+      return couples.ShowProposal(notice.Get<std::shared_ptr<Qm::CS_PacketCoupleMarriageRes>>(0));
     case CS_PacketCoupleCreateRoomRes:
       return couples.InviteToWedding();
     case CS_PacketCoupleSeprateRes:
       return couples.AskWhetherToPart();
     case CS_PacketGuildInviteRes:
       return GuildManager::Instance().AskAboutInvitation(
-          notice.To<std::shared_ptr<Qm::CS_PacketGuildInviteRes>>());
+          notice.Get<std::shared_ptr<Qm::CS_PacketGuildInviteRes>>(0));
   }
 }
 

@@ -90,18 +90,18 @@ std::string DanceSongData::GetNotesText(Qm::GAMEMODE mode, int diff) {
   return chart->text;
 }
 
-std::shared_ptr<BmsData> DanceSongData::GetBmsData(Qm::GAMEMODE mode, std::string notetext) {
+Held<BmsData> DanceSongData::GetBmsData(Qm::GAMEMODE mode, std::string notetext) {
   SCRIPTED(DanceSongData, GetBmsData, mode, notetext);
   return mode == SINGLE_GAMEMODE_VOS || mode == SINGLE_GAMEMODE_TAIKO ? BmsData::DanceParse(notetext)
                                                                       : nullptr;
 }
 
-std::shared_ptr<OsuData> DanceSongData::GetOsuData(Qm::GAMEMODE mode, std::string notetext) {
+Held<OsuData> DanceSongData::GetOsuData(Qm::GAMEMODE mode, std::string notetext) {
   SCRIPTED(DanceSongData, GetOsuData, mode, notetext);
   return mode == SINGLE_GAMEMODE_PAOPAO ? OsuData::Parse(notetext) : nullptr;
 }
 
-std::shared_ptr<NotesInfo> DanceSongData::GetNotesInfo(Qm::GAMEMODE mode, std::string notetext) {
+Held<NotesInfo> DanceSongData::GetNotesInfo(Qm::GAMEMODE mode, std::string notetext) {
   SCRIPTED(DanceSongData, GetNotesInfo, mode, notetext);
   // The readers pass over what they do not know, so any text at all reads as a chart without notes.
   auto convert = [this](auto chart) {
@@ -113,7 +113,7 @@ std::shared_ptr<NotesInfo> DanceSongData::GetNotesInfo(Qm::GAMEMODE mode, std::s
   return nullptr;
 }
 
-std::shared_ptr<NotesInfo> DanceSongData::CreateNotesInfos(std::shared_ptr<BmsData> bmsData) {
+Held<NotesInfo> DanceSongData::CreateNotesInfos(std::shared_ptr<BmsData> bmsData) {
   SCRIPTED(DanceSongData, CreateNotesInfos, bmsData);
   auto notes = std::make_shared<NotesInfo>();
   std::vector<std::shared_ptr<LongNote>> held;
@@ -132,7 +132,7 @@ std::shared_ptr<NotesInfo> DanceSongData::CreateNotesInfos(std::shared_ptr<BmsDa
   return notes;
 }
 
-std::shared_ptr<NotesInfo> DanceSongData::CreateNotesInfos(std::shared_ptr<OsuData> osuData) {
+Held<NotesInfo> DanceSongData::CreateNotesInfos(std::shared_ptr<OsuData> osuData) {
   SCRIPTED(DanceSongData, CreateNotesInfos, osuData);
   constexpr auto kKey = DanceKeyIndex::DKI_Left1;
   auto notes = std::make_shared<NotesInfo>();

@@ -2,6 +2,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/model/songs/chart_text.hpp"
 #include "client/model/songs/song_data.hpp"
+#include "engine/base/held.hpp"
 
 class BmsData;
 class OsuData;
@@ -32,11 +33,11 @@ class DanceSongData : public SongData {
 
   // These throw DamagedChart. The classic mode has step files of its own: for it they give nothing.
   std::string GetNotesText(Qm::GAMEMODE mode, int diff);
-  std::shared_ptr<BmsData> GetBmsData(Qm::GAMEMODE mode, std::string notetext);
-  std::shared_ptr<OsuData> GetOsuData(Qm::GAMEMODE mode, std::string notetext);
-  std::shared_ptr<NotesInfo> GetNotesInfo(Qm::GAMEMODE mode, std::string notetext);
-  std::shared_ptr<NotesInfo> CreateNotesInfos(std::shared_ptr<BmsData> bmsData);
-  std::shared_ptr<NotesInfo> CreateNotesInfos(std::shared_ptr<OsuData> osuData);
+  Held<BmsData> GetBmsData(Qm::GAMEMODE mode, std::string notetext);
+  Held<OsuData> GetOsuData(Qm::GAMEMODE mode, std::string notetext);
+  Held<NotesInfo> GetNotesInfo(Qm::GAMEMODE mode, std::string notetext);
+  Held<NotesInfo> CreateNotesInfos(std::shared_ptr<BmsData> bmsData);
+  Held<NotesInfo> CreateNotesInfos(std::shared_ptr<OsuData> osuData);
 
   std::vector<int> m_NotesNum{0, 0, 0};
   float m_Dpn = 0, m_Minitime = 0, m_BeatTime = 0, m_WaitTime = 0;

@@ -6,7 +6,7 @@ RECORD(MotionData);
 FIELDS(MotionData, ClipName, BeginTime, NormalizedTime, Duration, Speed);
 CLASS(DancingManager, LuaObjectBase);
 
-std::shared_ptr<Timeline> DancingManager::GetDanceMotion(unsigned id) {
+Held<Timeline> DancingManager::GetDanceMotion(unsigned id) {
   SCRIPTED(DancingManager, GetDanceMotion, id);
   if (auto known = motions.find(id); known != motions.end()) return known->second;
   auto text = Assets::Bytes(Format("Dancing/{0}.txt", id));

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 
 // One clip of a choreography, laid on the time of the music.
 struct MotionData {
@@ -17,7 +18,7 @@ using Timeline = std::map<float, MotionData>;  // by begin time
 class DancingManager : public Singleton<DancingManager> {
  public:
   static constexpr unsigned kFallback = 10000;
-  std::shared_ptr<Timeline> GetDanceMotion(unsigned id);  // shared by all: copy it before taking motions away
+  Held<Timeline> GetDanceMotion(unsigned id);  // shared by all: copy it before taking motions away
   std::shared_ptr<Timeline> Analyze(std::string content);  // throws for a damaged text
 
  private:

@@ -75,7 +75,7 @@ void MusicManager::InitDatas() {
   LoadHasSingSongs();
 }
 
-std::shared_ptr<SongData> MusicManager::GetSongData(std::uint32_t id) {
+Held<SongData> MusicManager::GetSongData(std::uint32_t id) {
   SCRIPTED(MusicManager, GetSongData, id);
   if (auto song = GetSingSongData(id)) return song;
   return GetDanceSongData(id);
@@ -90,7 +90,7 @@ int MusicManager::GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string s
 
 std::shared_ptr<AudioMixer> MusicManager::Mixer() {
   SCRIPTED_STATIC(MusicManager, Mixer);
-  static std::shared_ptr<AudioMixer> m_AudioMixer;
+  static Held<AudioMixer> m_AudioMixer;
   if (!m_AudioMixer) m_AudioMixer = Common::ResourceLoader::Load<AudioMixer>("AudioMixer.mixer");
   return m_AudioMixer;
 }
@@ -107,17 +107,17 @@ void MusicManager::AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data) 
   Put(mDanceSongsOffline, data);
 }
 
-std::shared_ptr<DanceSongData> MusicManager::GetDanceSongData(std::uint32_t id) {
+Held<DanceSongData> MusicManager::GetDanceSongData(std::uint32_t id) {
   SCRIPTED(MusicManager, GetDanceSongData, id);
   return Find(mDanceSongs, id);
 }
 
-std::shared_ptr<DanceSongData> MusicManager::GetDanceSongDataOffline(std::uint32_t id) {
+Held<DanceSongData> MusicManager::GetDanceSongDataOffline(std::uint32_t id) {
   SCRIPTED(MusicManager, GetDanceSongDataOffline, id);
   return Find(mDanceSongsOffline, id);
 }
 
-std::shared_ptr<Qm::DanceSongInfo> MusicManager::GetDanceSongInfo(int id) {
+Held<Qm::DanceSongInfo> MusicManager::GetDanceSongInfo(int id) {
   SCRIPTED(MusicManager, GetDanceSongInfo, id);
   for (auto [key, row] : DataManager::Instance()._danceSongDatas->GetUnits())
     if (row->id == id) return row;
@@ -151,7 +151,7 @@ void MusicManager::AddSongData(std::shared_ptr<SingSongData> data) {
   data->SetLocalStatus(CheckLocal(data->ID()));
 }
 
-std::shared_ptr<SingSongData> MusicManager::GetSingSongData(std::uint32_t id) {
+Held<SingSongData> MusicManager::GetSingSongData(std::uint32_t id) {
   SCRIPTED(MusicManager, GetSingSongData, id);
   return Find(mSingSongs, id);
 }

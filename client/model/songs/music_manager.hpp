@@ -16,25 +16,25 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
 
   MusicManager();
   void InitDatas();
-  std::shared_ptr<SongData> GetSongData(std::uint32_t id);  // to sing, else to dance to
+  Held<SongData> GetSongData(std::uint32_t id);  // to sing, else to dance to
   int GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string songName);
   static std::shared_ptr<AudioMixer> Mixer();
 
   // Dancing
   void AddDanceSongData(std::shared_ptr<DanceSongData> data);
   void AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data);  // for the note tester
-  std::shared_ptr<DanceSongData> GetDanceSongData(std::uint32_t id);
-  std::shared_ptr<DanceSongData> GetDanceSongDataOffline(std::uint32_t id);
-  std::shared_ptr<Qm::DanceSongInfo> GetDanceSongInfo(int id);
+  Held<DanceSongData> GetDanceSongData(std::uint32_t id);
+  Held<DanceSongData> GetDanceSongDataOffline(std::uint32_t id);
+  Held<Qm::DanceSongInfo> GetDanceSongInfo(int id);
   const DanceSongs& AllDanceSongs() const { return mDanceSongs; }
   const DanceSongs& AllDanceSongsOffline() const { return mDanceSongsOffline; }
   DanceSongs SearchDanceSongs(std::string text);  // in name and artist
   int RandDanceSong(Qm::GAMEMODE mode, int diff);
-  std::shared_ptr<DanceSongData> CurrentDanceSong;  // the scripts'
+  Held<DanceSongData> CurrentDanceSong;  // the scripts'
 
   // Singing
   void AddSongData(std::shared_ptr<SingSongData> data);
-  std::shared_ptr<SingSongData> GetSingSongData(std::uint32_t id);
+  Held<SingSongData> GetSingSongData(std::uint32_t id);
   const SingSongs& AllSingSongs() const { return mSingSongs; }
   SingSongs GetLocalSingSongs();
   SingSongs SearchSingSongs(int type);

@@ -1,6 +1,7 @@
 #pragma once
 // The notes of a chart, with the widgets that a mode hangs on them. A chart counts in lines: eighths of a
 // beat.
+#include "engine/base/held.hpp"
 #include "engine/common.hpp"
 
 ENUM(DanceKeyIndex, DKI_Left4, DKI_Left3, DKI_Left2, DKI_Left1, DKI_Right4, DKI_Right3, DKI_Right2,
@@ -29,9 +30,9 @@ class ShortNote : public Object {
   DanceKeyIndex KeyIndex() const { return keyIndex; }
   int NoteNum() const { return noteNum; }
   int Line() const { return noteLine; }
-  Node* NoteObject() const { return noteObj.get(); }
-  Node* JudgeObject() const { return judgeObj.get(); }
-  Node* FingerObject() const { return fingerObj.get(); }
+  Maybe<Node> NoteObject() const { return noteObj.get(); }
+  Maybe<Node> JudgeObject() const { return judgeObj.get(); }
+  Maybe<Node> FingerObject() const { return fingerObj.get(); }
   Vector2 NotePos() const { return notePos; }
   float JudgedLine() const { return judgedLine; }
 
@@ -57,7 +58,7 @@ class LongNote : public Object {
   int noteNum, startLine, endLine;
   Vector2 notePos;
   std::vector<Vector2> longPos;  // empty without a path
-  std::shared_ptr<LongNote> nextLongNote;
+  Held<LongNote> nextLongNote;
   Ref<LongNote> lastLongNote;
   Ref<Node> noteObj, lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, holdBarObj;
   std::vector<Ref<Node>> pointObjs, lineObjs;
@@ -71,26 +72,26 @@ class LongNote : public Object {
   int NoteNum() const { return noteNum; }
   int StartLine() const { return startLine; }
   int EndLine() const { return endLine; }
-  LongNote* NextNote() const { return nextLongNote.get(); }
-  LongNote* LastNote() const { return lastLongNote.get(); }
+  Maybe<LongNote> NextNote() const { return nextLongNote.get(); }
+  Maybe<LongNote> LastNote() const { return lastLongNote.get(); }
   Vector2 NotePos() const { return notePos; }
   const std::vector<Vector2>& LongPos() const { return longPos; }
   int TouchID() const { return touchID; }
   int JudgeNum() const { return judgeNum; }
-  Node* NoteObject() const { return noteObj.get(); }
-  Node* LineObject1() const { return lineObj1.get(); }
-  Node* LineObject2() const { return lineObj2.get(); }
-  Node* PointObject1() const { return pointObj1.get(); }
-  Node* PointObject2() const { return pointObj2.get(); }
-  Node* ArrowObject() const { return arrowObj.get(); }
-  Node* JudgeObject() const { return judgeObj.get(); }
-  Node* HoldBarObject() const { return holdBarObj.get(); }
+  Maybe<Node> NoteObject() const { return noteObj.get(); }
+  Maybe<Node> LineObject1() const { return lineObj1.get(); }
+  Maybe<Node> LineObject2() const { return lineObj2.get(); }
+  Maybe<Node> PointObject1() const { return pointObj1.get(); }
+  Maybe<Node> PointObject2() const { return pointObj2.get(); }
+  Maybe<Node> ArrowObject() const { return arrowObj.get(); }
+  Maybe<Node> JudgeObject() const { return judgeObj.get(); }
+  Maybe<Node> HoldBarObject() const { return holdBarObj.get(); }
   const std::vector<Ref<Node>>& PointObjects() const { return pointObjs; }
   const std::vector<Ref<Node>>& LineObjects() const { return lineObjs; }
-  Node* EndObject() const { return endObj.get(); }
-  Node* StartObject() const { return startObj.get(); }
-  Node* FingerObject() const { return fingerObj.get(); }
-  Node* FingerObject2() const { return fingerObj2.get(); }
+  Maybe<Node> EndObject() const { return endObj.get(); }
+  Maybe<Node> StartObject() const { return startObj.get(); }
+  Maybe<Node> FingerObject() const { return fingerObj.get(); }
+  Maybe<Node> FingerObject2() const { return fingerObj2.get(); }
 
   void SetNextNote(std::shared_ptr<LongNote> note) { nextLongNote = std::move(note); }
   void SetLastNote(const std::shared_ptr<LongNote>& note) { lastLongNote = note.get(); }

@@ -3,6 +3,7 @@
 #include "client/model/player/role_parts.hpp"
 #include "client/model/songs/dancing_manager.hpp"
 #include "client/model/songs/song_data.hpp"
+#include "engine/base/held.hpp"
 
 class BmsData;
 
@@ -33,17 +34,17 @@ class SingSongData : public SongData {
   std::vector<int> Size() const { return mSize; }
   int TotalSize() const { return mTotalSize; }
   int IsNew() const { return misnew; }
-  std::shared_ptr<BmsData> BMS() const { return mBMS; }
+  Held<BmsData> BMS() const { return mBMS; }
   Value Lyrics() const { return mLyric; }
 
   bool mLocal = false;
   float mUnit = 0;
   Value mLyric;
-  std::shared_ptr<BmsData> mBMS;
+  Held<BmsData> mBMS;
   ::Gender mGender = ::Gender::None;
   BpmLevel mDifficulty = BpmLevel::Easy;
   int misnew = 0;
   std::vector<int> mSize;
   int mTotalSize = 0;
-  std::shared_ptr<Timeline> mMotions;  // of the singer, by their begin; most songs have none
+  Held<Timeline> mMotions;  // of the singer, by their begin; most songs have none
 };

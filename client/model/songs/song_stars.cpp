@@ -34,9 +34,9 @@ void MusicManager::UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, 
 
 int MusicManager::GetModeSongStars(Qm::GAMEMODE gamemode) {
   SCRIPTED(MusicManager, GetModeSongStars, gamemode);
-  int sum = 0;
+  std::int64_t sum = 0;
   for (auto& [song, stars] : mSongStars[gamemode]) sum += stars;
-  return sum;
+  return NearestInt(sum);
 }
 
 bool MusicManager::HasStarReward(int id) const { return std::ranges::count(mGotStarRewards, id) > 0; }

@@ -159,7 +159,7 @@ void DanceMovieMgr::Start(GameType type, bool isForced) {
   Play();
 }
 
-std::shared_ptr<Qm::RoomInfoRecord> DanceMovieMgr::GetRoomInfo(ByteReader& stream) {
+Held<Qm::RoomInfoRecord> DanceMovieMgr::GetRoomInfo(ByteReader& stream) {
   stream.Get<std::int32_t>();  // the format's version
   stream.GetText();            // the game's
   return GameRecordManager::Instance().GetRoomInfo(stream);

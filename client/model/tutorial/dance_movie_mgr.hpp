@@ -24,7 +24,7 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   void Start(GameType type, bool isForced);  // both, after leaving his room
   void Stop() { IsPlaying = IsGuide = false; }
 
-  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
   std::string getSavePath();
 
  private:
@@ -33,5 +33,5 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   void onGetSelfInfo(const Bytes& ms);
   void AppReset(Args pars);
 
-  std::shared_ptr<Qm::PacketUserInfo> _mine;
+  Held<Qm::PacketUserInfo> _mine;
 };

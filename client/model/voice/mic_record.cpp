@@ -15,7 +15,7 @@ constexpr float kLoudnessScale = 0.03f;
 constexpr double kLongestGap = 600;  // seconds; longer than any song
 }  // namespace
 
-MicRecord* MicRecord::Init() {
+Maybe<MicRecord> MicRecord::Init() {
   SCRIPTED_STATIC(MicRecord, Init);
   auto devices = Microphone::Devices();
   for (auto& name : devices) AudioTool::LogLine("device name = " + name);

@@ -13,7 +13,7 @@ class MicRecord : public LuaBehaviour {
   static constexpr float msOnceTime = 1.0f / 15, msRescaleFactor = 32767;
   static constexpr int RECORD_TIME = 2;  // seconds that the device's clip holds
 
-  static MicRecord* Init();  // on an object of its own that outlasts scenes; none without a device
+  static Maybe<MicRecord> Init();  // on an object of its own that outlasts scenes; none without a device
 
   // False while it records or begins to. onEncode runs on the worker's thread.
   bool StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode);

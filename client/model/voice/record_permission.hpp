@@ -29,5 +29,5 @@ class RecordPermission : public Singleton<RecordPermission>, public Ears {
   Routine RecordWatch();
   void RecordEnd(MethodCallback1 meth);
 
-  std::shared_ptr<AudioClip> clip;
+  Held<AudioClip> clip;
 };

@@ -34,7 +34,7 @@ constexpr float kStepsPerSecond = 60;  // on a slow device the winner would be t
 constexpr float kUntilTheShake = 0.6333333f;
 
 bool IsReplay() { return GameRecordManager::Instance().IsReplay(); }
-int PointsOf(const Held<Qm::PacketSlotUserInfo>& fighter) { return Held(fighter->baseinfo)->ladderpoint; }
+int PointsOf(const Held<Qm::PacketSlotUserInfo>& fighter) { return fighter->baseinfo->ladderpoint; }
 
 }  // namespace
 

@@ -21,7 +21,7 @@ void PlayerCell::update() {
   ElementBase::update();
 }
 
-Node* PlayerCell::GetChild(std::string path) {
+Maybe<Node> PlayerCell::GetChild(std::string path) {
   SCRIPTED(PlayerCell, GetChild, path);
   return Helper::GetGo(root.get(), path);
 }

@@ -11,9 +11,9 @@ class PlayerCell : public TableView::ElementBase {
   void setObject(Node* go) override;
   void update() override;
   void SetSelect(bool b);
-  Node* GetChild(std::string path);  // or none
+  Maybe<Node> GetChild(std::string path);  // or none
   template <class T>
-  T* GetChildComponent(std::string path) {
+  Maybe<T> GetChildComponent(std::string path) {
     Node* child = GetChild(std::move(path));
     return child ? child->Get<T>() : nullptr;
   }

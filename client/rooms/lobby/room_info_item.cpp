@@ -20,10 +20,11 @@ constexpr int kStates = 3, kDancers = 4;
 constexpr double kBetweenClicks = 2;
 
 int Popularity(const Qm::AnchorInfo& anchor) {
-  int points = anchor.popexp, level = 1;
+  std::int64_t points = anchor.popexp;
+  int level = 1;
   for (int fills : DataManager::Instance()._popularLevelExpDatas->GetUnits())
     if (level++ < anchor.poplevel) points += fills;
-  return points;
+  return NearestInt(points);
 }
 
 }  // namespace

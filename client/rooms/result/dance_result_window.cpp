@@ -122,7 +122,7 @@ void DanceResultWindow::OnClose() {
   ShownRound::EndLesson();
   auto& roles = RoleManager::Instance();
   if (roles.isLevelUp && roles.SelfData()) {
-    UIManager::OpenWindow("RoleLevelUpWindow", {Held(roles.SelfData())->Level, _gifts, _gaingcash});
+    UIManager::OpenWindow("RoleLevelUpWindow", {roles.SelfData()->Level, _gifts, _gaingcash});
   } else if (!_gifts.empty()) {
     auto& room = Room::CurrentRoom();
     if (IsGuided() && room && room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_KTV) return;

@@ -49,7 +49,7 @@ void ResultItem::FindBasics(Node* parent) {
   _rate = Helper::GetElement<Sprite>(parent, "Rate");
 }
 
-std::shared_ptr<Qm::PacketBaseInfo> ResultItem::PlayerOf(std::shared_ptr<Qm::PacketRecord> record) {
+Held<Qm::PacketBaseInfo> ResultItem::PlayerOf(std::shared_ptr<Qm::PacketRecord> record) {
   SCRIPTED_STATIC(ResultItem, PlayerOf, record);
   if (auto room = ShownRound::GetRoom()) {
     const int seated = room->SlotID(record->slot);
@@ -67,7 +67,7 @@ std::shared_ptr<Qm::PacketBaseInfo> ResultItem::PlayerOf(std::shared_ptr<Qm::Pac
   return player;
 }
 
-std::shared_ptr<Qm::PacketBaseInfo> ResultItem::ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record) {
+Held<Qm::PacketBaseInfo> ResultItem::ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record) {
   auto player = PlayerOf(record);
   if (!player) return nullptr;
   RoleData::GetHeadIcon(player->usersn, _icon.get(), player->icon, player->headurl, player->headmd5);

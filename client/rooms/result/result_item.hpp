@@ -10,7 +10,7 @@ class ResultItem : public ChildWindow {
   explicit ResultItem(Node* root);
 
   // As the room knows him, or the registry when he has left since; none for a stranger, who gets no row.
-  static std::shared_ptr<Qm::PacketBaseInfo> PlayerOf(std::shared_ptr<Qm::PacketRecord> record);
+  static Held<Qm::PacketBaseInfo> PlayerOf(std::shared_ptr<Qm::PacketRecord> record);
   virtual void SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index);  // index: the place, from 0
   virtual void startAnim();
 
@@ -22,7 +22,7 @@ class ResultItem : public ChildWindow {
 
  protected:
   void FindBasics(Node* parent);
-  std::shared_ptr<Qm::PacketBaseInfo> ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record);
+  Held<Qm::PacketBaseInfo> ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record);
 };
 
 // The shorter row of a team's list.

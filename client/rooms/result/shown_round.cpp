@@ -12,7 +12,7 @@ CLASS(ShownRound, Object);
 
 constexpr int kRoundIsSaved = 212;
 
-std::shared_ptr<Room> ShownRound::GetRoom() {
+Held<Room> ShownRound::GetRoom() {
   SCRIPTED_STATIC(ShownRound, GetRoom);
   auto& records = GameRecordManager::Instance();
   return records.IsReplay() ? records.GetRoom() : Room::CurrentRoom();

@@ -44,7 +44,7 @@ void ShopItemInfo::OnBuy() {
     if (Button::Current()) TopUI::Instance().ShowTip(why);
   };
   if (cart.CartItems.size() >= CartData::kMostItems) return TopUI::Instance().ShowTip(kCartIsFull);
-  if (Held(players.SelfData())->VIPLevel < _ShopData->NeedVipLv)
+  if (players.SelfData()->VIPLevel < _ShopData->NeedVipLv)
     return refuse(Format(Helper::GetLanguage(kForVip), _ShopData->NeedVipLv));
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
   const bool isWornByBabies = _ItemData->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR);

@@ -101,7 +101,7 @@ void DrawnShopWindow::OnMysteryShopInfoRes(const Bytes& ms) {
   UpdateUI();
 }
 
-std::shared_ptr<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id) {
+Held<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id) {
   SCRIPTED(DrawnShopWindow, GetItemDetailInfoById, id);
   auto& table = DataManager::Instance()._mysteryShopDatas;
   return table && table->ContainsKey(id) ? table->GetUnit(id) : nullptr;

@@ -20,7 +20,7 @@ class DrawnShopWindow : public UIWindow {
 
   void RequestMysteryShopInfo();
   void OnMysteryShopInfoRes(const Bytes& ms);
-  std::shared_ptr<Qm::ShenmiShopDetail> GetItemDetailInfoById(int id);
+  Held<Qm::ShenmiShopDetail> GetItemDetailInfoById(int id);
   void UpdateUI();
   void FillShopDetail(Node* cell, std::shared_ptr<Qm::ShenmiShopDetail> row);
   void OnShowTips(Node* cell);

@@ -61,7 +61,7 @@ void ListNaiveBoyWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonDump", {this, &ListNaiveBoyWindow::onCopyClick});
   OnTap("mask/ButtonInvite", {this, &ListNaiveBoyWindow::onShareInviteClick});
   OnTap("mask/ButtonNaive", {this, &ListNaiveBoyWindow::onInviteResClick});
-  _table = std::make_unique<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
+  _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
   AskWhileOpen::Now(Root, {this, &ListNaiveBoyWindow::setMsg});
 }
 

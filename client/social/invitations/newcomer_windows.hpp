@@ -31,7 +31,7 @@ class ListNaiveBoyWindow : public UIWindow {
   std::vector<std::shared_ptr<DataDef>> _inviteTaskInfos;
 
  private:
-  std::unique_ptr<TableView::ScrollList> _table;
+  Held<TableView::ScrollList> _table;
   bool hasTasks = false;
 };
 

@@ -89,8 +89,9 @@ void PersonalBriefWindow::ShowFollowed(bool followed) {
   _attentionButton->node->SetActive(!followed);
   _unattentionButton->node->SetActive(followed);
   if (!_info || !_info->baseinfo) return;
-  _info->baseinfo->myfan_cnt += followed ? 1 : -1;
-  GetChildComponent<Label>("mask/other/LabelFansNum")->SetText(std::to_string(_info->baseinfo->myfan_cnt));
+  int& fans = _info->baseinfo->myfan_cnt;
+  fans = NearestInt(std::int64_t{fans} + (followed ? 1 : -1));
+  GetChildComponent<Label>("mask/other/LabelFansNum")->SetText(std::to_string(fans));
 }
 
 void PersonalBriefWindow::AddFriend() {

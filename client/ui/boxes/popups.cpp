@@ -44,7 +44,7 @@ void PopupMenuWindow::OnOpen(Args pars) {
   FillRows(_buttonPfb.get(), _buttons, _btns, [this](Node* button, auto& entry, int i) {
     button->name = Format("btn_{0:00}", i);
     Listener::Get(button)->onClick.Set({this, &PopupMenuWindow::OnButton});
-    button->GetInChildren<Label>()->SetText(entry._name);
+    button->NeedInChildren<Label>()->SetText(entry._name);
   });
   _background->SetHeight(_bgHeight +
                          static_cast<int>(_grid->cellHeight) * (static_cast<int>(_btns.size()) - 1));

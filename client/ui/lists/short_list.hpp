@@ -45,7 +45,7 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
     ++used;
   }
   for (std::size_t i = used; i < rows.size(); ++i) show(i, false);
-  ArrangeRows(layout ? layout : original->Parent());
+  ArrangeRows(layout ? layout : original->Parent().get());
 }
 
 // The same for a mere number of cells: copies of the first child of a grid or table. It may be asked for

@@ -122,7 +122,7 @@ void ScrollList::Refill(int rows, Args params, bool keepsPlace) {
 void ScrollList::Show(int row) {
   for (auto& cell : elementList)
     if (cell->slot == row) return;
-  std::shared_ptr<ElementBase> cell;
+  Held<ElementBase> cell;
   if (freeelementList.empty()) {
     cell = NewElement();
     cell->setObject(PrefabManager::Instantiate(element->node, board->node));

@@ -40,6 +40,6 @@ class Tip : public LuaBehaviour {
 
   std::deque<Message> messages;
   std::vector<CellPtr> cells;
-  CellPtr newest;
+  Held<Cell> newest;
   bool isfree = true;
 };

@@ -47,7 +47,7 @@ TopUI& TopUI::Instance() {
   return *instance;
 }
 
-InterfaceCamera* TopUI::Camera() const { return node->GetInChildren<InterfaceCamera>(); }
+Maybe<InterfaceCamera> TopUI::Camera() const { return node->GetInChildren<InterfaceCamera>(); }
 
 void TopUI::Wake() {
   LuaBehaviour::Wake();

@@ -32,7 +32,7 @@ class RichesLabels : public LuaBehaviour {
 class TopUI : public LuaBehaviour {
  public:
   static TopUI& Instance();  // before the overlay is loaded, its tips go to the log
-  InterfaceCamera* Camera() const;
+  Maybe<InterfaceCamera> Camera() const;
 
   void Show(std::vector<TopName> names);  // these and no others
   void Hide(std::vector<TopName> names);

@@ -1,12 +1,13 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
+#include "engine/base/held.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/widgets/image.hpp"
 
 // Many pictures come as two: the colours, and a mask that gives their opacity.
 class UITextureAlpha : public LuaBehaviour {
  public:
-  std::shared_ptr<Texture> m_AlphaTex;
+  Held<Texture> m_AlphaTex;
   void SetAlphaTexture(std::shared_ptr<Texture> tex);
   void Wake() override;
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 #include "client/ui/widgets/ui_label.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/sprite.hpp"
 
 // A set of emoticons: which characters stand for which sprite of an atlas. The first match wins.
@@ -13,7 +14,7 @@ class FontSymbols : public LuaBehaviour {
   void RenameSymbol(std::string before, std::string after);
   void MarkAsChanged();  // sprites are looked up anew
 
-  std::shared_ptr<Atlas> atlas;
+  Held<Atlas> atlas;
   std::vector<std::shared_ptr<FontSymbol>> symbols;
   // For templates: "[:(101)] smile_1, [:(102)] wink_1".
   std::string list;

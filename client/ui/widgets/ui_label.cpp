@@ -62,7 +62,7 @@ void UILabel::UpdateWidgetText() const {
 
 std::vector<MultiLanguage> GameFonts::MultiLanguageList;
 std::vector<std::shared_ptr<Font>> GameFonts::MultiFontList;
-std::shared_ptr<Font> GameFonts::currentFont;
+Held<Font> GameFonts::currentFont;
 
 void GameFonts::Choose(std::string language) {
   SCRIPTED_STATIC(GameFonts, Choose, language);

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
 
 // The game's label: every <Label> of a template is one. It takes its text from the language table, its font
@@ -33,7 +34,7 @@ struct MultiLanguage {
 struct GameFonts {
   static std::vector<MultiLanguage> MultiLanguageList;
   static std::vector<std::shared_ptr<Font>> MultiFontList;
-  static std::shared_ptr<Font> currentFont;  // of labels whose font is called "gameFont"
+  static Held<Font> currentFont;  // of labels whose font is called "gameFont"
   static void Choose(std::string language);
 };
 

@@ -38,7 +38,7 @@ std::string Baby::PathOf(int evol) {
   return Body(evol) + ".prefab";
 }
 
-Baby* Baby::CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool isstatic) {
+Maybe<Baby> Baby::CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool isstatic) {
   SCRIPTED_STATIC(Baby, CreateBaby, data, parent, isstatic);
   Node* body = PrefabManager::Load(Body(data->evol), parent);
   if (!body) return nullptr;

@@ -19,7 +19,7 @@ class Baby : public Companion {
 
   // Its files must be here: `OptionalFiles` fetches them from `PathOf`, and those of its clothes follow by
   // themselves.
-  static Baby* CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool isstatic);
+  static Maybe<Baby> CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool isstatic);
   static std::string PathOf(int evol);
 
   Ref<Role> m_Owner;

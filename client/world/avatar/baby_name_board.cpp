@@ -60,13 +60,13 @@ void BabyNameBoard::UpdatePosition(Vector3 position) {
 void BabyNameBoard::UpdateDepth() {
   if (!babyTransform || !camTransform) return;
   const float distance = glm::distance(babyTransform->Position(), camTransform->Position());
-  panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer ones lie above farther ones
+  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer ones lie above farther ones
 }
 
 // After the people who matter, and after whom it follows.
 float BabyNameBoard::Rank(Vector3 player) {
   constexpr float kAfterOwner = 0.5f, kAfterPeople = 5;
-  auto* owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;
+  auto owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;
   return owner ? std::max(owner->Rank(player) + kAfterOwner, kAfterPeople) : kAfterPeople;
 }
 void BabyNameBoard::FindPlace(FreePlaces& places) {

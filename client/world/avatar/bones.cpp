@@ -16,7 +16,7 @@ void Bones::Wake() {
   }
 }
 
-Node* Bones::GetBone(std::string name) {
+Maybe<Node> Bones::GetBone(std::string name) {
   SCRIPTED(Bones, GetBone, name);
   auto found = bones.find(name);
   return found == bones.end() ? nullptr : found->second.get();

@@ -7,7 +7,7 @@
 // "Bip".
 class Bones : public LuaBehaviour {
  public:
-  Node* GetBone(std::string name);  // none when the skeleton lacks it
+  Maybe<Node> GetBone(std::string name);  // none when the skeleton lacks it
   // An object of that name below the figure, with the part's meshes, which follow its bones from now on.
   Node* Carry(std::string name, Node* part);
   void Wake() override;

@@ -21,7 +21,7 @@ void ExpressionManager::AddExpression(std::shared_ptr<Expression> expression) {
     expressions.try_emplace(expression->Face, expression);  // the mouth has its own textures
 }
 
-std::shared_ptr<Expression> ExpressionManager::GetExpression(std::string face) {
+Held<Expression> ExpressionManager::GetExpression(std::string face) {
   SCRIPTED(ExpressionManager, GetExpression, face);
   auto found = expressions.find(face);
   return found == expressions.end() ? nullptr : found->second;

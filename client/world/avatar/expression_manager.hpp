@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 
 // The frames of one face, by the names of their textures; a name may come again.
 struct Expression {
@@ -11,7 +12,7 @@ struct Expression {
 class ExpressionManager : public Singleton<ExpressionManager> {
  public:
   ExpressionManager();
-  std::shared_ptr<Expression> GetExpression(std::string face);
+  Held<Expression> GetExpression(std::string face);
   void AddExpression(std::shared_ptr<Expression> expression);
 
  private:

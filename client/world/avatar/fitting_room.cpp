@@ -22,7 +22,7 @@ bool IsVehicle(const Item& item, int kind) { return item.Type == kVehicle && ite
 
 RoleData::Parts BaseOutfit() {
   auto& players = RoleManager::Instance();
-  return FittingRoom::ShowsOwnGender() ? Held(players.SelfData())->Avatar
+  return FittingRoom::ShowsOwnGender() ? players.SelfData()->Avatar
                                        : players.GetDefaultItems(Preview()->Data()->Gender);
 }
 

@@ -12,21 +12,21 @@ void Mount::Wake() {
   m_Animator = node->GetInChildren<Animator>();
 }
 
-Mount* Mount::Make(Node* object, Role* role, int itemCode) {
+Maybe<Mount> Mount::Make(Node* object, Role* role, int itemCode) {
   auto* mount = object->Add<Mount>();
   mount->m_Owner = role;
   mount->m_ID = itemCode;
   return mount;
 }
 
-Mount* Mount::CreateMount(Role* role, int itemCode) {
+Maybe<Mount> Mount::CreateMount(Role* role, int itemCode) {
   SCRIPTED_STATIC(Mount, CreateMount, role, itemCode);
   Node* object =
       PrefabManager::Load("Avatar/" + ItemDataManager::Instance().GetItem(itemCode)->Avatar, role->node);
   return object ? Make(object, role, itemCode) : nullptr;
 }
 
-Mount* Mount::CreateBaozuo(Role* role, int itemCode) {
+Maybe<Mount> Mount::CreateBaozuo(Role* role, int itemCode) {
   SCRIPTED_STATIC(Mount, CreateBaozuo, role, itemCode);
   auto item = ItemDataManager::Instance().GetItem(itemCode);
   Node* object = PrefabManager::Load("Avatar/" + item->Avatar, role->Body());

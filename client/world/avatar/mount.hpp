@@ -11,8 +11,8 @@ class Mount : public LuaBehaviour {
   int m_ID = 0;  // item code
   Ref<Animator> m_Animator;
 
-  static Mount* CreateMount(Role* role, int itemCode);   // none when its model is missing
-  static Mount* CreateBaozuo(Role* role, int itemCode);  // fixed to a node of the body
+  static Maybe<Mount> CreateMount(Role* role, int itemCode);   // none when its model is missing
+  static Maybe<Mount> CreateBaozuo(Role* role, int itemCode);  // fixed to a node of the body
   void SetPetItemCode(int itemCode);
   void PlayAnimation(std::string anim, bool crossFade, float starttime, float speed);
   int MaxPassenger();
@@ -20,5 +20,5 @@ class Mount : public LuaBehaviour {
   void Wake() override;
 
  private:
-  static Mount* Make(Node* object, Role* role, int itemCode);
+  static Maybe<Mount> Make(Node* object, Role* role, int itemCode);
 };

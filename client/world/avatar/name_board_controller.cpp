@@ -56,7 +56,7 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   if (keptClear && keptClear->IsActive()) places.keptClear = keptClear->BoundsIn(node);
 
   const Role* me = RoleManager::Instance().Self();  // only on the square
-  const auto* eye = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
+  const auto eye = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
   const Vector3 player = me ? me->node->Position() : eye ? eye->node->Position() : Vector3(0);
   queue.clear();
   const auto enqueue = [&](FloatingWords* words) {
@@ -87,11 +87,11 @@ void NameBoardController::Wake() {
     boardCamera->SetEnabled(!isHidden.Get<bool>(0));
   });
 }
-UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {
+Maybe<UserNameBoard> NameBoardController::CreateNameBoard(Role* role) {
   SCRIPTED_STATIC(NameBoardController, CreateNameBoard, role);
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
 }
-BabyNameBoard* NameBoardController::CreateNameBoard(Baby* baby) {
+Maybe<BabyNameBoard> NameBoardController::CreateNameBoard(Baby* baby) {
   return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
 }
 void NameBoardController::Remove(int object) {
@@ -111,11 +111,11 @@ void NameBoradController2::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
 }
-UserNameBoard* NameBoradController2::CreateNameBoard(Role* role) {
+Maybe<UserNameBoard> NameBoradController2::CreateNameBoard(Role* role) {
   SCRIPTED_STATIC(NameBoradController2, CreateNameBoard, role);
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
 }
-BabyNameBoard* NameBoradController2::CreateNameBoard(Baby* baby) {
+Maybe<BabyNameBoard> NameBoradController2::CreateNameBoard(Baby* baby) {
   return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
 }
 void NameBoradController2::Remove(int object) {

@@ -56,8 +56,8 @@ class NameBoardController : public NameBoards, public Ears {
  public:
   NameBoardController() : NameBoards(8) {}
   static inline Ref<NameBoardController> Instance;
-  static UserNameBoard* CreateNameBoard(Role* role);  // none where the scene has no pool
-  static BabyNameBoard* CreateNameBoard(Baby* baby);
+  static Maybe<UserNameBoard> CreateNameBoard(Role* role);  // none where the scene has no pool
+  static Maybe<BabyNameBoard> CreateNameBoard(Baby* baby);
   static void Remove(int object);
   static void Show();
   static void Hide();
@@ -72,8 +72,8 @@ class NameBoradController2 : public NameBoards {  // of preview windows
  public:
   NameBoradController2() : NameBoards(12) {}
   static inline Ref<NameBoradController2> Instance;
-  static UserNameBoard* CreateNameBoard(Role* role);
-  static BabyNameBoard* CreateNameBoard(Baby* baby);
+  static Maybe<UserNameBoard> CreateNameBoard(Role* role);
+  static Maybe<BabyNameBoard> CreateNameBoard(Baby* baby);
   static void Remove(int object);
   static void Show();
   static void Hide();

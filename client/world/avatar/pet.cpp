@@ -21,7 +21,7 @@ std::string Pet::PathOf(std::string model) {
   return kModels + model + ".prefab";
 }
 
-Pet* Pet::Load(std::string model, int itemCode, Node* parent) {
+Maybe<Pet> Pet::Load(std::string model, int itemCode, Node* parent) {
   SCRIPTED_STATIC(Pet, Load, model, itemCode, parent);
   Node* copy = PrefabManager::Load(kModels + model, parent);
   if (!copy) throw std::runtime_error("There is no model of the pet " + model);

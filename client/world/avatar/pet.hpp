@@ -21,7 +21,7 @@ class Pet : public Companion {
   Held<Qm::PetInfo> petInfo;
 
   // A copy of that model, which `OptionalFiles` has fetched from `PathOf`.
-  static Pet* Load(std::string model, int itemCode, Node* parent);
+  static Maybe<Pet> Load(std::string model, int itemCode, Node* parent);
   static std::string PathOf(std::string model);
 
   void SetPetItemCode(int itemCode);

@@ -74,7 +74,7 @@ void Role::OnDestroy() {
   player = nullptr;
 }
 
-::DanceAnimator* Role::DanceAnimator() const { return dance.get(); }
+Maybe<::DanceAnimator> Role::DanceAnimator() const { return dance.get(); }
 
 // Parts
 
@@ -114,9 +114,9 @@ void Role::ModifyBones(std::string name, Node* part) {
   AddPart(name, bones->Carry(name, part));
 }
 
-Node* Role::GetPartParentTransform(std::string name) {
+Maybe<Node> Role::GetPartParentTransform(std::string name) {
   SCRIPTED(Role, GetPartParentTransform, name);
-  return name == "parent" ? node : bones->GetBone(name);
+  return name == "parent" ? node : bones->GetBone(name).get();
 }
 
 void Role::ChangePart(int site, int id) { SCRIPTED(Role, ChangePart, site, id); }

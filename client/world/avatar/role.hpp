@@ -33,10 +33,10 @@ class Role : public LuaBehaviour, public Ears {
   Held<Qm::PacketSlotUserInfo> player;  // in a room or a house
 
   void Initialize();
-  Node* Body() const { return body.get(); }
-  std::shared_ptr<RoleData> Data() const { return mRoleData; }
-  RoleController* Controller() const { return controller.get(); }
-  ::DanceAnimator* DanceAnimator() const;
+  Maybe<Node> Body() const { return body.get(); }
+  Held<RoleData> Data() const { return mRoleData; }
+  Maybe<RoleController> Controller() const { return controller.get(); }
+  Maybe<::DanceAnimator> DanceAnimator() const;
   bool Boy() const { return mGender == ::Gender::Boy; }
   bool Girl() const { return mGender == ::Gender::Girl; }
 
@@ -44,9 +44,9 @@ class Role : public LuaBehaviour, public Ears {
   void RemovePart(std::string name);
   void RemovePart(RolePart part);  // also from the record
   void RemovePart(IndependentPart site);
-  void RemoveToMuchPart(IndependentPart site);     // the first stays
-  void ModifyBones(std::string name, Node* part);  // its meshes follow the body's bones from now on
-  Node* GetPartParentTransform(std::string name);  // "parent": the avatar itself
+  void RemoveToMuchPart(IndependentPart site);           // the first stays
+  void ModifyBones(std::string name, Node* part);        // its meshes follow the body's bones from now on
+  Maybe<Node> GetPartParentTransform(std::string name);  // "parent": the avatar itself
   std::vector<Ref<Node>> PartsAt(std::string name);
   void HideWing();
   void ShowWing();
@@ -75,7 +75,7 @@ class Role : public LuaBehaviour, public Ears {
   void CheckExpression(std::shared_ptr<Expression> expression);
   void PlayExpression();
   void StopExpression();
-  std::shared_ptr<Texture> GetSkinTexture(std::string texturename, int color);
+  Held<Texture> GetSkinTexture(std::string texturename, int color);
   void OpenMouth();
   void CloseMouth();
 
@@ -90,7 +90,7 @@ class Role : public LuaBehaviour, public Ears {
   void ShowExpression(int num);
   void ChangeTeam(Qm::TEAMIDX team);
   void AddExp(int exp, int coupleexp, int babyactivity);
-  UserNameBoard* NameBoard() const;
+  Maybe<UserNameBoard> NameBoard() const;
 
   // Who and what goes along
   Ref<Companion> mPet, mBaby;
@@ -160,7 +160,7 @@ class Role : public LuaBehaviour, public Ears {
   void ShowOnFace(std::shared_ptr<Texture> texture);
   Routine BeginExpression();
   Routine LoopExpression();
-  Node* AddEffect(std::string_view name);  // under the site "Effect"
+  Maybe<Node> AddEffect(std::string_view name);  // under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
   void LeaveThingsBehind();  // wings, pet, ride; ends a walk
 

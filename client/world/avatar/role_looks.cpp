@@ -43,7 +43,7 @@ void Role::ChangeGender(::Gender gender, bool ignoreGravity, bool showBaozuo) {
 void Role::ShowOnFace(std::shared_ptr<Texture> texture) {
   if (mFace) mFace->SetMainTexture(std::move(texture));
 }
-std::shared_ptr<Texture> Role::GetSkinTexture(std::string texturename, int color) {
+Held<Texture> Role::GetSkinTexture(std::string texturename, int color) {
   SCRIPTED(Role, GetSkinTexture, texturename, color);
   return nullptr;
 }
@@ -121,7 +121,7 @@ void Role::DelAllHangings() {
 
 // The board above the head
 
-UserNameBoard* Role::NameBoard() const { return nameBoard.get(); }
+Maybe<UserNameBoard> Role::NameBoard() const { return nameBoard.get(); }
 
 void Role::ShowName(bool show, bool isExtra) {
   SCRIPTED(Role, ShowName, show, isExtra);
@@ -189,7 +189,7 @@ void Role::ShowPet() {
 
 // Effects
 
-Node* Role::AddEffect(std::string_view name) {
+Maybe<Node> Role::AddEffect(std::string_view name) {
   Node* effect = PrefabManager::Load(kEffects + std::string(name), node);
   if (effect) AddPart("Effect", effect);
   return effect;

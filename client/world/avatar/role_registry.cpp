@@ -7,13 +7,13 @@ void RoleManager::AddRole(int uid, Role* role) {
   roles[uid] = role->handle;
 }
 
-Role* RoleManager::GetRole(int uid) {
+Maybe<Role> RoleManager::GetRole(int uid) {
   SCRIPTED(RoleManager, GetRole, uid);
   auto found = roles.find(uid);
   return found == roles.end() ? nullptr : static_cast<Role*>(Handle::Find(found->second));
 }
 
-Role* RoleManager::Self() {
+Maybe<Role> RoleManager::Self() {
   SCRIPTED(RoleManager, Self);
   return GetRole(selfUid);
 }
@@ -28,7 +28,7 @@ void RoleManager::SetExtra(Role* role) {
   SCRIPTED(RoleManager, SetExtra, role);
   extra = role ? role->handle : Handle();
 }
-Role* RoleManager::Extra() {
+Maybe<Role> RoleManager::Extra() {
   SCRIPTED(RoleManager, Extra);
   return static_cast<Role*>(Handle::Find(extra));
 }

@@ -7,7 +7,7 @@
 // A player in a list, to be tapped. Lists derive their rows from it.
 class UserInfo : public LuaBehaviour {
  public:
-  std::shared_ptr<RoleData> Data() const { return mData; }
+  Held<RoleData> Data() const { return mData; }
   virtual void SetData(std::shared_ptr<RoleData> data);
   void OnClick() override;
 

@@ -62,7 +62,7 @@ Routine UserNameBoard::Reveal() {  // laid out, before it is seen
   nameLabel->SetAlpha(1);
 }
 
-Role* UserNameBoard::Owner() const { return static_cast<Role*>(Handle::Find(role)); }
+Maybe<Role> UserNameBoard::Owner() const { return static_cast<Role*>(Handle::Find(role)); }
 
 void UserNameBoard::SetData(Role* owner) {
   SCRIPTED(UserNameBoard, SetData, owner);
@@ -153,7 +153,7 @@ void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
   if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's
-  panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
+  panel->SetDepth(-NearestInt(distance * kDepthOfUnit));        // nearer avatars lie above farther ones
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);

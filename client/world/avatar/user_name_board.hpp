@@ -38,7 +38,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   void OnLingwu(Args pars);
   void OnBadge(Args pars);
   void OnChangeNick(const Bytes& stream);  // the player's own, once the server has agreed
-  Role* Owner() const;
+  Maybe<Role> Owner() const;
   const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the avatar
   const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
 

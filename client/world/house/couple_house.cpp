@@ -106,21 +106,21 @@ void CoupleHouse::SetRoleList(std::vector<std::shared_ptr<Slot>> people) {
   UpdateRole();
 }
 
-std::shared_ptr<CoupleHouse::Slot> CoupleHouse::GetSlotInfo(int usersn) {
+Held<CoupleHouse::Slot> CoupleHouse::GetSlotInfo(int usersn) {
   SCRIPTED(CoupleHouse, GetSlotInfo, usersn);
   for (auto& slot : m_RoleList)
     if (slot && slot->baseinfo && slot->baseinfo->usersn == usersn) return slot;
   return nullptr;
 }
 
-Role* CoupleHouse::GetRole(int usersn) {
+Maybe<Role> CoupleHouse::GetRole(int usersn) {
   SCRIPTED(CoupleHouse, GetRole, usersn);
   for (auto& role : m_Roles)
     if (role && role->Data() && role->Data()->ID == usersn) return role.get();
   return nullptr;
 }
 
-Role* CoupleHouse::GetOtherRole(int usersn) {
+Maybe<Role> CoupleHouse::GetOtherRole(int usersn) {
   SCRIPTED(CoupleHouse, GetOtherRole, usersn);
   for (auto& role : m_Roles)
     if (role && role->Data() && role->Data()->ID != usersn) return role.get();

@@ -32,25 +32,25 @@ constexpr Vector3 kFirstPlaces[] = {{-0.5f, 0, 0.85f}, {0.1f, 0, 0.85f}};
 
 }  // namespace
 
-Baby* CoupleHouse::GetBaby(int babyid) {
+Maybe<Baby> CoupleHouse::GetBaby(int babyid) {
   SCRIPTED(CoupleHouse, GetBaby, babyid);
   for (auto& baby : m_Babies)
     if (baby && baby->babyData && baby->babyData->id == babyid) return baby.get();
   return nullptr;
 }
 
-std::shared_ptr<BabyData> CoupleHouse::GetBabyData(int babyid) {
+Held<BabyData> CoupleHouse::GetBabyData(int babyid) {
   SCRIPTED(CoupleHouse, GetBabyData, babyid);
   for (auto& data : m_BabyDatas)
     if (data && data->id == babyid) return data;
   return nullptr;
 }
 
-Baby* CoupleHouse::CurrentBaby() {
+Maybe<Baby> CoupleHouse::CurrentBaby() {
   SCRIPTED(CoupleHouse, CurrentBaby);
   return GetBaby(m_CurrentBabyId);
 }
-std::shared_ptr<BabyData> CoupleHouse::CurrentBabyData() {
+Held<BabyData> CoupleHouse::CurrentBabyData() {
   SCRIPTED(CoupleHouse, CurrentBabyData);
   return GetBabyData(m_CurrentBabyId);
 }

@@ -21,14 +21,14 @@ constexpr const char* kFlying = "flying";  // on the move; RoleMotion::FLY hover
 bool IsUnderWay(Role& role) { return role.IsPlayingAnim(kFlying) || role.IsPlayingAnim(RoleMotion::WALK); }
 }  // namespace
 
-Role* Room::GetRole(int id) {
+Maybe<Role> Room::GetRole(int id) {
   SCRIPTED(Room, GetRole, id);
   for (auto& role : _roles)
     if (role && role->Data() && role->Data()->ID == id) return role.get();
   return nullptr;
 }
 
-Role* Room::GetMyRole() {
+Maybe<Role> Room::GetMyRole() {
   SCRIPTED(Room, GetMyRole);
   int self = RoleManager::Instance().UID();
   for (auto role = _roles.rbegin(); role != _roles.rend(); ++role)
@@ -50,7 +50,7 @@ std::vector<int> Room::GetShowingRoleIds() {
   return ids;
 }
 
-Role* Room::RoleAt(int index) {
+Maybe<Role> Room::RoleAt(int index) {
   return index >= 0 && index < std::ssize(_roles) ? _roles[index].get() : nullptr;
 }
 void Room::SetRoleAt(int index, Role* role) { _roles.at(index) = role; }

@@ -36,7 +36,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
   viewport->sourceCamera = sourceCamera;
   viewport->topLeft = topleft;
   viewport->bottomRight = bottomright;
-  auto* camera = item->Get<Camera>();
+  auto* camera = item->Need<Camera>();
   cameras.insert(camera->Id());
   if (m_CameraGrid) m_CameraGrid->Reposition();
   return camera;

@@ -38,8 +38,8 @@ bool IsSwimming() {
 
 void CameraControl::Wake() {
   LuaBehaviour::Wake();
+  camera = node->Need<Camera>();
   Instance = this;
-  camera = node->Get<Camera>();
   animator = node->Get<::Animator>();
   overlook = node->GetOrAdd<Overlook>();
   Listen(MH_Room, MA_MoveCamera, {this, &CameraControl::OnMoveCamera});

@@ -16,8 +16,8 @@ class CameraControl : public LuaBehaviour, public Ears {
   static inline Ref<CameraControl> Instance;
   CallbackList<> onCameraMove;
 
-  Camera* MainCamera() const { return camera.get(); }
-  ::Animator* Animator() const { return animator.get(); }
+  Maybe<Camera> MainCamera() const { return camera.get(); }
+  Maybe<::Animator> Animator() const { return animator.get(); }
 
   // From the scene
   void UpdateSceneData(std::string scene);

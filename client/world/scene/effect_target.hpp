@@ -14,7 +14,7 @@ class EffectTarget : public LuaBehaviour {
   void ShowEffectNoParam();
   void HideEffect();
   void setEffectId(int effectId);
-  Node* effect() const { return _effect.get(); }
+  Maybe<Node> effect() const { return _effect.get(); }
 
   void Wake() override;
 

@@ -51,7 +51,7 @@ std::shared_ptr<AudioClip> LoadEffect(std::uint32_t id) {
 void SoundController::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
-  Node* managers = node->tag == "Managers" ? node : World::FindByTag("Managers");
+  Node* managers = node->tag == "Managers" ? node : World::FindByTag("Managers").get();
   mBgAudio = (managers ? managers : node)->GetOrAdd<AudioSource>();
   if (auto mixer = MusicManager::Mixer()) mBgAudio->group = mixer->FindGroup("music");
 
@@ -262,8 +262,8 @@ void SoundController::StopSong() {
   mMOAudio->Stop();
 }
 
-AudioSource* SoundController::CurrentAudio() {
-  return mBgAudio->IsPlaying() ? mBgAudio.get() : CurrentMusicAudio();
+Maybe<AudioSource> SoundController::CurrentAudio() {
+  return mBgAudio->IsPlaying() ? mBgAudio.get() : CurrentMusicAudio().get();
 }
 
 Routine SoundController::PlayDanceMusicSongShort(int id) {

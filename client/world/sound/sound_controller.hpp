@@ -38,10 +38,10 @@ class SoundController : public LuaBehaviour, public Ears {
   // Songs
   void StopSong();
   bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
-  std::shared_ptr<AudioClip> Clip() { return mBgAudio->clip; }
-  std::shared_ptr<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
-  AudioSource* CurrentAudio();
-  AudioSource* CurrentMusicAudio() { return mMAAudio->IsPlaying() ? mMAAudio.get() : mMOAudio.get(); }
+  Held<AudioClip> Clip() { return mBgAudio->clip; }
+  Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
+  Maybe<AudioSource> CurrentAudio();
+  Maybe<AudioSource> CurrentMusicAudio() { return mMAAudio->IsPlaying() ? mMAAudio.get() : mMOAudio.get(); }
   Routine PlayDanceMusicSongShort(int id);  // its preview, again and again; started and stopped by name
   Routine PlaySingMusicSongShort(int id);
   bool IsPlayeringShortClip() const { return m_IsPlayingShortClip; }
@@ -54,11 +54,11 @@ class SoundController : public LuaBehaviour, public Ears {
   void Silent(bool mute, float time);  // music and effects
   void StopSilent();
 
-  AudioSource* BgAudio() { return mBgAudio.get(); }
-  AudioSource* MusicAudioOrigin() { return mMOAudio.get(); }  // with the voice
-  AudioSource* MusicAudioAccompany() { return mMAAudio.get(); }
-  EffectSource* EffectAudio() { return mSoundAudio.get(); }
-  AudioSource* UserSound() { return mUserSound.get(); }  // voice messages and such
+  Maybe<AudioSource> BgAudio() { return mBgAudio.get(); }
+  Maybe<AudioSource> MusicAudioOrigin() { return mMOAudio.get(); }  // with the voice
+  Maybe<AudioSource> MusicAudioAccompany() { return mMAAudio.get(); }
+  Maybe<EffectSource> EffectAudio() { return mSoundAudio.get(); }
+  Maybe<AudioSource> UserSound() { return mUserSound.get(); }  // voice messages and such
 
   void AppReset(Args args);
   void Wake() override;

@@ -26,7 +26,7 @@ void RoleBoardWindow::OnOpen(Args pars) {
       layout = pars.Get<int>(i);
   }
   role = GetChild("Role")->GetOrAdd<Role>();
-  auto* viewport = GetParentComponent<Viewport>();
+  auto viewport = GetParentComponent<Viewport>();
   RoleManager::Instance().SetExtra(role.get());
   auto looks = RoleData::CreateFormData(data);
   if (looks) looks->BabyInfo = nullptr;  // the frame would cut it

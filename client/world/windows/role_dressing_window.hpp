@@ -12,7 +12,7 @@ class RoleDressingItem : public ChildWindow {
   explicit RoleDressingItem(Node* object);
   void SetData(std::shared_ptr<Item> item);
   void setCorner(bool isShow);  // the mark of what is worn
-  std::shared_ptr<Item> Data() const { return item; }
+  Held<Item> Data() const { return item; }
   Button* GetButton() const { return m_Root->Get<Button>(); }
 
  private:

@@ -69,7 +69,7 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
   SCRIPTED(HeartGiftWindow, OnEffect2Finish, pars);
   std::vector<int> codes, counts;
   for (int id : gifts) {
-    std::shared_ptr<Qm::HeartGift> gift;
+    Held<Qm::HeartGift> gift;
     Guarded("a heart gift", [&] { gift = DataManager::Instance()._heartGiftDatas->GetUnit(id); });
     if (!gift) continue;  // nobody knows it
     auto item = ItemDataManager::Instance().GetItem(gift->itemcode);

@@ -178,7 +178,8 @@ TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
   EXPECT_EQ(Manager().LoadAssetBundle(KeyOf("a.txt")), Manager().LoadAssetBundle(KeyOf("A.txt")));
   ResourceManager::UnloadUnusedAssets();
   EXPECT_EQ(Manager().LoadedAssetBundles(), 2);
-  EXPECT_EQ(Manager().GetReferenceResources<TextAsset>(KeyOf("A.txt")), std::vector{a});
+  EXPECT_EQ(Manager().GetReferenceResources<TextAsset>(KeyOf("A.txt")),
+            (std::vector<std::shared_ptr<TextAsset>>{a}));
   a.reset();
   ResourceManager::UnloadUnusedAssets();
   EXPECT_EQ(Manager().LoadedAssetBundles(), 1) << "what it needed closes one pass later";

@@ -9,7 +9,7 @@ TEST(WorldDancing, DancersJoinInWithTheMusic) {
   for (unsigned song : {20021u, 99999u}) {  // nobody has laid a dance on the second
     dance->SetMotions(song);
     EXPECT_GT(DancingManager::Instance().GetDanceMotion(song)->size(), 10u);
-    auto* animator = role->Controller()->Animator();
+    auto animator = role->Controller()->Animator();
     EXPECT_EQ(animator->State(), "m_daiji001");
     dance->Play(30.5f);
     Town::Frames(20);

@@ -212,6 +212,16 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
   EXPECT_ANY_THROW(Script::SetGlobal("nobody", 1));
 }
 
+TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
+  EXPECT_ANY_THROW(Script::Run("return io.stdout", "test"));
+  Do("function ScriptTestWindow.Text() return io.stdout end");
+  EXPECT_ANY_THROW(ScriptTestWindow::Text(1));
+  auto table = Script::Run("return { 'kept' }", "test").To<std::shared_ptr<ScriptTable>>();
+  Do("last = setmetatable({}, { __gc = function() ScriptTestWindow.Fill { 1 } end })");
+  Script::Stop();
+  EXPECT_ANY_THROW(table->Get(1));
+}
+
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
   Do("ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end destroy(window)");
   EXPECT_EQ(Script::Global("ends").To<int>(), 1);
