@@ -35,8 +35,10 @@ std::string HeadingOf(const std::string& window) {
   auto* open = Qm::UIManager::GetWindow(window);
   if (!open || !open->Root) return {};
   for (auto* label : open->Root->AllInChildren<Label>())
-    if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive())
-      return label->Text();
+    if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive()) {
+      const std::string text = label->Text();
+      return text.substr(text.rfind('\n') + 1);  // a room's name stands below its number
+    }
   return {};
 }
 
