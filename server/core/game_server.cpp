@@ -234,6 +234,9 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if (!session.line) throw;
     TakeBack();
     session.ShowTheDoor(name() + " is damaged: " + error.what());
+  } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
+    TakeBack();
+    once(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
   } catch (const std::exception& error) {
     throw std::runtime_error("the answer to " + name() + ": " + error.what());
   }

@@ -2,6 +2,8 @@
 
 #include <openssl/rand.h>
 
+#include <chrono>
+
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -13,7 +15,9 @@
 namespace Server {
 
 namespace {
-constexpr int kRequestsInTurn = 16;  // of one line, before the others are served
+// Of one line, before the others are served: so many requests, or all that it asks within this time.
+constexpr int kRequestsInTurn = 16;
+constexpr std::chrono::milliseconds kTurn{3};
 
 // How much each player has made others hear of late. It goes by account, so that a new line changes nothing.
 class Noise {
@@ -203,10 +207,11 @@ std::size_t Session::Received(std::string_view bytes) {
 
 void Session::Serve() {
   std::size_t done = 0;
+  const auto end = std::chrono::steady_clock::now() + kTurn;
   for (int served = 0; !waits && !isClosing && received.size() - done >= Frames::kHead;) {
     std::size_t length = Frames::Length(received.data() + done);
     if (received.size() - done < length) break;
-    if (++served > kRequestsInTurn)
+    if (++served > kRequestsInTurn || (served > 1 && std::chrono::steady_clock::now() > end))
       ServeLater();
     else if (length > Frames::kHead && Open(received.substr(done + Frames::kHead, length - Frames::kHead)))
       done += length;

@@ -23,6 +23,17 @@ struct Shelf {
   int owner = 0;  // of MEDIA_ME
 };
 
+// Records are read anew in each job. What places one on a shelf never changes, and there may be thousands.
+struct Known {
+  std::map<int, Kept::Upload> uploads;
+};
+const Kept::Upload& Read(GameServer& server, int id) {
+  auto& known = server.notes.Of<Known>().uploads;
+  const auto found = known.find(id);
+  return found != known.end() ? found->second
+                              : known.emplace(id, server.store.Get<Kept::Upload>(id)).first->second;
+}
+
 bool IsOfFriends(const Shelf& shelf) {
   return shelf.mode == MEDIA_INFO_MODE::MEDIA_FRIEND || shelf.mode == MEDIA_INFO_MODE::MEDIA_LASTFRIEND;
 }
@@ -40,10 +51,9 @@ std::vector<int> Take(Session& reader, const Shelf& shelf) {
   const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
   std::vector<int> found;
   for (auto id = all.rbegin(); id != all.rend(); ++id)
-    if (IsOn(shelf, reader, store.Get<Kept::Upload>(*id))) found.push_back(*id);
+    if (IsOn(shelf, reader, Read(reader.server, *id))) found.push_back(*id);
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
-    std::ranges::stable_sort(found, std::greater(),
-                             [&](int id) { return store.Get<Kept::Upload>(id).goals; });
+    std::ranges::stable_sort(found, std::greater(), [&](int id) { return Read(reader.server, id).goals; });
   return found;
 }
 
@@ -55,7 +65,7 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   Require(IsPlainText(words, kLongestSearch), kTextNotAllowed);
   Require(player.Allows("media search", kSearchesAMinute, 60), ERROR_OPERATE_FAILED);
   for (int id : Take(player, {request.type, request.mode, player.usersn})) {
-    const auto& upload = player.server.store.Get<Kept::Upload>(id);
+    const auto& upload = Read(player.server, id);
     if (Lower(upload.name).find(words) == std::string::npos &&
         Lower(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
       continue;
@@ -99,6 +109,7 @@ void PutUp(Session& owner, const Uploaded& news) {
 }
 
 void TakeDown(Session& owner, const UploadDeleted& news) {
+  owner.server.notes.Of<Known>().uploads.erase(news.id);
   if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
 }
 

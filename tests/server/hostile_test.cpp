@@ -126,6 +126,24 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
   EXPECT_TRUE(isAllowed(again));
 }
 
+TEST_F(Hostile, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
+  std::promise<void> begun, mayGoOn;
+  std::atomic<int> served = 0;
+  server.Replace<CS_PacketGsListReq>([&](Session&, const auto&) {
+    if (!served) begun.set_value(), mayGoOn.get_future().wait();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ++served;
+  });
+  Line player(server.Port());
+  player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  line.Say<CS_PacketGsListReq>(nullptr, 16);
+  begun.get_future().wait();
+  player.Say<CS_PacketLoginPingReq>();
+  mayGoOn.set_value();
+  player.Hear<CS_PacketLoginPingRes>();
+  EXPECT_LT(served, 8);
+}
+
 TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
   std::promise<void> begun, mayEnd;
   server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
@@ -315,16 +333,19 @@ TEST_F(Hostile, ALineThatDoesNotReadIsClosed) {
   EXPECT_FALSE(isThere);
 }
 
-TEST_F(Hostile, WhatNobodyAnswersIsOneErrorWithItsName) {
+TEST_F(Hostile, WhatHasNoAnswerIsOneErrorWithItsName) {
   std::vector<std::string> errors;
   WatchLog([&](LogLevel level, std::string_view text) {
     if (level >= LogLevel::Error) errors.emplace_back(text);
   });
   line.EnterAsGuest();
-  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);  // only servers send it
+  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send it
+  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // he has no character
   line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   WatchLog(nullptr);
-  EXPECT_EQ(errors, std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG."});
+  EXPECT_EQ(errors,
+            (std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG.",
+                                      "the answer to ROOM_GET_SLOTUSERINFO: refused: ERROR_OPERATE_FAILED"}));
 }
 
 }  // namespace
