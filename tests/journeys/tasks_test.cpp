@@ -1,5 +1,6 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
+#include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
 #include "server/player/players.hpp"
@@ -88,6 +89,20 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   EXPECT_FALSE(Sees("WonderfulActivities/Code"));
   Tap("WonderfulActivities/TopLeft/Back");
   EXPECT_FALSE(Sees("WonderfulActivities"));
+}
+
+TEST_F(TasksJourney, AParcelWhoseAnswerIsLostIsFollowedByTheNext) {
+  const std::string parcel = "WonderfulActivities/Page/Events/Event4";
+  Tap("CommunityWindow/TopRight/Events");
+  WaitFor(parcel + "/Dot");
+  server.Do([&] {
+    server.between = [](Session& player, const std::string& body) {
+      if (Frames::ReadIds(body).Key() != Server::IdsOf<Qm::CS_PacketHolidayRewardGetReq>())
+        player.SendBody(body);
+    };
+  });
+  Tap(parcel);
+  Until("the count-down", [&] { return Text(parcel + "/About").starts_with("The next one comes in 3:59"); });
 }
 
 TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {

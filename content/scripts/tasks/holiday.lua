@@ -39,9 +39,8 @@ function Holiday.Take()
   if not Holiday.IsReady() then return TopUI.Instance:ShowTip(Holiday.About(), 0.5, nil) end
   readyAt = nil
   AskServer('CS_PacketHolidayRewardGetReq', {}, function(answer)
-    if not answer then return end
-    Holiday.Ask()
-    if Helper.CheckServerErrorCode(answer.res) then
+    Holiday.Ask()  -- also when no answer has come
+    if answer and Helper.CheckServerErrorCode(answer.res) then
       Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
     end
   end, 'CS_PacketItemUseRes')
