@@ -2,6 +2,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/rooms/ladder/fight_bar.hpp"
 #include "client/rooms/ladder/fight_result.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
 #include "engine/device/files.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
@@ -89,8 +90,18 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Seconds(1.5);
   Shot("ladder_result");
   EXPECT_EQ(Text(kResult + "up/top/totalscore"), "120");
+  bool showsTheDancers = false;
+  const auto before = eachFrame;
+  eachFrame = [&](double seconds) {
+    before(seconds);
+    if (Qm::UIManager::GetWindow("InviteNaiveBoyWindow"))
+      for (auto* eye : AvatarCameras::Instance->node->AllInChildren<Camera>())
+        showsTheDancers |= eye->IsActive();
+  };
   Tap(kResult + "down/bottom/ButtonShare");
   Seconds(0.5);
+  eachFrame = before;
+  EXPECT_TRUE(showsTheDancers) << "in the frame that the poster copies";
   Shot("ladder_poster");
   Tap("InviteNaiveBoyWindow/Share");
   WaitFor("SelectSharePlatform/Board/Place");
