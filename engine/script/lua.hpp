@@ -1,6 +1,11 @@
 #pragma once
 // What the sources of this folder share: they are the only ones that know Lua.
+#ifdef LUA_HAS_CPP_NAMES
+#include <lauxlib.h>
+#include <lualib.h>
+#else
 #include <lua.hpp>
+#endif
 #include <stdexcept>
 #include <thread>
 

@@ -170,6 +170,17 @@ void HttpLibrary::End() {
 // While others wait, a line gets one request, so that polite ones make way, too.
 void HttpLibrary::Serve(int socket, Callers::Address& from) {
   Line line(socket, callers, from);
+  auto answer = [&](auto& caller, bool closes, bool& isLast, auto prepare) {
+    if constexpr (requires { process_request(caller, closes, isLast, prepare); }) {
+      return process_request(caller, closes, isLast, prepare);
+    } else {  // newer versions of the library want to know who calls
+      std::string ip, ownIp;
+      int port = 0, ownPort = 0;
+      caller.get_remote_ip_and_port(ip, port);
+      caller.get_local_ip_and_port(ownIp, ownPort);
+      return process_request(caller, ip, port, ownIp, ownPort, closes, isLast, prepare);
+    }
+  };
   for (bool isLast = false; !isLast && line.BeginsARequest();) {
     const bool othersWait = callers.WaitBehind(from);
     const auto endsWithAForm = [&](httplib::Request& request) {  // of which something may be left unread
@@ -177,7 +188,7 @@ void HttpLibrary::Serve(int socket, Callers::Address& from) {
       request.set_header("Connection", "close");
       isLast = true;
     };
-    if (!process_request(line, othersWait, isLast, endsWithAForm)) return;
+    if (!answer(line, othersWait, isLast, endsWithAForm)) return;
     isLast |= othersWait;
   }
 }
