@@ -47,7 +47,7 @@ std::string ChatManager::CheckMessageLength(Label* label, int maxlen) {
 
 std::string ChatManager::Shortened(std::string text, Label* label, int maxlen) {
   SCRIPTED_STATIC(ChatManager, Shortened, text, label, maxlen);
-  label->UpdateWidgetText();
+  Ref(label)->UpdateWidgetText();
   const std::u32string all = Decode(text);
   return Encode(all.substr(0, Visible(all, maxlen).characters));
 }

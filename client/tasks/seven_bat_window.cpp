@@ -191,7 +191,7 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
   SCRIPTED(SevenBatWindow, setDayCell, slot, root);
   const int day = slot + 1;
   const auto number =
-      day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
+      day >= 0 && day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
   for (std::string look : {"normal", "select", "disable"})
     root->Need(look + "/Label_dengji")
         ->Need<Label>()

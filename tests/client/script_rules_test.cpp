@@ -161,6 +161,31 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
   EXPECT_GT(calls, 1000);
 }
 
+// What a script makes and leaves as it is: components without what their template brings, records without
+// content, windows that never open.
+TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfWhatScriptsMake) {
+  ExpectErrors("");  // most say what they lack
+  Do("function SceneManager:ChangeScene() end");
+  int calls = 0;
+  for (auto* info : ClassInfo::All()) {
+    if (!info->isObject) continue;
+    for (auto& [name, overloads] : info->methods)
+      for (auto* method : overloads) {
+        if (method->isStatic) continue;
+        SCOPED_TRACE(info->name + "." + std::string(name));
+        const Value object = SomeObject(*info);
+        if (object.IsNone()) break;
+        Guarded(name, [&] {
+          ++calls;
+          method->Call(reflect::ToObject(object), HollowArguments(*method).data(), method->count);
+        });
+        EndTried(*info, object);
+      }
+    Frames(1);
+  }
+  EXPECT_GT(calls, 3000);
+}
+
 TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {
   Do(R"(Lantern, told = class(), ''
         for _, step in ipairs { 'Wake', 'OnEnable', 'Start', 'Update', 'OnDisable', 'OnDestroy', 'Flicker' } do
