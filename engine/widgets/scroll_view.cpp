@@ -56,7 +56,10 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
   Rect content = Bounds();
   Vector4 clip = panel->FinalClip();
   Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
-  Vector2 toStart(clip.x - clip.z / 2 - content.x, clip.y + clip.w / 2 - content.y - content.height);
+  // What begins in the soft edge looks faded; content that barely fits keeps to the middle.
+  auto gap = [](float edge, float spare) { return spare < 0 ? edge : std::min(edge, spare / 2); };
+  Vector2 toStart(clip.x - clip.z / 2 + gap(soft.x, clip.z - content.width) - content.x,
+                  clip.y + clip.w / 2 - gap(soft.y, clip.w - content.height) - content.y - content.height);
   Vector2 toEnd(clip.x + clip.z / 2 - soft.x - content.x - content.width,
                 clip.y - clip.w / 2 + soft.y - content.y);
   if (content.width <= clip.z) toEnd.x = toStart.x;  // short content rests at the start

@@ -113,6 +113,20 @@ TEST_F(ScrollTest, TheContentStaysWithinTheView) {
   EXPECT_NEAR(Scrolled(), 0, 1) << "short content rests at the top";
 }
 
+TEST_F(ScrollTest, TheFirstRowStartsBelowTheSoftEdge) {
+  panel->SetClipSoftness({2, 6});
+  view->ResetPosition();
+  EXPECT_NEAR(Scrolled(), -6, 0.1) << "else its upper edge is faded away";
+  Swipe(100, -100);
+  Touch(TouchPhase::Ended, {0, -100});
+  Frame(100);
+  EXPECT_NEAR(Scrolled(), -6, 1) << "also after a drag";
+  for (std::size_t i = 6; i < rows.size(); ++i) rows[i]->node->SetActive(false);
+  view->InvalidateBounds();
+  view->ResetPosition();
+  EXPECT_NEAR(Scrolled(), 0, 0.1) << "what fits exactly loses nothing at its end";
+}
+
 TEST_F(ScrollTest, BarAndListFollowEachOther) {
   auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300, true);
   auto* handle = Make<Widget>(groove->node, "handle", {0, 0}, 12, 300);
