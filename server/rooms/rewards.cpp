@@ -2,6 +2,7 @@
 
 #include "client/config/rows/shops.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
 #include "server/rooms/choices.hpp"
@@ -18,6 +19,8 @@ constexpr int kExperience[] = {10, 20, 30, 40, 50, 60, 75}, kGold[] = {10, 25, 4
 // Percent on top.
 constexpr int kForEachDifficulty = 25, kForEachRival = 10, kForWinning = 25;
 constexpr int kGiftChance = 30;  // percent, for a round with a star
+// Nobody can dance more songs in so many seconds, though a stranger's program may say so.
+constexpr int kMostRounds = 40, kWithin = 1800;
 
 bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_ptr<PacketRecord>>& all) {
   if (all.size() < 2) return false;
@@ -26,6 +29,13 @@ bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_
   int lead = 0;
   for (auto& each : all) lead += room.slots[each->slot]->teamidx == team ? each->score : -each->score;
   return lead >= 0;
+}
+
+// For what is earned, and for all who count rounds, one too many was none.
+void DropImpossible(GameServer& server, PacketRecord& record) {
+  const std::string name = Format("{0} rounds", record.usersn);
+  if (record.score && !server.notes.Of<Allowances>().Take(name, kMostRounds, kWithin))
+    record.score = record.star_num = record.star_desc = 0;
 }
 
 // A prop that is switched on is used up.
@@ -65,6 +75,7 @@ void PlayForGift(GameServer& server, PacketRecord& record) {
 }  // namespace
 
 void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
+  for (auto& record : records) DropImpossible(room.server, *record);
   for (auto& record : records) {
     if (!record->score) continue;
     const int percent = 100 + kForEachDifficulty * (room.info.diff - Choices::kEasy) +

@@ -70,6 +70,27 @@ TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
   EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "nobody is ready any more";
 }
 
+TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
+  constexpr int kMost = 40;  // in half an hour
+  auto dance = [&](int rounds) {
+    const int before = Gold(ada);
+    for (int round = 0; round < rounds; ++round) {
+      for (Guest* guest : {&ada, &ben}) Load(*guest);
+      for (Guest* guest : {&ada, &ben}) Hit(*guest, {PERFECT}), Finish(*guest);
+      GetReady(ben);
+      EXPECT_EQ(Start(ada), ERROR_NONE);
+    }
+    return Gold(ada) - before;
+  };
+  EXPECT_GT(dance(kMost), 0);
+  EXPECT_EQ(dance(5), 0);
+  Time::Turn(1801);
+  server.Do([] {});  // the last round has ended without them
+  GetReady(ben);
+  Start(ada);
+  EXPECT_GT(dance(1), 0);
+}
+
 TEST_F(Rounds, NobodyWaitsForEverForOneWhoSaysNothing) {
   Load(ben);
   Seconds(26);
