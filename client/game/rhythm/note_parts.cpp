@@ -1,11 +1,11 @@
-// What a mode hangs on its notes: made fresh, blackened by a miss, hidden.
+// What a mode hangs on its notes: made fresh, greyed by a miss, hidden.
 #include "client/model/songs/notes.hpp"
 #include "engine/widgets/bars.hpp"
 #include "engine/widgets/sprite.hpp"
 
 namespace {
 
-constexpr Color kWhite{}, kBlack{0, 0, 0, 1};
+constexpr Color kWhite{}, kMissed{0.42f, 0.4f, 0.46f, 0.6f};
 constexpr int kRingSize = 257;
 constexpr float kFingerScale = 0.7f, kSecondFingerAlpha = 0.5f;
 
@@ -61,8 +61,8 @@ void ShortNote::SetFinger(Node* go) {
 void ShortNote::OnMiss() {
   SCRIPTED(ShortNote, OnMiss);
   notestate = NOTESTATE::NOTESTATE_MISSED;
-  Paint(noteObj.get(), kBlack);
-  Paint(judgeObj.get(), kBlack);
+  Paint(noteObj.get(), kMissed);
+  Paint(judgeObj.get(), kMissed);
 }
 
 void LongNote::SetNoteObj(Node* go) {
@@ -155,8 +155,8 @@ void LongNote::OnMiss() {
   SCRIPTED(LongNote, OnMiss);
   for (LongNote* note = this; note; note = note->NextNote()) {
     note->notestate = NOTESTATE::NOTESTATE_MISSED;
-    note->EachPart([](Node* part) { Paint(part, kBlack); });
-    PaintBar(note->holdBarObj.get(), kBlack);
+    note->EachPart([](Node* part) { Paint(part, kMissed); });
+    PaintBar(note->holdBarObj.get(), kMissed);
   }
 }
 

@@ -35,6 +35,7 @@ function DanceGame:GameStart()
   self.m_MusicTime = -lead - self.m_MusicOffset
   self.m_IsReady = true
   openStage(self)
+  if self:IsLive() and not self.m_isGuide and self:Dances() then self.node:Find('Hud/HowTo'):SetActive(true) end
   Reviews.OverRecording(self)
 end
 

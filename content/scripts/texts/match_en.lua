@@ -9,4 +9,6 @@ Texts.Add('en', {
   [814003] = 'The song could not be fetched.',
   [814004] = 'The results did not arrive.',
   [814005] = 'The line is lost. Dance on!',
+  [814006] = 'Hide stage',
+  [814007] = 'Half a drum: hit its side. A whole one: hit both',
 })
