@@ -37,7 +37,6 @@ end
 
 function SelectSharePlatform:OnOpen(pars)
   self.place, self.kind, self.media = pars[1], pars[2], pars[3] or pars[1]
-  self:Part('Label', 'Board/Ribbon/Title').text = Text(self.kind == kRecording and 'share_title' or 'shot_title')
   self:Part('Label', 'Board/Place').text = self.place
   self.window:GetChild 'Board/Targets':SetActive(isPhone())
   for _, part in ipairs(kOnADesktop) do self.window:GetChild('Board/' .. part):SetActive(not isPhone()) end

@@ -1,6 +1,7 @@
 -- Rides, thrones, and who sits on them.
 
 local kRide, kSit, kIdle = 'ride', 'sit', 'daiji001'
+local kLean = 0.13  -- to the side: from the front the driver would hide who sits behind him
 
 local function below(node, name)
   if node.name == name then return node end
@@ -57,7 +58,7 @@ function Role:TakePassenger(beginanim)
     local passenger = RoleManager.Instance:GetRole(id)
     local seat = i <= self.mMount:MaxPassenger() and seatOf(self.mMount, i)
     if passenger and seat then
-      passenger.node:SetPosition(self.node:ToWorld(seat))
+      passenger.node:SetPosition(self.node:ToWorld(Vector3(seat.x + (i % 2 == 1 and kLean or -kLean), seat.y, seat.z)))
       passenger.node:SetAngles(self.node:Angles())
       if beginanim then passenger:PlayAnimation(kRide, 0.2, 0, 1, false) end
     end
