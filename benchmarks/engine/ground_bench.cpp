@@ -5,8 +5,9 @@
 
 class BenchedObject : public Component {
  public:
-  [[gnu::noinline]] int Plain(int by) { return n + by; }
-  [[gnu::noinline]] int Replaceable(int by) {
+  // Each on a cache line of its own: where the linker puts them is no difference between them.
+  [[gnu::noinline, gnu::aligned(64)]] int Plain(int by) { return n + by; }
+  [[gnu::noinline, gnu::aligned(64)]] int Replaceable(int by) {
     SCRIPTED(BenchedObject, Replaceable, by);
     return n + by;
   }
