@@ -83,14 +83,12 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   auto& server = player.server;
   answer.page = request.page;
   answer.type = request.type;
-  std::vector<int> couples;
-  if (request.type == kAllCouples) {
-    couples = server.store.Numbers<Kept::Couple>();
-  } else {
+  auto couples = Couples::Closest(server);
+  if (request.type != kAllCouples) {
     std::set<int> ofFriends;
     for (int usersn : Relations::Followed(server, player.usersn))
-      if (const int couple = Couples::Of(server, usersn)) ofFriends.insert(couple);
-    couples.assign(ofFriends.begin(), ofFriends.end());
+      ofFriends.insert(Couples::Of(server, usersn));
+    std::erase_if(couples, [&](int couple) { return !ofFriends.contains(couple); });
   }
   std::ranges::stable_sort(couples, std::greater(),
                            [&](int couple) { return Couples::Get(server, couple).blessed; });

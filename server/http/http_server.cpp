@@ -163,6 +163,7 @@ struct HttpServer::Inner {
     }
     auto given = answer(asked);
     response.status = given.status;
+    const_cast<httplib::Request&>(request).ranges.clear();  // many would make much of a short answer
     response.set_content(std::move(given.body), given.type);
     return true;
   }

@@ -2,6 +2,7 @@
 #include <sqlite3.h>
 
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -133,6 +134,11 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
   EXPECT_EQ(sqlite3_total_changes(store), 3);
   sqlite3_close(store);
   GameServer server({.database = file});
+  Guest reader(server, "Cleo");
+  constexpr int kAllCouples = 1;
+  const auto board = reader.Ask<CS_PacketBlessListRes, CS_PacketBlessListReq>(
+      [](auto& request) { request.type = kAllCouples; });
+  EXPECT_FALSE(board->couplebless.empty()) << "the others are there";
   server.Do([&] {
     EXPECT_GT(Inhabitants::All(server).size(), 20u);
     EXPECT_EQ(Players::Base(server, ben).mcash, 107);

@@ -78,6 +78,7 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   EXPECT_EQ(Get(url + "files/none").status, 404);
   EXPECT_EQ(Get(url + "../a.bin").status, 404);
   EXPECT_EQ(Get(url + "ask?word=yes").body, "you said yes");
+  EXPECT_EQ(Get(url + "ask?word=yes", "0-,0-,0-").body, "you said yes") << "an answer comes once";
   struct Case {
     const char* range;
     long status;
