@@ -10,8 +10,6 @@
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
 CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
-KNOWN_AS(Qm::ChatLogLine, "Qm.ClientChatLog.ChatInfo");
-KNOWN_AS(Qm::ChatLogUser, "Qm.ClientChatLog.UserSimpleInfo");
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
 RECORD(ChatMessage);

@@ -37,13 +37,17 @@ std::string HeadingOf(const std::string& window) {
   for (auto* label : open->Root->AllInChildren<Label>())
     if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive()) {
       const std::string text = label->Text();
-      return text.substr(text.rfind('\n') + 1);  // a room's name stands below its number
+      const std::string heading = text.substr(text.rfind('\n') + 1);  // a room's name stands below its number
+      const bool isTime = heading.find_first_not_of("0123456789:") == std::string::npos;  // of a song
+      if (!isTime) return heading;
     }
   return {};
 }
 
-// What a box without a title is about: the window or room in which it opens.
+// What a box without a title is about: the window or room in which it opens. One above all windows comes by
+// itself, and concerns none of them.
 std::string Matter(const std::string& box, bool asks) {
+  if (box == "MessageBoxWindow2") return Helper::GetLanguage(Texts::kGoodToKnow);
   const auto& windows = Qm::UIManager::Instance();
   std::vector<std::string> open{windows.CurOpenWindow()};
   open.insert(open.end(), windows.OpeningHoverWindow().begin(), windows.OpeningHoverWindow().end());

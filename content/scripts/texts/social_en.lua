@@ -59,7 +59,7 @@ Texts.Add('en', {
   page_unblock = 'Unblock',
   page_join = 'Join',
   page_give = 'Give',
-  page_confess = 'Love letter',
+  page_confess = 'Letter',
   page_bless = 'Bless',
   page_boards = 'Boards',
   page_take = 'OK',

@@ -67,7 +67,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
   EXPECT_TRUE(News().ends_with(" was shown the door by Juno.")) << News();
 
-  Tap(kWindow + "TopLeft/Return");
+  Input::PostKey(Key::Escape);  // as a tap on the way back
   WaitForSquare();
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
 }
