@@ -69,7 +69,7 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
   Seconds(0.4);
   TopUI::Instance().ShowTip("Hello again");
   Frames(2);
-  EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2000 2005 ");
+  EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2001 2005 ") << "opened, closed, told";
 }
 
 // What a guide waits for: a window counts as open when its clip has ended.
