@@ -128,11 +128,11 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
 
 TEST_F(Hostile, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
   std::promise<void> begun, mayGoOn;
-  std::atomic<int> served = 0;
-  server.Replace<CS_PacketGsListReq>([&](Session&, const auto&) {
-    if (!served) begun.set_value(), mayGoOn.get_future().wait();
+  auto served = std::make_shared<std::atomic<int>>(0);  // some come after this test
+  server.Replace<CS_PacketGsListReq>([&, served](Session&, const auto&) {
+    if (!*served) begun.set_value(), mayGoOn.get_future().wait();
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    ++served;
+    ++*served;
   });
   Line player(server.Port());
   player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
@@ -141,7 +141,7 @@ TEST_F(Hostile, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
   player.Say<CS_PacketLoginPingReq>();
   mayGoOn.set_value();
   player.Hear<CS_PacketLoginPingRes>();
-  EXPECT_LT(served, 8);
+  EXPECT_LT(*served, 8);
 }
 
 TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {

@@ -90,7 +90,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   Town::Frames(2);
 }
 
-TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
+TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
   SignedIn game;
   game.Enter("Community");
   Role* near = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
@@ -102,8 +102,11 @@ TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
     game.player.Seconds(0.5);
     return std::pair(near->NameBoard()->panel->GetAlpha(), far->NameBoard()->panel->GetAlpha());
   };
-  for (Role* role : {far, near}) role->ShowName(true, false);
-  EXPECT_EQ(alphas(0), std::pair(1.0f, 0.0f));
+  for (Role* role : {far, near}) {
+    role->ShowName(true, false);
+    role->NameBoard()->Introduce();  // as by a tap: strangers far away have no names
+  }
+  EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
   EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
   for (Role* role : {far, near}) {
     auto guild = std::make_shared<Qm::PacketGuildInfo>();
@@ -113,8 +116,10 @@ TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
     role->NameBoard()->UpdateGuild();
   }
   EXPECT_EQ(alphas(1.5f), std::pair(1.0f, 1.0f));
-  EXPECT_EQ(near->NameBoard()->guildGO->Need<Widget>()->Alpha(), 1);
-  EXPECT_EQ(far->NameBoard()->guildGO->Need<Widget>()->Alpha(), 0) << "only their guilds' names meet";
+  EXPECT_EQ(near->NameBoard()->guildGO->Need<Widget>()->Alpha() +
+                far->NameBoard()->guildGO->Need<Widget>()->Alpha(),
+            1)
+      << "only their guilds' names meet";
   far->NameBoard()->OnCombo(7, true);  // news of a match are always seen
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
