@@ -33,7 +33,7 @@ bool SeesStart() {
   auto* window = Qm::UIManager::GetWindow("DanceWaitingWindow");
   if (!window || !window->IsOpen()) return false;
   const Ref<Node> start = window->GetChild("Container/BottomRight/Begin");
-  const Vector3 place = InterfaceCamera::For(start.get())->GetCamera()->WorldToScreen(start->Position());
+  const Vector3 place = Ref(InterfaceCamera::For(&*start))->GetCamera()->WorldToScreen(start->Position());
   return InterfaceCamera::TopMost(Vector2(place)) == start;
 }
 

@@ -96,7 +96,7 @@ Vector2 WawaJiStick::GetTouchPos() {
   SCRIPTED(WawaJiStick, GetTouchPos);
   auto* touch = InterfaceCamera::CurrentTouch();
   if (!touch) return mCenter;
-  const Vector2 middle(InterfaceCamera::For(node)->GetCamera()->WorldToScreen(node->Position()));
+  const Vector2 middle(Ref(InterfaceCamera::For(node))->GetCamera()->WorldToScreen(node->Position()));
   return (touch->position - middle) * InterfaceRoot::PixelSize();
 }
 

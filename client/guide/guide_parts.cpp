@@ -14,7 +14,7 @@ Vector2 GuideParts::ScreenPointOf(Node* target) {
 }
 
 Vector3 GuideParts::LocalPointOf(Vector2 screenPoint, Node* space) {
-  Camera* camera = InterfaceCamera::For(space)->GetCamera();
+  const Ref camera = Ref(InterfaceCamera::For(space))->GetCamera();
   return {Vector2(space->ToLocal(camera->ScreenToWorld(Vector3(screenPoint, 0)))), 0};
 }
 

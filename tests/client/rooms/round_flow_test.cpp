@@ -21,6 +21,15 @@ struct RoundFlow : InRoom {
 
 }  // namespace
 
+TEST_F(RoundFlow, TheWaitingRoomLivesWithoutWhatAScriptHasDestroyed) {
+  ExpectErrors("there is no");
+  Create({.password = "sesame"});
+  Lua("destroy(CameraControl.Instance.node)");
+  Frames(2);
+  Lua("destroy(Qm.UIManager.GetWindow('DanceWaitingWindow').Root)");
+  Frames(2);
+}
+
 TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   Create({.password = "sesame"});
   Start();
