@@ -106,7 +106,7 @@ void GuildWindow::CallBack111(Args pars) {
 
 void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   SCRIPTED(GuildWindow, OnBtnTopSelectClicked, tab);
-  const auto chosen = std::ranges::find(kTabNames, tab->name) - std::begin(kTabNames);
+  const auto chosen = std::ranges::find(kTabNames, Ref(tab)->name) - std::begin(kTabNames);
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
   if (chosen == kOwn && !isMember) {
     TopUI::Instance().ShowTip(Texts::kNoGuild);

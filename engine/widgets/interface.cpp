@@ -316,12 +316,13 @@ Ref<Node> InterfaceCamera::Hovered() { return hovered; }
 
 Vector3 InterfaceCamera::LastTouch() {
   InterfaceCamera* camera = lastCamera ? lastCamera.get() : cameras.empty() ? nullptr : cameras.back();
-  return camera ? camera->GetCamera()->ScreenToWorld(Vector3(lastPosition, 0)) : Vector3(0);
+  auto* eye = camera ? camera->GetCamera() : nullptr;
+  return eye ? eye->ScreenToWorld(Vector3(lastPosition, 0)) : Vector3(0);
 }
 
 InterfaceCamera* InterfaceCamera::For(const Node* node) {
   for (auto* camera : cameras)
-    if (camera->GetCamera()->Sees(node->layer)) return camera;
+    if (auto* eye = camera->GetCamera(); eye && eye->Sees(node->layer)) return camera;
   return nullptr;
 }
 InterfaceCamera* InterfaceCamera::Find(const Node* node) {
