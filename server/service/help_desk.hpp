@@ -6,7 +6,7 @@
 namespace Server::HelpDesk {
 
 std::vector<int> QuestionsOf(GameServer& server, int usersn);  // the newest first, answered as far as is due
-void WriteLater(GameServer& server,
-                int usersn);  // a letter with the newest answer, if it is still unread then
+// A letter with the newest answer, if it is still unread by then.
+void WriteLater(GameServer& server, int usersn);
 
 }  // namespace Server::HelpDesk

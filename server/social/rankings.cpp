@@ -110,6 +110,7 @@ std::vector<std::vector<int>> Places(GameServer& server, RANK_TYPE type) {
   return places;
 }
 
+// A damaged record keeps nobody else from his prize.
 void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
@@ -120,8 +121,7 @@ void EndTheWeek(GameServer& server) {
     const auto places = Places(server, prize.type);
     for (auto& band : server.Rows<RankInfo>("rankreward"))
       for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(places); ++place)
-        for (int usersn :
-             places[static_cast<std::size_t>(place - 1)])  // a damaged record keeps nobody else's
+        for (int usersn : places[static_cast<std::size_t>(place - 1)])
           Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
   }
 }
