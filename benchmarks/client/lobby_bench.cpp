@@ -34,7 +34,7 @@ BENCH(lobby_refresh, "ms") {
   {
     LiveGame game({.home = home});
     game.Open("DanceHallWindow");
-    auto* hall = Qm::UIManager::GetWindow<DanceHallWindow>();
+    const auto hall = Qm::UIManager::GetWindow<DanceHallWindow>();
     const Bytes lists[] = {ListOfRooms(500, 0), ListOfRooms(500, 1)};
     int turn = 0;
     seconds = SecondsOf(

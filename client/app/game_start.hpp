@@ -6,7 +6,7 @@
 // restarted.
 class GameStart : public LuaBehaviour {
  public:
-  static GameStart* Instance() { return instance.get(); }
+  static Maybe<GameStart> Instance() { return instance.get(); }
   void Wake() override;
   void OnEnable() override;
   static void FixGameClient();  // the next start repairs the installation

@@ -26,7 +26,7 @@ namespace {
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 void ShowTouchEffects(bool shown) {
-  if (auto* effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(shown);
+  if (const auto effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(shown);
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 // The pump: once per frame the session with the server, the windows, and the timers, in this order.
 class GameUpdater : public LuaBehaviour {
  public:
-  static GameUpdater* Instance() { return instance.get(); }
+  static Maybe<GameUpdater> Instance() { return instance.get(); }
   void Wake() override;
   void Update() override;
 

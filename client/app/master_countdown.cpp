@@ -30,10 +30,10 @@ bool GoesOn() {
 
 // Else the question would lie over a list that the master reads, and his silence would start the round.
 bool SeesStart() {
-  auto* window = Qm::UIManager::GetWindow("DanceWaitingWindow");
+  const auto window = Qm::UIManager::GetWindow("DanceWaitingWindow");
   if (!window || !window->IsOpen()) return false;
   const Ref<Node> start = window->GetChild("Container/BottomRight/Begin");
-  const Vector3 place = Ref(InterfaceCamera::For(&*start))->GetCamera()->WorldToScreen(start->Position());
+  const Vector3 place = InterfaceCamera::For(&*start)->GetCamera()->WorldToScreen(start->Position());
   return InterfaceCamera::TopMost(Vector2(place)) == start;
 }
 
@@ -71,10 +71,10 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
 void Room::StartCountdown(int seconds) {
   SCRIPTED_STATIC(Room, StartCountdown, seconds);
   StopCountdown();
-  if (auto* pump = GameUpdater::Instance()) pump->StartRoutine(kRoutine, seconds);
+  if (const auto pump = GameUpdater::Instance()) pump->StartRoutine(kRoutine, seconds);
 }
 
 void Room::StopCountdown() {
   SCRIPTED_STATIC(Room, StopCountdown);
-  if (auto* pump = GameUpdater::Instance()) pump->StopRoutine(kRoutine);
+  if (const auto pump = GameUpdater::Instance()) pump->StopRoutine(kRoutine);
 }

@@ -129,7 +129,7 @@ Routine Upstairs::WatchPosition() { return SocialSystemMgr::Ins().StartGPS(); }
 void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn); }
 
 bool Upstairs::ShowCardOnMenu(std::shared_ptr<RoleData> data) {
-  auto* menu = Qm::UIManager::GetWindow<SocialSystemMenu>();
+  const auto menu = Qm::UIManager::GetWindow<SocialSystemMenu>();
   if (!menu || !menu->IsOpen()) return false;
   menu->ShowInfo(Held(data)->PersonalBoardID, data, true);
   return true;
@@ -150,7 +150,7 @@ void Upstairs::ScenePress(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
 }
 
-Object* Upstairs::FindWindow(const std::string& name) { return Qm::UIManager::GetWindow(name); }
+Maybe<Object> Upstairs::FindWindow(const std::string& name) { return Qm::UIManager::GetWindow(name).get(); }
 
 void Upstairs::FetchAdverts() {
   if (auto updater = GameUpdater::Instance()) updater->Run(updater->DonloadChargeAd(), "DonloadChargeAd");

@@ -139,7 +139,8 @@ void BabyGrowthWindow::OnShown() {
 
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
-  if (auto* changed = Toggle::Current(); changed && !changed->Value()) return;  // the other one tells, too
+  if (const auto changed = Toggle::Current(); changed && !changed->Value())
+    return;  // the other one tells, too
   if (m_ToggleGrowth->Value())
     AskToSave({this, &BabyGrowthWindow::DoChangePage});
   else

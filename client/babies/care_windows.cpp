@@ -257,7 +257,7 @@ void BabyFeedWindow::ShowRiches() {
 
 void BabyFeedWindow::showWin() {
   SCRIPTED(BabyFeedWindow, showWin);
-  if (auto* toys = UIManager::GetWindow<BabyPlayWindow>()) toys->onBtnCloseClicked();
+  if (const auto toys = UIManager::GetWindow<BabyPlayWindow>()) toys->onBtnCloseClicked();
   isShow = CoupleHouse::isCloseUp = true;
   BabyCareWindow::showWin();
 }
@@ -312,7 +312,7 @@ void BabyPlayWindow::ShowRiches() {
 
 void BabyPlayWindow::showWin() {
   SCRIPTED(BabyPlayWindow, showWin);
-  if (auto* foods = UIManager::GetWindow<BabyFeedWindow>()) foods->onBtnCloseClicked();
+  if (const auto foods = UIManager::GetWindow<BabyFeedWindow>()) foods->onBtnCloseClicked();
   BabyCareWindow::showWin();
 }
 

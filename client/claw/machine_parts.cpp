@@ -94,9 +94,9 @@ void WawaJiStick::OnPress(bool down) {
 
 Vector2 WawaJiStick::GetTouchPos() {
   SCRIPTED(WawaJiStick, GetTouchPos);
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   if (!touch) return mCenter;
-  const Vector2 middle(Ref(InterfaceCamera::For(node))->GetCamera()->WorldToScreen(node->Position()));
+  const Vector2 middle(InterfaceCamera::For(node)->GetCamera()->WorldToScreen(node->Position()));
   return (touch->position - middle) * InterfaceRoot::PixelSize();
 }
 

@@ -53,7 +53,7 @@ void WaWaJiWindow::OnOpen(Args pars) {
   ShowTokens();
   RequestWaWaJiInfo();
   AskWhileOpen::Again(Root, {this, &WaWaJiWindow::AskAgain});
-  if (auto* scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
+  if (const auto scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
   StartUpdate();
 }
 
@@ -72,7 +72,7 @@ void WaWaJiWindow::OnClose() {
     CameraGo->farClip = CameraOriClipOfFar;
     CameraGo->fieldOfView = CameraOriFOV;
   }
-  if (auto* scene = SceneManager::Instance().CurrentController()) scene->Silent(false, kAtOnce);
+  if (const auto scene = SceneManager::Instance().CurrentController()) scene->Silent(false, kAtOnce);
   if (mRiches) mRiches->HideWaWaIcon();
   UIWindow::OnClose();
 }

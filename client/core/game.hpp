@@ -7,7 +7,7 @@
 // run here. What happens when it is made, and when the application is paused or resumed, client/app says.
 class Game : public LuaBehaviour {
  public:
-  static Game* Instance() { return instance.get(); }  // none until the main scene has been loaded
+  static Maybe<Game> Instance() { return instance.get(); }  // none until the main scene has been loaded
 
   // Calls the function with its parameters at the end of that many frames; below 1 at once.
   void DelayFrames(int frames, MethodCallback3 function, Args parameters = nullptr);

@@ -59,7 +59,7 @@ Maybe<Node> Helper::GetGo(Node* object, std::string path) {
   return object->Find(path);
 }
 
-Component* Helper::GetElement(Node* object, std::string path, std::string className) {
+Maybe<Component> Helper::GetElement(Node* object, std::string path, std::string className) {
   SCRIPTED_STATIC(Helper, GetElement, object, path, className);
   Node* child = GetGo(object, path);
   return child ? child->GetComponent(className) : nullptr;
@@ -77,7 +77,7 @@ Vector2 Helper::GetClickPosition() {
 
 bool Helper::TryGetClickButtonPosition(Node* object, Vector2& position) {
   SCRIPTED_STATIC(Helper, TryGetClickButtonPosition, object, position);
-  const auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   const bool isThere = touch && touch->current.get() == object;
   position = isThere ? touch->position * InterfaceRoot::PixelSize() : Vector2(0);
   return isThere;
@@ -162,7 +162,7 @@ bool Helper::isMobilePlatform() {
 // A button puts its own picture back after each press, so it has to know.
 static void SetFrame(Ref<Sprite> sprite, const char* frame) {
   sprite->SetSprite(frame);
-  auto* button = sprite->node->GetInParents<Button>();
+  const auto button = sprite->node->GetInParents<Button>();
   if (button && (button->target ? button->target == sprite : button->node == sprite->node))
     button->SetNormalSprite(frame);
 }

@@ -28,11 +28,11 @@ class Helper : public Object {
   // Objects
   static Maybe<Node> GetGo(Node* object, std::string path);  // a child at exactly that path, or none
   template <class T>
-  static T* GetElement(Node* object, std::string path) {
+  static Maybe<T> GetElement(Node* object, std::string path) {
     Node* child = GetGo(object, std::move(path));
     return child ? child->Get<T>() : nullptr;
   }
-  static Component* GetElement(Node* object, std::string path, std::string className);  // for scripts
+  static Maybe<Component> GetElement(Node* object, std::string path, std::string className);  // for scripts
   static void SetLayer(Node* object, int layer);
   static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
   // When the touch is on exactly that object: its place in layout units.

@@ -52,7 +52,7 @@ void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
 
 // Windows
-Object* FindWindow(const std::string& name);  // none before it has been made
+Maybe<Object> FindWindow(const std::string& name);  // none before it has been made
 
 // Other features
 void FetchAdverts();

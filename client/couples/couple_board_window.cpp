@@ -116,8 +116,8 @@ void CoupleBoardWindow::OnOpen(Args pars) {
   }
   UIManager::OpenWindow(
       kDrag, Args{MethodCallback2(this, &CoupleBoardWindow::OnDrag), GetParentComponent<Viewport>()});
-  auto* drag = UIManager::GetWindow(kDrag);
-  auto* page = UIManager::GetWindow("PersonalWindow");
+  const auto drag = UIManager::GetWindow(kDrag);
+  const auto page = UIManager::GetWindow("PersonalWindow");
   const auto& [topLeft, bottomRight, name] = page && page->IsOpen() ? kOnThePage : kOnTheLawn;
   UIManager::GetWindow(kName)->GetChild("Container/BottomLeft/Container")->SetLocalPosition(name);
   drag->GetChild("Mask/TopLeftPos")->SetLocalPosition(topLeft);

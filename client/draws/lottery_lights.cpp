@@ -15,7 +15,7 @@ Routine LotteryWindow::LuckyGo() {
 }
 
 void LotteryWindow::PutLightOn(Node& stop, int margin) {
-  auto* size = stop.Get<Sprite>();
+  const auto size = stop.Get<Sprite>();
   LotteryEffectGo->SetPosition(stop.Position());
   LotteryEffectGo->Need<Sprite>()->SetSize(size->Width() + margin, size->Height() + margin);
 }

@@ -76,7 +76,7 @@ void Guide2Window::setItems() {
   if (guide->target.empty()) return LogError(Format("the guide : {0} has no target!", guide->id));
   targetGO = World::Find(guide->target);
   if (!targetGO) return LogError("can't find target : " + guide->target);
-  auto* widget = targetGO->Get<Widget>();
+  const auto widget = targetGO->Get<Widget>();
   const int mode =
       widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
   const int arrow = guide->parma2 >= UP && guide->parma2 <= UP_RIGHT ? guide->parma2 : RIGHT;

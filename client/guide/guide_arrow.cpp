@@ -43,7 +43,7 @@ void GuideArrow::SetInfo(Node* go, std::string str) {
   target = go;
   offset = node->LocalPosition() - go->LocalPosition();
   go->GetOrAdd<GuideArrowTarget>()->onHide = {this, &GuideArrow::OnTargetHide};
-  if (auto* button = go->Get<Button>())
+  if (const auto button = go->Get<Button>())
     button->onClick.Add({this, &GuideArrow::ClickBtnCallback});
   else
     Listener::Get(go)->onClick.Add({this, &GuideArrow::ClickTargetCallBack});
@@ -66,7 +66,7 @@ void GuideArrow::Update() {
   constexpr float kToArrow = 34, kToWords = 100;
   if (!target) return;
   node->SetLocalPosition(target->LocalPosition() + offset);
-  auto* widget = target->Get<Widget>();
+  const auto widget = target->Get<Widget>();
   const float edge = widget ? static_cast<float>(widget->Height()) / 2 : 0;
   const float side =
       GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;

@@ -6,15 +6,15 @@
 #include "engine/sound/audio_mixer.hpp"
 
 Vector2 GuideParts::ScreenPointOf(Node* target) {
-  auto* interface = InterfaceRoot::Of(target) ? InterfaceCamera::For(target) : nullptr;
-  Camera* camera = interface ? interface->GetCamera() : Camera::Main();
-  auto* widget = target->Get<Widget>();
+  const auto interface = InterfaceRoot::Of(target) ? InterfaceCamera::For(target) : nullptr;
+  const auto camera = interface ? interface->GetCamera() : Camera::Main();
+  const auto widget = target->Get<Widget>();
   return camera ? Vector2(camera->WorldToScreen(widget ? widget->WorldCenter() : target->Position()))
                 : Vector2(0);
 }
 
 Vector3 GuideParts::LocalPointOf(Vector2 screenPoint, Node* space) {
-  const Ref camera = Ref(InterfaceCamera::For(space))->GetCamera();
+  const auto camera = InterfaceCamera::For(space)->GetCamera();
   return {Vector2(space->ToLocal(camera->ScreenToWorld(Vector3(screenPoint, 0)))), 0};
 }
 

@@ -129,7 +129,7 @@ void GuideWindow::PointAtTarget() {
   if (!targetGO && !guide->target.empty()) LogError("can't find target : " + guide->target);
   GetChild(kArrow + "/spr_arrow")->SetActive(static_cast<bool>(targetGO));
   if (!targetGO) return;
-  auto* sprite = targetGO->GetInChildren<Sprite>();
+  const auto sprite = targetGO->GetInChildren<Sprite>();
   auto arrow = GetChild(kArrow);
   arrow->SetLocalPosition(
       GuideParts::LocalPointOf(GuideParts::ScreenPointOf(targetGO.get()), arrow->Parent()) +

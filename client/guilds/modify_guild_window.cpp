@@ -107,7 +107,7 @@ void ModifyGuildWindow::selectIcon(Args pars) {
 
 void ModifyGuildWindow::onInputChange() {
   SCRIPTED(ModifyGuildWindow, onInputChange);
-  if (auto* input = InputField::Current()) input->SetValue(Helper::ValidateText(input->Value(), false));
+  if (const auto input = InputField::Current()) input->SetValue(Helper::ValidateText(input->Value(), false));
 }
 
 std::string ModifyGuildWindow::Notice() {

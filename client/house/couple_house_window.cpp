@@ -160,7 +160,7 @@ void CoupleHouseWindow::FindFurniture() {
   constexpr int kChairs = 3;
   yizi.clear();
   bed = nullptr;
-  SceneController* scene = SceneManager::Instance().CurrentController();
+  const auto scene = SceneManager::Instance().CurrentController();
   for (int chair = 1; scene && chair <= kChairs; ++chair)
     yizi.push_back(scene->node->Find(Format("yizi/yizi{0}", chair)));
   if (scene) bed = scene->node->Find("bed/bed1");
@@ -281,7 +281,7 @@ void CoupleHouseWindow::OnFeedClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedClicked);
   Baby* baby = House() ? House()->CurrentBaby() : nullptr;
   if (!baby) return;
-  if (auto* foods = UIManager::GetWindow<BabyFeedWindow>())
+  if (const auto foods = UIManager::GetWindow<BabyFeedWindow>())
     foods->showWin();
   else if (!UIManager::OpenWindow("BabyFeedWindow"))
     return;
@@ -296,7 +296,7 @@ void CoupleHouseWindow::OnFeedClicked() {
 
 void CoupleHouseWindow::OnPlayClicked() {
   SCRIPTED(CoupleHouseWindow, OnPlayClicked);
-  if (auto* toys = UIManager::GetWindow<BabyPlayWindow>())
+  if (const auto toys = UIManager::GetWindow<BabyPlayWindow>())
     toys->showWin();
   else
     UIManager::OpenWindow("BabyPlayWindow");
@@ -404,9 +404,9 @@ Maybe<Node> CoupleHouseWindow::HitTest(Vector2 point) {
 
 void CoupleHouseWindow::Paint(const std::shared_ptr<Material>& material) {
   if (!m_CurrentHitObj) return;
-  if (auto* mesh = m_CurrentHitObj->GetInChildren<MeshRenderer>())
+  if (const auto mesh = m_CurrentHitObj->GetInChildren<MeshRenderer>())
     mesh->SetMaterial(material);
-  else if (auto* skin = m_CurrentHitObj->GetInChildren<SkinnedMesh>())
+  else if (const auto skin = m_CurrentHitObj->GetInChildren<SkinnedMesh>())
     skin->SetMaterial(material);
 }
 

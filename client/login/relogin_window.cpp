@@ -51,7 +51,7 @@ void ReloginWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(ReloginWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (!GameNetHandler::IsSignedIn(reply->res)) return Leave({false, reply});
-  auto* start = UIManager::GetWindow("SdkFirstWindow");
+  const auto start = UIManager::GetWindow("SdkFirstWindow");
   if (start && start->IsOpen() && sdkhelper::Instance().Issdklogin()) return Leave({true, reply->lastgsid});
   if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);
   GameNetHandler::Instance().EnterGameReq(server);

@@ -29,7 +29,7 @@ constexpr const char* kAccountKind = "yybLoginType";
 std::string Edition() { return sdkhelper::Instance().sdk(); }
 
 void TellChooserOfFailure() {
-  if (auto* chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
+  if (const auto chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
     chooser->LoginFail();
 }
 

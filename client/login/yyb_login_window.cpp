@@ -57,7 +57,7 @@ void yybLoginWindow::AddWait() {
 void yybLoginWindow::WaitShow(Args pars) {
   SCRIPTED(yybLoginWindow, WaitShow, pars);
   // A slow sign-in goes on, but out of the way of another choice.
-  if (auto* signIn = Qm::UIManager::GetWindow("ReloginWindow"); signIn && signIn->IsOpen()) {
+  if (const auto signIn = Qm::UIManager::GetWindow("ReloginWindow"); signIn && signIn->IsOpen()) {
     signIn->GetChild("Busy")->SetActive(false);
     signIn->Root->Need<BoxCollider>()->SetEnabled(false);
   }

@@ -110,7 +110,7 @@ PersonalPhoto::PersonalPhoto(Node* root, PersonnalWindowDownPhoto* photos)
   mGrid = GetChildComponent<Grid>("HasPhoto/Board/Scroll View/Grid");
   mPotoItem = GetChild("HasPhoto/Board/Scroll View/Grid/UserDetailOtherPhotoItem");
   mBtnMgr = GetChild("HasPhoto/BtnMgr");
-  mLabMgr = Ref<Label>(mBtnMgr->GetInChildren<Label>());
+  mLabMgr = mBtnMgr->GetInChildren<Label>();
   OnTap("HasPhoto/BtnMgr", {this, &PersonalPhoto::OnClickMgrPhoto});
   mPotoItem->SetActive(false);
 }
@@ -237,7 +237,7 @@ void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {
   if (answer->type == EVALUATE_TYPE::EVALUATE_PRAISE) info.praise = info.praise + 1;
   if (answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) info.comments = info.comments + 1;
   UpdateAllPhoto();
-  auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow"));
+  auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow").get());
   if (viewer && viewer->IsOpen()) viewer->setData(*found);
 }
 

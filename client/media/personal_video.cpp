@@ -63,7 +63,7 @@ PersonalVideo::PersonalVideo(Node* root) : ChildWindow(root) {
   mGrid = GetChildComponent<Grid>("HasVideo/Board/Scroll View/Grid");
   mVideoItem = GetChild("HasVideo/Board/Scroll View/Grid/UserDetailOtherVidioItem");
   mBtnMgr = GetChild("HasVideo/BtnMgr");
-  mLabMgr = Ref<Label>(mBtnMgr->GetInChildren<Label>());
+  mLabMgr = mBtnMgr->GetInChildren<Label>();
   OnTap("HasVideo/BtnMgr", {this, &PersonalVideo::OnClickMgrVideo});
   mVideoItem->SetActive(false);
 }

@@ -66,7 +66,7 @@ void PhotoViewWindow::OnOpen(Args pars) {
   mPhoto = GetChildComponent<Image>(kView + "Center/Texture");
   mPhoto->SetTexture(mTexture);
   mPhoto->MakePixelPerfect();
-  const auto* screen = Root->Get<Widget>();
+  const auto screen = Root->Get<Widget>();
   const float scale = std::min<float>((screen->Width() - kMargin) / mPhoto->Width(),
                                       (screen->Height() - kMargin) / mPhoto->Height());
   mPhoto->node->SetLocalScale(Vector3(std::min(scale, 1.f)));

@@ -97,7 +97,7 @@ Routine Screenshots::Capture(std::string window) {
 
 std::shared_ptr<Texture> Screenshots::Of(Widget* part) {
   const Picture screen = Screen::Shot();
-  const Ref camera = Ref(InterfaceCamera::For(part->node))->GetCamera();
+  const auto camera = InterfaceCamera::For(part->node)->GetCamera();
   const auto corners = part->WorldCorners();
   const Vector3 low = camera->WorldToScreen(corners[0]), high = camera->WorldToScreen(corners[2]);
   const int left = std::clamp(static_cast<int>(low.x), 0, screen.width),

@@ -31,7 +31,9 @@ void Explain(const Ref<Button>& button, int text) {
 
 }  // namespace
 
-Riches* Riches::Instance() { return Helper::GetElement<Riches>(TopUI::Instance().node, "Riches/Riches"); }
+Maybe<Riches> Riches::Instance() {
+  return Helper::GetElement<Riches>(TopUI::Instance().node, "Riches/Riches");
+}
 
 void Riches::Wake() {
   LuaBehaviour::Wake();

@@ -8,9 +8,9 @@ class Button;
 // purchases behind their buttons. A counter's group is the parent of its label.
 class Riches : public RichesLabels, public Ears {
  public:
-  static Riches* Instance();  // none before the overlay is loaded
-  static void TopUp();        // as the diamonds' button: for "not enough diamonds" anywhere
-  static void OfferTopUp();   // asks first
+  static Maybe<Riches> Instance();  // none before the overlay is loaded
+  static void TopUp();              // as the diamonds' button: for "not enough diamonds" anywhere
+  static void OfferTopUp();         // asks first
 
   // Screens switch these in pairs.
   void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine

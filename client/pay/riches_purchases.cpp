@@ -79,7 +79,7 @@ void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
   UIManager::CloseWindow("RoleDressingWindow");  // it shows the bar, and would cover what opens
   auto self = RoleManager::Instance().SelfData();
-  if (auto* window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
+  if (const auto window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
     window->setPanel(RechargeWindow::kProducts);
   else if (self && self->HasFirstPay)
     UIManager::OpenWindow("RechargeWindow", {RechargeWindow::kProducts});

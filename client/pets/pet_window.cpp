@@ -85,7 +85,7 @@ void PetWindow::onBtnCloseClicked() {
 void PetWindow::onBtnHelpClicked() {
   SCRIPTED(PetWindow, onBtnHelpClicked);
   Box::Tell(kHelpTitle, kHelp);
-  if (auto* box = UIManager::GetWindow<MessageBoxWindow>()) box->setShowTextAlign(Alignment::Left);
+  if (const auto box = UIManager::GetWindow<MessageBoxWindow>()) box->setShowTextAlign(Alignment::Left);
 }
 
 void PetWindow::onBtnShopClicked() { SCRIPTED(PetWindow, onBtnShopClicked); }
@@ -142,15 +142,15 @@ void PetWindow::onPetClicked(Node* button) {
   showUpgrade();
 }
 
-PetAvatarBoardWindow* PetWindow::Board() {
-  auto* board = UIManager::GetWindow<PetAvatarBoardWindow>();
+Maybe<PetAvatarBoardWindow> PetWindow::Board() {
+  const auto board = UIManager::GetWindow<PetAvatarBoardWindow>();
   return board && board->IsOpen() ? board : nullptr;
 }
 
 void PetWindow::ShowOnBoard() {
   const int code = Chosen()->itemcode;
   const std::string model = PetManager::Row(code)->model;
-  if (auto* board = Board()) return board->ChangeAvatar(model, code);
+  if (const auto board = Board()) return board->ChangeAvatar(model, code);
   const Vector2 feet(GetParentComponent<Camera>()->WorldToScreen(GetChild(At("Left/PetAvatar"))->Position()));
   UIManager::OpenWindow(kBoardWindow, {model, feet, code});
 }

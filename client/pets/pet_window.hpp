@@ -62,7 +62,7 @@ class PetWindow : public UIWindow {
   static std::string At(const std::string& path) { return "Mask/Board/" + path; }
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
-  static PetAvatarBoardWindow* Board();  // none unless it is open
+  static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
   void ShowOnBoard();
   void ShowWhoIsAlong();
   void ShowName(const std::string& name);

@@ -90,7 +90,7 @@ void PetWindow::onPetFeedRes(const Bytes& ms) {
   SoundController::Instance->PlaySoundEffect(kFeedSound);
   if (!Chosen() || Chosen()->id != answer->petuid) return;
   ShowFullness(Chosen()->feed);
-  if (auto* board = Board()) {
+  if (const auto board = Board()) {
     board->showFeedEff();
     board->playAnim("eat");
   }
@@ -219,7 +219,7 @@ void PetWindow::onPetUpgradeRes(const Bytes& ms) {
     request.petuid = answer->petuid;
     request.evol = answer->evol;
   });
-  if (auto* board = Board()) board->showUpgradeEff();
+  if (const auto board = Board()) board->showUpgradeEff();
   SoundController::Instance->PlaySoundEffect(kEvolveSound);
 }
 
@@ -233,5 +233,5 @@ void PetWindow::onPetChangeShowRes(const Bytes& ms) {
   refreshPet(Chosen());
   ShowOnBoard();
   showUpgrade();
-  if (auto* board = Board()) board->playAnim("lvup01");
+  if (const auto board = Board()) board->playAnim("lvup01");
 }

@@ -17,11 +17,11 @@ namespace {
 constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead back
 
 Node* WayBackFrom(const std::string& name) {
-  auto* window = Qm::UIManager::GetWindow(name);
+  const auto window = Qm::UIManager::GetWindow(name);
   if (!window || !window->Root) return nullptr;
   for (auto* sound : window->Root->AllInChildren<SoundEffect>()) {
     Node* button = sound->node;
-    auto* eye = InterfaceCamera::For(button);
+    const auto eye = InterfaceCamera::For(button);
     if (sound->soundID != kLeaves || !button->IsActive() || !button->Get<Button>() || !eye) continue;
     const Vector3 place = eye->GetCamera()->WorldToScreen(button->Position());
     if (InterfaceCamera::TopMost(Vector2(place)).get() == button) return button;

@@ -74,7 +74,7 @@ void StandInGalleryWindow::Add(const std::string& file, Picture small) {
   Node* cell = original->Copy(original->Parent());
   cell->name = Format("Picture{0}", original->Parent()->Children().size() - 1);
   cell->SetActive(true);
-  auto* image = cell->GetInChildren<Image>();
+  const auto image = cell->GetInChildren<Image>();
   image->SetTexture(std::make_shared<Texture>(std::move(small)));
   image->CropToFill();
   OnTap(kGrid + "/" + cell->name, [this, file] { Choose(file); });

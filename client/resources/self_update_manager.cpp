@@ -247,7 +247,7 @@ void SelfUpdateManager::ReadVersionFile() {
   auto crc = ToNumber<std::uint32_t>(parts[1]);
   if (!crc) return Fail(3);
   versionStr = parts[2];
-  if (auto* game = Game::Instance()) game->versionStr = versionStr;
+  if (const auto game = Game::Instance()) game->versionStr = versionStr;
   Files::Delete(InData("newversion.txt"));
 
   if (static_cast<int>(*version) > static_cast<int>(ResourceManager::CodeVersion)) {

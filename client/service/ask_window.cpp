@@ -48,7 +48,7 @@ void AskWindow::DrawSlots() {
     const bool isTaken = i < photo.size();
     photoItem[i]->SetActive(i <= photo.size());
     photoItem[i]->Need("DeleteBtn")->SetActive(isTaken);
-    Image* image = photoItem[i]->GetInChildren<Image>();
+    const auto image = photoItem[i]->GetInChildren<Image>();
     image->node->SetActive(isTaken);
     if (!isTaken) continue;
     Guarded("a question's picture", [&] {

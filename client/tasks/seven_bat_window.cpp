@@ -133,7 +133,7 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   }
   if (_pretype < _curtype) reFlash(true);
   // The chat floats above this window, and what is said there counts.
-  auto* chat = UIManager::GetWindow("ChatWindow");
+  const auto chat = UIManager::GetWindow("ChatWindow");
   const bool hasChatted = std::exchange(wasChatting, chat && chat->IsOpen()) && !wasChatting;
   if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) AskAgain();
   return false;

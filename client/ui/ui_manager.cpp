@@ -114,8 +114,8 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
   }
   auto original = Assets::Find<Template>("UI/" + templateName + ".tmpl");
   if (!original) return nullptr;
-  Node* camera = root->Find("Camera");
-  Node* window = original->Instantiate(camera ? camera : root.get());
+  const auto camera = root->Find("Camera");
+  Node* window = original->Instantiate(camera ? camera.get() : root.get());
   window->name = templateName.substr(templateName.rfind('/') + 1);
   window->SetLocalPosition(Vector3(0));
   window->SetLocalScale(Vector3(1));
@@ -203,7 +203,7 @@ void UIManager::PopToOpenWindowStack(std::string winName) {
                             [&](const WinNameParam& entry) { return entry.winname == winName; });
   if (winName == all.curOpenWindow || found == all.openWindowStack.end()) return;
   const WinNameParam entry = *found;
-  UIWindow* window = GetWindow(winName);
+  const auto window = GetWindow(winName);
   if ((window ? window->ConfigData : WindowRow(winName))->isHover) return;
   OpenWindow(kEmpty);
   all.UpdateOpenList(winName);
@@ -213,7 +213,7 @@ void UIManager::PopToOpenWindowStack(std::string winName) {
 void UIManager::PopOpenWindowStack() {
   SCRIPTED_STATIC(UIManager, PopOpenWindowStack);
   UIManager& all = Instance();
-  UIWindow* window = GetWindow(all.curOpenWindow);
+  const auto window = GetWindow(all.curOpenWindow);
   if (!window || window->ConfigData->isHover) return;
   const auto row = window->ConfigData;
   OpenWindow(kEmpty);
@@ -226,7 +226,7 @@ void UIManager::RemoveOpenHistroy(std::string winName) {
   Instance().UpdateOpenList(winName);
 }
 
-UIWindow* UIManager::GetWindow(std::string winName) {
+Maybe<UIWindow> UIManager::GetWindow(std::string winName) {
   SCRIPTED_STATIC(UIManager, GetWindow, winName);
   auto& cache = Instance().windowCache;
   auto cached = cache.find(winName);

@@ -19,10 +19,10 @@ class UIManager : public Singleton<UIManager> {
   static void PopToOpenWindowStack(std::string winName);  // the next return leads there
   static void PopOpenWindowStack();                       // closes the current window and forgets it
   static void RemoveOpenHistroy(std::string winName);     // and everything recorded after it
-  static UIWindow* GetWindow(std::string winName);        // open or closed; none when there is none
+  static Maybe<UIWindow> GetWindow(std::string winName);  // open or closed; none when there is none
   template <class T>
-  static T* GetWindow() {
-    return static_cast<T*>(GetWindow(reflect::ScriptName(typeid(T))));
+  static Maybe<T> GetWindow() {
+    return static_cast<T*>(GetWindow(reflect::ScriptName(typeid(T))).get());
   }
   static void AddUpdateWindow(UIWindow* window);
   static void Update(float seconds);  // once a frame

@@ -139,7 +139,7 @@ bool UIWindow::Open(Args pars) {
 }
 
 void UIWindow::TakeTaps(bool on) {
-  if (auto* panel = Root ? Root->Get<Panel>() : nullptr) panel->takesTaps = on;
+  if (const auto panel = Root ? Root->Get<Panel>() : nullptr) panel->takesTaps = on;
 }
 
 void UIWindow::WaiteOpen(Args pars) {

@@ -18,13 +18,13 @@ Vector4 Read(Node& node, Kind kind) {
     case Kind::Scale:
       return {node.LocalScale(), 0};
     case Kind::Alpha: {
-      auto* faded = node.Get<Fadeable>();
+      const auto faded = node.Get<Fadeable>();
       return Vector4(faded ? faded->GetAlpha() : 1);
     }
     case Kind::FieldOfView:
       break;
   }
-  auto* camera = node.Get<Camera>();
+  const auto camera = node.Get<Camera>();
   return Vector4(camera ? camera->fieldOfView : 0);
 }
 
@@ -37,12 +37,12 @@ void Set(Node& node, Kind kind, const Vector4& v) {
     case Kind::Scale:
       return node.SetLocalScale(Vector3(v));
     case Kind::Alpha:
-      if (auto* faded = node.Get<Fadeable>()) faded->SetAlpha(v.x);
+      if (const auto faded = node.Get<Fadeable>()) faded->SetAlpha(v.x);
       return;
     case Kind::FieldOfView:
       break;
   }
-  if (auto* camera = node.Get<Camera>()) camera->fieldOfView = v.x;
+  if (const auto camera = node.Get<Camera>()) camera->fieldOfView = v.x;
 }
 
 // Straight between two keys; of a rotation's two signs the nearer one counts.

@@ -71,8 +71,8 @@ void TweenPosition::Apply(float t) {
 void TweenScale::Apply(float t) { node->SetLocalScale(from + (to - from) * t); }
 void TweenRotation::Apply(float t) { node->SetLocalAngles(from + (to - from) * t); }
 void TweenAlpha::Apply(float t) {
-  if (auto* fadeable = node->Get<Fadeable>()) fadeable->SetAlpha(from + (to - from) * t);
+  if (const auto fadeable = node->Get<Fadeable>()) fadeable->SetAlpha(from + (to - from) * t);
 }
 void TweenColor::Apply(float t) {
-  if (auto* fadeable = node->Get<Fadeable>()) fadeable->SetTint(::Lerp(from, to, t));
+  if (const auto fadeable = node->Get<Fadeable>()) fadeable->SetTint(::Lerp(from, to, t));
 }

@@ -20,7 +20,7 @@ void Camera::Wake() {
 void Camera::OnEnable() { active.push_back(this); }
 void Camera::OnDisable() { std::erase(active, this); }
 
-Camera* Camera::Main() { return mainCamera.get(); }
+Maybe<Camera> Camera::Main() { return mainCamera.get(); }
 
 const std::vector<Camera*>& Camera::Active() {
   if (!std::ranges::is_sorted(active, {}, &Camera::order))

@@ -35,7 +35,7 @@ class Camera : public Component {
   bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
   bool Sees(const Vector3& center, float radius) const;  // a ball in the world, whole or in part
 
-  static Camera* Main();                        // tagged "MainCamera", also while it is switched off
+  static Maybe<Camera> Main();                  // tagged "MainCamera", also while it is switched off
   static const std::vector<Camera*>& Active();  // in drawing order
 
   void Wake() override;

@@ -46,7 +46,7 @@ class Node final : public Object {
   Component* AddComponent(std::string_view className);  // throws for an unknown name
   void Attach(Component* component);                    // one that was made, and filled, before
   template <class T>
-  T* Get() const {
+  Maybe<T> Get() const {
     for (auto* component : components)
       if (auto* found = dynamic_cast<T*>(component)) return found;
     return nullptr;
@@ -63,13 +63,13 @@ class Node final : public Object {
     return Add<T>();
   }
   template <class T>
-  T* GetInParents() const {  // on it or the nearest ancestor
+  Maybe<T> GetInParents() const {  // on it or the nearest ancestor
     for (auto* node = this; node; node = node->parent)
       if (T* found = node->Get<T>()) return found;
     return nullptr;
   }
   template <class T>
-  T* GetInChildren() const {  // on it or the first descendant, hidden ones too
+  Maybe<T> GetInChildren() const {  // on it or the first descendant, hidden ones too
     if (T* found = Get<T>()) return found;
     for (auto* child : children)
       if (T* found = child->GetInChildren<T>()) return found;

@@ -47,7 +47,7 @@ class World {
   static inline std::uint32_t parentChanges = 0;  // how often a node has got another place in the tree
 
   template <class T>
-  static T* FindComponent() {
+  static Maybe<T> FindComponent() {
     for (auto& scene : Scenes())
       for (auto* root : scene->Roots())
         for (T* found : root->template AllInChildren<T>())

@@ -11,14 +11,14 @@ CLASS(AudioListener, Component);
 
 static std::vector<AudioListener*> listeners;
 
-AudioListener* AudioListener::Current() { return listeners.empty() ? nullptr : listeners.back(); }
+Maybe<AudioListener> AudioListener::Current() { return listeners.empty() ? nullptr : listeners.back(); }
 void AudioListener::OnEnable() { listeners.push_back(this); }
 void AudioListener::OnDisable() { std::erase(listeners, this); }
 
 Playback AudioSource::How() const {
   Playback how{loop, 0, 0, highPass, resonance, group};
   float heard = mute ? 0 : Clamp01(volume), side = 0;
-  if (auto* ears = range > 0 ? AudioListener::Current() : nullptr) {
+  if (const auto ears = range > 0 ? AudioListener::Current() : nullptr) {
     Vector3 away = node->Position() - ears->node->Position();
     float near = 1 - Clamp01(glm::length(away) / range);
     heard *= near * near;

@@ -43,7 +43,7 @@ class AudioSource : public Component {
 // The ears. Only sources with a range ask for them; of several that are on, the latest counts.
 class AudioListener : public Component {
  public:
-  static AudioListener* Current();
+  static Maybe<AudioListener> Current();
   void OnEnable() override;
   void OnDisable() override;
 };

@@ -13,7 +13,7 @@ METHODS(ScrollBar, BarSize, SetBarSize);
 
 static Ref<ProgressBar> current;
 
-ProgressBar* ProgressBar::Current() { return current.get(); }
+Maybe<ProgressBar> ProgressBar::Current() { return current.get(); }
 
 void ProgressBar::SetValue(float share) {
   share = std::isnan(share) ? 0 : Clamp01(share);
@@ -106,7 +106,7 @@ void ProgressBar::Show() {
 
 // Where a point of the screen lies along the background, from 0 to 1.
 float Slider::ShareAt(Vector2 screenPoint) const {
-  auto* camera = InterfaceCamera::For(node);
+  const auto camera = InterfaceCamera::For(node);
   if (!camera || !background) return value;
   Ray ray = camera->GetCamera()->ScreenRay(screenPoint);
   Matrix toLocal = glm::inverse(background->node->World());
@@ -123,13 +123,13 @@ float Slider::ShareAt(Vector2 screenPoint) const {
 void Slider::MoveTo(Vector2 screenPoint) { SetValue(ShareAt(screenPoint)); }
 
 void Slider::OnPress(bool down) {
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   if (down && touch) MoveTo(touch->position);
   if (!down) onDragFinished.Run(Place("drag finished"));
 }
 
 void Slider::OnDrag(Vector2) {
-  if (auto* touch = InterfaceCamera::CurrentTouch()) MoveTo(touch->position);
+  if (const auto touch = InterfaceCamera::CurrentTouch()) MoveTo(touch->position);
 }
 
 // Scroll bars: the value is the place of the view in the content.

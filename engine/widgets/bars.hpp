@@ -8,13 +8,13 @@ ENUM(BarDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom);
 class ProgressBar : public Component {
  public:
   CallbackList<> onChange;
-  static ProgressBar* Current();  // whose handlers run
+  static Maybe<ProgressBar> Current();  // whose handlers run
   float Value() const { return value; }
   void SetValue(float share);  // clamped; reports a real change
   float GetAlpha() const;
   void SetAlpha(float alpha);
-  Widget* Background() const { return background.get(); }
-  Widget* Foreground() const { return foreground.get(); }
+  Maybe<Widget> Background() const { return background.get(); }
+  Maybe<Widget> Foreground() const { return foreground.get(); }
   void SetForeground(Widget* widget) { foreground = widget, Show(); }
   int steps = 0;  // that the value snaps to
   void SetDirection(BarDirection value) { direction = value, Show(); }

@@ -12,7 +12,7 @@ METHODS(Button, IsEnabled, SetIsEnabled, SetDisabledLook, DisabledLook, NormalSp
 
 static Ref<Button> current;
 
-Button* Button::Current() { return current.get(); }
+Maybe<Button> Button::Current() { return current.get(); }
 
 void Button::Init() {
   if (std::exchange(ready, true)) return;
@@ -58,12 +58,12 @@ void Button::Refresh() {
 }
 
 bool Button::IsEnabled() const {
-  auto* box = node->Get<BoxCollider>();
+  const auto box = node->Get<BoxCollider>();
   return Enabled() && (!box || box->Enabled());
 }
 
 void Button::SetIsEnabled(bool on) {
-  if (auto* box = node->Get<BoxCollider>())
+  if (const auto box = node->Get<BoxCollider>())
     box->SetEnabled(on);
   else
     SetEnabled(on);
@@ -84,7 +84,7 @@ void Button::SetNormalSprite(const std::string& name) {
 }
 
 bool Button::RunClick() {
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   if (current || !IsEnabled() || (touch && (touch->id == -2 || touch->id == -3))) return false;
   current = this;
   RunHandlers();
@@ -107,7 +107,7 @@ void Button::OnPress(bool down) {
 
 void Button::OnDrag(Vector2) {
   // A finger that leaves the button lets it go; the release outside is no click.
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   bool over = dragHighlight || !touch || (touch->current == touch->pressed && !touch->scrolls);
   if (!isDown || over || looksDisabled) return;
   isDown = false;

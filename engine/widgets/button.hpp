@@ -6,7 +6,7 @@
 class Button : public Component {
  public:
   CallbackList<> onClick;
-  static Button* Current();  // whose handlers run
+  static Maybe<Button> Current();  // whose handlers run
 
   bool IsEnabled() const;         // takes touches
   void SetIsEnabled(bool on);     // also shows it as disabled

@@ -13,6 +13,6 @@ void DragItem::OnDragMove(Vector2 delta) {
 
 void DragItem::OnPress(bool down) {
   if (down || !std::exchange(dragging, false)) return;
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   OnDragEnd(touch ? touch->current.get() : nullptr);
 }

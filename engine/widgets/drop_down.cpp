@@ -14,7 +14,7 @@ METHODS(DropDown, Clear, AddItem, Value, SetValue, Index, IsOpen, Open, Close, A
 static Ref<DropDown> current;
 constexpr int kMostRows = 6;  // more are scrolled
 
-DropDown* DropDown::Current() { return current.get(); }
+Maybe<DropDown> DropDown::Current() { return current.get(); }
 
 void DropDown::Start() {
   if (!label) label = node->GetInChildren<Label>();
@@ -50,7 +50,7 @@ void DropDown::Close() {
 // A panel in front of all others of the window: a cover that takes the taps beside it, and the rows.
 void DropDown::Open() {
   if (IsOpen() || items.empty()) return;
-  auto* own = node->Get<Widget>();
+  const auto own = node->Get<Widget>();
   int width = own ? own->Width() : 200;
   int shown = std::min(static_cast<int>(items.size()), kMostRows), height = shown * rowHeight;
   Rect room = own ? own->LocalRect() : Rect{-100, -20, 200, 40};
@@ -58,7 +58,7 @@ void DropDown::Open() {
   Node* top = Widget::AddChild(node);
   top->name = "List";
   list = top;
-  auto* above = Panel::Of(node);
+  const auto above = Panel::Of(node);
   int depth = above ? above->Depth() : 0;
   top->SetActive(false);
   top->Add<Panel>()->SetDepth(depth + 100);

@@ -6,7 +6,7 @@
 class DropDown : public Component {
  public:
   CallbackList<> onChange;
-  static DropDown* Current();  // whose handlers run
+  static Maybe<DropDown> Current();  // whose handlers run
   const std::vector<std::string>& Items() const { return items; }
   void Clear();
   void AddItem(const std::string& text) { items.push_back(text); }

@@ -81,7 +81,7 @@ std::vector<Node*> Table::ChildList() const { return Placed(node, hideInactive, 
 void Table::Start() {
   if (follows)
     for (auto* child : node->Children())
-      if (auto* widget = child->Get<Widget>()) widget->onSizeChanged.Add({this, &Table::Reposition});
+      if (const auto widget = child->Get<Widget>()) widget->onSizeChanged.Add({this, &Table::Reposition});
   Reposition();
 }
 
@@ -122,14 +122,14 @@ void Table::Reposition() {
 // Centring
 
 void CenterOnChild::Start() {
-  if (auto* view = node->GetInParents<ScrollView>())
+  if (const auto view = node->GetInParents<ScrollView>())
     view->onDragFinished.Add({this, &CenterOnChild::Recenter});
   Recenter();
 }
 
 void CenterOnChild::Recenter() {
-  auto* view = node->GetInParents<ScrollView>();
-  auto* panel = view ? view->GetPanel() : nullptr;
+  const auto view = node->GetInParents<ScrollView>();
+  const auto panel = view ? view->GetPanel() : nullptr;
   if (!panel) return;
   Vector3 speed(view->CurrentMomentum() * view->momentumAmount, 0);
   auto corners = panel->WorldCorners();
@@ -145,7 +145,7 @@ void CenterOnChild::Recenter() {
 }
 
 void CenterOnChild::CenterOn(Node* child) {
-  auto* view = node->GetInParents<ScrollView>();
+  const auto view = node->GetInParents<ScrollView>();
   if (!child || !view || !view->GetPanel()) return;
   Node* panel = view->node;
   auto corners = view->GetPanel()->WorldCorners();

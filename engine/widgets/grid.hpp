@@ -53,7 +53,7 @@ class CenterOnChild : public Component {
   Callback<void(Node*)> onCenter;  // a new one is in the middle
   Callback<void()> onFinished;
   float strength = 8;
-  Node* Centered() const { return centered.get(); }
+  Maybe<Node> Centered() const { return centered.get(); }
   void Recenter();
   void CenterOn(Node* child);
   void Start() override;

@@ -19,7 +19,7 @@ static std::size_t keysRead = 0;
 
 // The field after or before this one on its panel, round and round.
 static InputField* Neighbour(InputField* field, bool before) {
-  auto* panel = field->node->GetInParents<Panel>();
+  const auto panel = field->node->GetInParents<Panel>();
   if (!panel) return field;
   auto fields = panel->node->AllInChildren<InputField>();
   std::erase_if(fields, [](InputField* other) { return !other->node->IsActive(); });
@@ -41,8 +41,8 @@ static int Stepped(const std::string& text, int caret, const Label* label, bool 
   return from;
 }
 
-InputField* InputField::Current() { return current.get(); }
-InputField* InputField::Focused() { return focused.get(); }
+Maybe<InputField> InputField::Current() { return current.get(); }
+Maybe<InputField> InputField::Focused() { return focused.get(); }
 
 void InputField::Wake() {
   if (!label) label = node->GetInChildren<Label>();
@@ -99,8 +99,8 @@ void InputField::Submit() {
 void InputField::OnPress(bool down) {
   if (!down) return;
   SetFocus(true);
-  auto* touch = InterfaceCamera::CurrentTouch();
-  auto* camera = InterfaceCamera::Current();
+  const auto touch = InterfaceCamera::CurrentTouch();
+  const auto camera = InterfaceCamera::Current();
   if (!touch || !camera || !label || value.empty()) return;
   caret = firstShown + label->PlaceAt(camera->GetCamera()->ScreenToWorld(Vector3(touch->position, 0)));
   Show();

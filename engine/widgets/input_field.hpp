@@ -8,8 +8,8 @@ ENUM(InputKind, Standard, Password, Number);
 class InputField : public Component {
  public:
   CallbackList<> onChange, onSubmit;
-  static InputField* Current();  // whose handlers run
-  static InputField* Focused();
+  static Maybe<InputField> Current();  // whose handlers run
+  static Maybe<InputField> Focused();
 
   const std::string& Value() const { return value; }
   void SetValue(const std::string& text);                // cut to the limit; reports a real change

@@ -50,7 +50,7 @@ class Handling {
 
 bool TakesTaps(const Node* node) {
   for (; node; node = node->Parent())
-    if (auto* panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
+    if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
   return true;
 }
 
@@ -65,7 +65,7 @@ void Send(Node* target, LifeStep step, const Value& argument = {}) {
 
 // A plain object lies behind the widgets that it holds, and covers all others beside it when it holds none.
 int DepthOf(const Node* node) {
-  if (auto* widget = node->Get<Widget>()) return widget->Depth();
+  if (const auto widget = node->Get<Widget>()) return widget->Depth();
   int depth = std::numeric_limits<int>::max();
   for (auto* widget : node->AllInChildren<Widget>()) depth = std::min(depth, widget->Depth());
   return depth;
@@ -136,11 +136,11 @@ bool WantsDrags(const Node* node) {
 // The list below a finger: the one that holds what takes the touch, or one before it whose rows take none.
 Node* ListAt(const Hit& hit) {
   if (!hit.node) return nullptr;
-  if (auto* view = hit.node->GetInParents<ScrollView>()) return view->node;
+  if (const auto view = hit.node->GetInParents<ScrollView>()) return view->node;
   Node* list = nullptr;
   DrawOrder front = Panel::Of(hit.node.get())->OrderOfContent();
   for (auto* panel : Panel::All()) {
-    auto* view = panel->node->Get<ScrollView>();
+    const auto view = panel->node->Get<ScrollView>();
     if (!view || !view->IsActive() || !hit.camera->GetCamera()->Sees(panel->node->layer)) continue;
     if (panel->OrderOfContent() > front && panel->IsInside(hit.place))
       list = panel->node, front = panel->OrderOfContent();
@@ -151,7 +151,7 @@ Node* ListAt(const Hit& hit) {
 template <class F>
 void EachScrollView(const Node* node, F visit) {
   for (; node; node = node->Parent())
-    if (auto* view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
+    if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
 void Begin(Finger& touch) {
@@ -221,7 +221,7 @@ void Hover() {
   Ref<Node> now = HitAt(before).node;
   if (now == hovered) return;
   auto tell = [](Node* node, bool on) {
-    if (auto* button = node ? node->Get<Button>() : nullptr) button->SetHovered(on);
+    if (const auto button = node ? node->Get<Button>() : nullptr) button->SetHovered(on);
   };
   tell(hovered.get(), false);
   tell(now.get(), true);
@@ -304,8 +304,8 @@ void InterfaceCamera::OnEnable() {
 }
 void InterfaceCamera::OnDisable() { std::erase(cameras, this); }
 
-InterfaceCamera* InterfaceCamera::Current() { return currentCamera.get(); }
-InterfaceTouch* InterfaceCamera::CurrentTouch() { return currentTouch; }
+Maybe<InterfaceCamera> InterfaceCamera::Current() { return currentCamera.get(); }
+Maybe<InterfaceTouch> InterfaceCamera::CurrentTouch() { return currentTouch; }
 InterfaceTouch& InterfaceCamera::GetTouch(int id) {
   auto& touch = touches[id];
   touch.id = id;
@@ -316,17 +316,17 @@ Ref<Node> InterfaceCamera::Hovered() { return hovered; }
 
 Vector3 InterfaceCamera::LastTouch() {
   InterfaceCamera* camera = lastCamera ? lastCamera.get() : cameras.empty() ? nullptr : cameras.back();
-  auto* eye = camera ? camera->GetCamera() : nullptr;
+  const auto eye = camera ? camera->GetCamera() : nullptr;
   return eye ? eye->ScreenToWorld(Vector3(lastPosition, 0)) : Vector3(0);
 }
 
-InterfaceCamera* InterfaceCamera::For(const Node* node) {
+Maybe<InterfaceCamera> InterfaceCamera::For(const Node* node) {
   for (auto* camera : cameras)
-    if (auto* eye = camera->GetCamera(); eye && eye->Sees(node->layer)) return camera;
+    if (const auto eye = camera->GetCamera(); eye && eye->Sees(node->layer)) return camera;
   return nullptr;
 }
-InterfaceCamera* InterfaceCamera::Find(const Node* node) {
-  if (auto* above = node->GetInParents<InterfaceCamera>()) return above;
+Maybe<InterfaceCamera> InterfaceCamera::Find(const Node* node) {
+  if (const auto above = node->GetInParents<InterfaceCamera>()) return above;
   return node->GetInChildren<InterfaceCamera>();
 }
 

@@ -10,7 +10,7 @@ class InterfaceRoot : public Component {
   static constexpr int kWidth = 960, kHeight = 640;
   static Vector2 Size();     // of the screen, in layout units
   static float PixelSize();  // layout units of a screen pixel
-  static InterfaceRoot* Of(const Node* node) { return node->GetInParents<InterfaceRoot>(); }
+  static Maybe<InterfaceRoot> Of(const Node* node) { return node->GetInParents<InterfaceRoot>(); }
   static Rect FullRect() { return {-Size().x / 2, -Size().y / 2, Size().x, Size().y}; }
   void Wake() override;
   void Update() override;
@@ -33,19 +33,19 @@ struct InterfaceTouch {
 // button.
 class InterfaceCamera : public Component {
  public:
-  Camera* GetCamera() const { return node->Get<Camera>(); }
+  Maybe<Camera> GetCamera() const { return node->Get<Camera>(); }
   int eventMask = -1;  // layers that take touches
   bool takesTouches = true;
 
-  static InterfaceCamera* Current();        // of the event that is being handled, else none
-  static InterfaceTouch* CurrentTouch();    // the same
-  static InterfaceTouch& GetTouch(int id);  // made when missing
+  static Maybe<InterfaceCamera> Current();      // of the event that is being handled, else none
+  static Maybe<InterfaceTouch> CurrentTouch();  // the same
+  static InterfaceTouch& GetTouch(int id);      // made when missing
   static InterfaceTouch& GetMouse(int button) { return GetTouch(-1 - button); }
-  static Ref<Node> Hovered();                      // the object below the mouse
-  static Vector3 LastTouch();                      // in the interface's world
-  static Ref<Node> TopMost(Vector2 screenPoint);   // the object that would take a touch there
-  static InterfaceCamera* For(const Node* node);   // that shows the node's layer
-  static InterfaceCamera* Find(const Node* node);  // on, above or below it
+  static Ref<Node> Hovered();                            // the object below the mouse
+  static Vector3 LastTouch();                            // in the interface's world
+  static Ref<Node> TopMost(Vector2 screenPoint);         // the object that would take a touch there
+  static Maybe<InterfaceCamera> For(const Node* node);   // that shows the node's layer
+  static Maybe<InterfaceCamera> Find(const Node* node);  // on, above or below it
 
   // Events by code. A click's handlers run with that button as the current one.
   static void Click(Node* target);

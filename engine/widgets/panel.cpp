@@ -24,7 +24,7 @@ constexpr std::size_t kLongRun = 1024;
 
 const std::vector<Panel*>& Panel::All() { return panels; }
 
-Panel* Panel::Of(const Node* node) {
+Maybe<Panel> Panel::Of(const Node* node) {
   for (; node; node = node->Parent())
     for (auto* component : node->Components())
       if (auto* panel = dynamic_cast<Panel*>(component); panel && panel->Enabled()) return panel;
@@ -118,7 +118,7 @@ bool Panel::IsInside(const Vector3& world) const {
     Vector4 clip = FinalClip();
     if (std::abs(point.x - clip.x) > clip.z / 2 || std::abs(point.y - clip.y) > clip.w / 2) return false;
   }
-  auto* above = node->Parent() ? Of(node->Parent()) : nullptr;
+  const auto above = node->Parent() ? Of(node->Parent()) : nullptr;
   return !above || above->IsInside(world);
 }
 
@@ -332,7 +332,7 @@ void Panel::Build() {
 bool Panel::FindOrigin() {
   std::uint32_t now = node->Moves();
   if (std::exchange(originOf, now) == now) return false;
-  auto* root = InterfaceRoot::Of(node);
+  const auto root = InterfaceRoot::Of(node);
   if (!root) return false;
   Vector2 place =
       Vector2(node->Position() - root->node->Position()) / std::max(root->node->WorldScale().y, 1e-9f);

@@ -37,7 +37,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
 
   const std::vector<Widget*>& Widgets() const { return widgets; }  // in drawing order
   static const std::vector<Panel*>& All();                         // active ones
-  static Panel* Of(const Node* node);                              // on it or above it
+  static Maybe<Panel> Of(const Node* node);                        // on it or above it
 
   DrawOrder OrderOfContent() const override;
   const std::vector<Clip>* ClipsOfContent() const override;

@@ -25,7 +25,7 @@ Vector3 SpringDampen(Vector3& speed, float strength, float seconds) {
   return way;
 }
 
-Panel* ScrollView::GetPanel() const { return node->Get<Panel>(); }
+Maybe<Panel> ScrollView::GetPanel() const { return node->Get<Panel>(); }
 
 Rect ScrollView::Bounds() const {
   if (measured && measuredIn == Time::Frames()) return bounds;
@@ -46,12 +46,12 @@ Rect ScrollView::Bounds() const {
 void ScrollView::MoveBy(Vector2 units) {
   if (units == Vector2(0)) return;
   node->SetLocalPosition(node->LocalPosition() + Vector3(units, 0));
-  if (auto* panel = GetPanel()) panel->SetClipOffset(panel->ClipOffset() - units);
+  if (const auto panel = GetPanel()) panel->SetClipOffset(panel->ClipOffset() - units);
 }
 
 // How far the content must move for its start to meet the view's start, and its end the view's end.
 std::pair<Vector2, Vector2> ScrollView::Reach() const {
-  auto* panel = GetPanel();
+  const auto panel = GetPanel();
   if (!panel) return {Vector2(0), Vector2(0)};
   Rect content = Bounds();
   Vector4 clip = panel->FinalClip();
@@ -121,7 +121,7 @@ void ScrollView::SetPosition(float x, float y, bool updateBars) {
 }
 
 void ScrollView::UpdateBars() {
-  auto* panel = GetPanel();
+  const auto panel = GetPanel();
   if (!panel || (!horizontalBar && !verticalBar)) return;
   updatingBars = true;
   Vector2 position = GetPosition(), view = panel->ViewSize();
@@ -222,7 +222,7 @@ void ScrollView::Scroll(float wheel) {
 
 void ScrollView::LateUpdate() {
   if (!moving || held) return;
-  auto* spring = node->Get<SpringPanel>();
+  const auto spring = node->Get<SpringPanel>();
   if (spring && spring->IsActive()) {
     measured = false;
     return UpdateBars();
@@ -261,7 +261,7 @@ SpringPanel* SpringPanel::Begin(Node* panel, const Vector3& position, float stre
 }
 
 void SpringPanel::Stop(Node* panel) {
-  if (auto* spring = panel->Get<SpringPanel>()) spring->SetEnabled(false);
+  if (const auto spring = panel->Get<SpringPanel>()) spring->SetEnabled(false);
 }
 
 void SpringPanel::LateUpdate() {
@@ -270,7 +270,8 @@ void SpringPanel::LateUpdate() {
   bool arrived = glm::length(next - target) < 0.5f;
   if (arrived) next = target;
   node->SetLocalPosition(next);
-  if (auto* panel = node->Get<Panel>()) panel->SetClipOffset(panel->ClipOffset() - Vector2(next - before));
+  if (const auto panel = node->Get<Panel>())
+    panel->SetClipOffset(panel->ClipOffset() - Vector2(next - before));
   if (!arrived) return;
   SetEnabled(false);
   auto finished = std::exchange(onFinished, {});

@@ -17,7 +17,7 @@ class ScrollView : public Component {
   bool restrictWithin = true;  // drags beyond the ends spring back
   Ref<ProgressBar> horizontalBar, verticalBar;
 
-  Panel* GetPanel() const;
+  Maybe<Panel> GetPanel() const;
   bool CanMoveHorizontally() const { return movement != ScrollMovement::Vertical; }
   bool CanMoveVertically() const { return movement != ScrollMovement::Horizontal; }
   Rect Bounds() const;  // of the active content, in the panel's space

@@ -163,7 +163,7 @@ void Sprite::OnFill(Geometry& geometry) {
 
 void SpriteAnimation::Rebuild() {
   names.clear();
-  auto* sprite = node ? node->Get<Sprite>() : nullptr;
+  const auto sprite = node ? node->Get<Sprite>() : nullptr;
   if (!sprite) return;
   auto atlas = sprite->GetAtlas() ? sprite->GetAtlas() : Atlas::Shared();
   if (!atlas) return;
@@ -199,7 +199,7 @@ void SpriteAnimation::PlayReverse() {
 }
 
 void SpriteAnimation::Show() {
-  auto* sprite = node->Get<Sprite>();
+  const auto sprite = node->Get<Sprite>();
   if (!sprite || names.empty()) return;
   sprite->SetSprite(names[static_cast<std::size_t>(frame)]);
   if (snap) sprite->MakePixelPerfect();

@@ -14,9 +14,9 @@ Ref<Toggle> current;
 
 }  // namespace
 
-Toggle* Toggle::Current() { return current.get(); }
+Maybe<Toggle> Toggle::Current() { return current.get(); }
 
-Toggle* Toggle::ActiveOf(int group) {
+Maybe<Toggle> Toggle::ActiveOf(int group) {
   auto found = std::find_if(live.begin(), live.end(),
                             [&](Toggle* toggle) { return toggle->group == group && toggle->value; });
   return found == live.end() ? nullptr : *found;

@@ -6,8 +6,8 @@
 class Toggle : public Component {
  public:
   CallbackList<> onChange;
-  static Toggle* Current();            // whose handlers run
-  static Toggle* ActiveOf(int group);  // the one that is on, or none
+  static Maybe<Toggle> Current();            // whose handlers run
+  static Maybe<Toggle> ActiveOf(int group);  // the one that is on, or none
 
   bool Value() const { return value; }
   void SetValue(bool on);  // reports a real change

@@ -153,14 +153,14 @@ Rect Widget::AnchorRect(const Node* target) const {
   if (!target) target = parent;
   if (!target) return InterfaceRoot::FullRect();
   Rect rect;
-  if (auto* widget = target->Get<Widget>()) {
+  if (const auto widget = target->Get<Widget>()) {
     rect = widget->LocalRect();
-  } else if (auto* clipping = target->Get<Panel>(); clipping && clipping->Clips()) {
+  } else if (const auto clipping = target->Get<Panel>(); clipping && clipping->Clips()) {
     Vector4 clip = clipping->FinalClip();
     rect = {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w};
   } else {
     rect = InterfaceRoot::FullRect();  // a plain object stands for the whole interface
-    if (auto* root = InterfaceRoot::Of(target)) target = root->node;
+    if (const auto root = InterfaceRoot::Of(target)) target = root->node;
   }
   if (target == parent || !parent) return rect;
   Vector3 low = parent->ToLocal(target->ToWorld({rect.x, rect.y, 0}));
@@ -266,13 +266,13 @@ bool Widget::IsVisible() const {
 
 // Panels
 
-Panel* Widget::GetPanel() const { return panel ? panel.get() : Panel::Of(node); }
+Maybe<Panel> Widget::GetPanel() const { return panel ? panel.get() : Panel::Of(node).get(); }
 
 void Widget::AttachToPanel() {
   if (!IsActive()) return;
   Panel* next = Panel::Of(node);
   if (!next) {
-    auto* root = InterfaceRoot::Of(node);
+    const auto root = InterfaceRoot::Of(node);
     Node* top = root ? root->node : node;
     while (top->Parent() && !root) top = top->Parent();
     next = top->Add<Panel>();
@@ -304,13 +304,13 @@ const std::vector<Clip>* Widget::ClipsOfContent() const { return panel ? panel->
 
 // Touch box
 
-BoxCollider* Widget::Box() const {
+Maybe<BoxCollider> Widget::Box() const {
   if (!box) box = node->Get<BoxCollider>();
   return box.get();
 }
 
 void Widget::ResizeBox() {
-  if (auto* collider = Box()) {
+  if (const auto collider = Box()) {
     collider->center = Vector3(LocalRect().Center(), 0);
     collider->size = Vector3(LocalSize(), 1);
   }

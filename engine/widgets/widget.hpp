@@ -75,7 +75,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   bool ContainsPoint(const Vector3& world) const;
   bool IsVisible() const;  // active, not faded out, and inside its panel's clip
 
-  Panel* GetPanel() const;
+  Maybe<Panel> GetPanel() const;
   void AttachToPanel();                        // finds it, and makes one when there is none
   void Invalidate(bool withChildren = false);  // its visibility is found anew in this frame
   void MarkChanged() { changed = true; }       // its geometry is made anew
@@ -84,7 +84,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   CallbackList<> onSizeChanged;
 
   // The touch box: a BoxCollider on the node.
-  BoxCollider* Box() const;
+  Maybe<BoxCollider> Box() const;
   void ResizeBox();
   bool resizesBox = true;  // with the widget
 

@@ -107,6 +107,13 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
        {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))\s*->))re"),
         "may be none: say Need",
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
+       {Pattern(
+            R"re(\n +(?:const )?(\w+\* \w+) = [^;]*\b(?:World::Find|InterfaceCamera::\w+|Camera::Main|Panel::Of|)re"
+            R"re(GetIn(?:Parents|Children)<\w+>|GetCamera|GetWindow(?:<\w+>)?|CurrentController|Stage|DancerOf))re"
+            R"re(\([^;()]*\);)re"),
+        "may be none, and going on from it would crash: say auto", Never},
+       {Pattern(R"re((\w+\* \w+\([^;{]*\))[^\n]*// [^\n]*\bnone\b)re"), "may give none: say Maybe",
+        [](auto&, auto folder) { return folder == "config"; }},
        {Pattern(R"re(\n +(?:static inline |static )?(std::shared_ptr<(?!void>)[^;()=]*;))re"),
         "begins with none: say Held",
         [](auto&, auto folder) { return folder == "config" || folder == "protocol"; }},

@@ -35,7 +35,7 @@ TEST_F(DeedsJourney, FriendsTheShopTheChatAndAnothersSongFinishTasks) {
 
   Tap("CommunityWindow/BottomRight/ShopWindow");
   Until("the shelves", [] {
-    auto* shop = Qm::UIManager::GetWindow<ShopWindow>();
+    const auto shop = Qm::UIManager::GetWindow<ShopWindow>();
     return shop && shop->shopNormal && shop->shopNormal->loopSrollView->itemsList.size() > 0;
   });
   Seconds(1);

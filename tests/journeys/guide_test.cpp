@@ -150,7 +150,7 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   Until(
       "a combo",
       [] {
-        auto* game = World::FindComponent<DanceGame>();
+        const auto game = World::FindComponent<DanceGame>();
         return game && game->m_Controller && game->m_Controller->m_ComboNum > 3;
       },
       60);

@@ -76,7 +76,7 @@ TEST_F(GuildJourney, FromItsFoundingToThePodium) {
 
   Tap(kBattle + "rt/btnjapm");
   Tap(kPodium + "BottomRight/Ranking");
-  auto* podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+  const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
   const std::string ranking = "GuildBattleRankWindow/mask/";
   WaitFor(ranking + "hasguild");
   const std::string own = Text(ranking + "hasguild/rank");

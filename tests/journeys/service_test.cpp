@@ -17,7 +17,7 @@ const std::string kBoard = "GMWindow/Board/", kAsk = kBoard + "Ask/", kRating = 
 constexpr double kLong = 300;  // seconds, for what waits for other threads on a busy machine
 
 struct ServiceJourney : Playing {
-  GMWindow& Window() { return *static_cast<GMWindow*>(Qm::UIManager::GetWindow("GMWindow")); }
+  GMWindow& Window() { return *static_cast<GMWindow*>(Qm::UIManager::GetWindow("GMWindow").get()); }
   Kept::Question Question(int id) {
     Kept::Question question;
     server.Do([&] { question = server.store.Get<Kept::Question>(id); });

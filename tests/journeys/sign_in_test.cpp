@@ -345,7 +345,7 @@ TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
   auto answers = [&](Args answer) {
     player.WaitFor("ReloginWindow");
     UIManager::CloseWindow("ReloginWindow");
-    static_cast<SdkFirstWindow*>(UIManager::GetWindow("SdkFirstWindow"))->LoginCallback(answer);
+    static_cast<SdkFirstWindow*>(UIManager::GetWindow("SdkFirstWindow").get())->LoginCallback(answer);
   };
   UIManager::OpenWindow("SdkFirstWindow");
   answers({false});

@@ -174,7 +174,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   Release("18.1");
   server.faults.bytesPerSecond = 1000000;
   Start();
-  auto* bar = player.WaitFor("LaunchWindow/Progress/Bar", 60)->Get<ProgressBar>();
+  const auto bar = player.WaitFor("LaunchWindow/Progress/Bar", 60)->Get<ProgressBar>();
   player.Until("half of the files", [&] { return bar->Value() > 0.5f; }, 60);
   player.Shot("downloads");
   server.faults.bytesPerSecond = 0;

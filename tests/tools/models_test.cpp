@@ -28,11 +28,11 @@ class ModelsTest : public testing::Test {
 
 TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
   Node* mika = Place("models/figure/people/mika");
-  auto* skirt = mika->Find("pleated_skirt")->Get<SkinnedMesh>();
+  const auto skirt = mika->Find("pleated_skirt")->Get<SkinnedMesh>();
   ASSERT_EQ(skirt->bones.size(), 37u);
   EXPECT_EQ(skirt->bones[0], Ref<Node>(mika->Find("Bip01")));
   EXPECT_FALSE(mika->Find("trunk")->Active());  // covered by the hoodie
-  auto* animator = mika->Get<Animator>();
+  const auto animator = mika->Get<Animator>();
   EXPECT_TRUE(animator->HasState("w_daiji001"));  // by the name that the game uses
   EXPECT_NEAR(FindBone(mika, "Bip01 Head")->Position().y, 1.0f, 0.1f);
   // Turned about, it waves with the same hand: the right one, at its own right.

@@ -48,7 +48,7 @@ void PerfectPlayer::Press(float from, float to, int finger, Vector2 point) {
 
 void PerfectPlayer::Step() {
   if (!game) {
-    auto* found = World::FindComponent<DanceGame>();
+    const auto found = World::FindComponent<DanceGame>();
     if (!found || !found->m_IsStart || found->m_IsReplay) return;
     game = found;
     planned.clear();

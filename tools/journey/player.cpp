@@ -53,10 +53,10 @@ Node* Player::WaitFor(const std::string& path, double seconds) {
 }
 
 Vector2 Player::PointOf(Node* node) {
-  auto* camera = InterfaceCamera::For(node);
+  const auto camera = InterfaceCamera::For(node);
   if (!camera) throw std::runtime_error("no camera shows " + node->Path());
   Vector3 middle = node->Position();
-  if (auto* widget = node->Get<Widget>()) middle = widget->WorldCenter();
+  if (const auto widget = node->Get<Widget>()) middle = widget->WorldCenter();
   return Vector2(camera->GetCamera()->WorldToScreen(middle));
 }
 
@@ -111,7 +111,7 @@ void Player::Type(const std::string& path, const std::string& text) {
 }
 
 std::string Player::Text(const std::string& path) {
-  auto* label = WaitFor(path)->GetInChildren<Label>();
+  const auto label = WaitFor(path)->GetInChildren<Label>();
   return label ? label->Text() : "";
 }
 

@@ -14,7 +14,7 @@ void ChooseMode(Player& player, int mode) {
   player.Tap(kRoom + "BottomRight/Grid/Setting");
   player.Until("the mode", [&] {
     player.Tap(kChooser + "Left/SelectModel/Right");
-    auto* chooser = Qm::UIManager::GetWindow<DanceSettingWindow>();
+    const auto chooser = Qm::UIManager::GetWindow<DanceSettingWindow>();
     return !chooser->_randMode && static_cast<int>(chooser->_gameMode) == mode;
   });
   player.Shot("song_choice");

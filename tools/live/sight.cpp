@@ -27,7 +27,7 @@ bool Answers(const Node* node) {
 }
 
 bool TakesDrag(const Node* node) {
-  auto* listener = node->Get<Listener>();
+  const auto listener = node->Get<Listener>();
   return node->GetInParents<ScrollView>() || node->Get<TouchCheck>() ||
          (listener && listener->onDrag.size()) ||
          std::ranges::any_of(node->Components(),
@@ -39,7 +39,7 @@ std::optional<Vector2> FreePoint(const BoxCollider& box) {
   constexpr float kBackdrop = 300;
   constexpr Vector2 kShares[] = {{0, 0},       {-0.3f, 0.1f},  {0.3f, -0.1f},
                                  {0.1f, 0.3f}, {-0.1f, -0.3f}, {-0.47f, 0}};
-  auto* camera = InterfaceCamera::For(box.node);
+  const auto camera = InterfaceCamera::For(box.node);
   if (!camera) return {};
   for (Vector2 share : kShares) {
     Vector3 world = box.node->ToWorld(box.center + Vector3(share, 0) * box.size);
@@ -65,7 +65,7 @@ Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {
   std::string path = node->Path();
   if (auto camera = path.find("/Camera/"); camera != path.npos) path.erase(0, camera + 8);
   // A list may have hundreds of cells, and is dragged as a whole.
-  auto* list = node->GetInParents<ScrollView>();
+  const auto list = node->GetInParents<ScrollView>();
   std::string name = path;
   if (list && kind == Move::Drag)
     name.resize(name.size() - (node->Path().size() - list->node->Path().size()));

@@ -69,7 +69,7 @@ int main(int count, char** arguments) try {
     if (!person || !place) throw std::runtime_error("there is no " + std::string(guest));
     Node* figure = person->Instantiate(place);
     figure->SetLocalScale(Vector3(path.find("community") == path.npos ? 2 / 3.0f : 1 / 1.5f));
-    if (auto* animator = figure->Get<Animator>(); animator && colon != guest.npos)
+    if (const auto animator = figure->Get<Animator>(); animator && colon != guest.npos)
       animator->Play(std::string(guest.substr(colon + 1)), 0.4f * static_cast<float>(i));
   }
   World::Frame(0);

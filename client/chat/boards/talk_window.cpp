@@ -118,7 +118,7 @@ void TalkWindow::BindInput() {
 
 void TalkWindow::SendMultiInputOnChange() {
   SCRIPTED(TalkWindow, SendMultiInputOnChange);
-  Label* measure = Child(Format("{0}/LabelContent", kLine)).Get<Label>();  // it knows the faces
+  Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // it knows the faces
   sendmultiInput->SetValue(
       ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
 }

@@ -70,7 +70,7 @@ void ChatBubble::Show(bool s) {
 
 void ChatBubble::UpdateMousePos() {
   SCRIPTED(ChatBubble, UpdateMousePos);
-  auto* interface = InterfaceCamera::For(_root.get());
+  const auto interface = InterfaceCamera::For(_root.get());
   if (!_mousebone || !_cam || !interface) return;
   const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + kAboveFace);
   const Vector3 head =
@@ -96,12 +96,12 @@ void ChatBubble::Destroy() {
 void WaitingRoomChatBubble::ShowBubble(Role* role) {
   SCRIPTED_STATIC(WaitingRoomChatBubble, ShowBubble, role);
   Qm::UIManager::OpenWindow("WaitingRoomChatBubble");
-  if (auto* window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->AddRoleChat(role);
+  if (const auto window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->AddRoleChat(role);
 }
 
 void WaitingRoomChatBubble::HideBubble(Role* role) {
   SCRIPTED_STATIC(WaitingRoomChatBubble, HideBubble, role);
-  if (auto* window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->DelRoleChat(role);
+  if (const auto window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->DelRoleChat(role);
 }
 
 void WaitingRoomChatBubble::AddRoleChat(Role* role) {

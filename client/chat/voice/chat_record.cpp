@@ -62,7 +62,7 @@ std::string ChatRecord::CacheFile(const std::string& name) {
 
 void ChatRecord::Silence(bool mute, float seconds) {
   if (SoundController::Instance) SoundController::Instance->Silent(mute, seconds);
-  if (auto* scene = SceneManager::Instance().CurrentController()) scene->Silent(mute, seconds);
+  if (const auto scene = SceneManager::Instance().CurrentController()) scene->Silent(mute, seconds);
 }
 
 void ChatRecord::IsValid(MethodCallback1 callback) {

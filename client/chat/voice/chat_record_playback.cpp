@@ -11,7 +11,7 @@ namespace {
 constexpr float kLowestHertz = 100, kResonance = 2;
 constexpr double kLongestDownload = 15;
 
-AudioSource* Speaker() {
+Maybe<AudioSource> Speaker() {
   return SoundController::Instance ? SoundController::Instance->UserSound() : nullptr;
 }
 
@@ -86,7 +86,7 @@ void ChatRecord::playlocalfile(Job job) {
 
 void ChatRecord::playclip(Job job) {
   SCRIPTED(ChatRecord, playclip, job);
-  auto* speaker = Speaker();
+  const auto speaker = Speaker();
   if (job->_data.empty() || !speaker) return TellUnplayable();
   _isPlaying = true;
   if (_chatInfo) _chatInfo->SetVoiceRead();
@@ -108,7 +108,7 @@ void ChatRecord::StopPlayChat() {
   ++requests;  // what is still on its way is not wanted any more
   _isPlaying = false;
   _isPlayFinish = true;
-  if (auto* speaker = Speaker()) speaker->Stop();
+  if (const auto speaker = Speaker()) speaker->Stop();
   Silence(false);
   Tell(ChatSoundEventType::CancelPlayHost, {PlayId()});
 }

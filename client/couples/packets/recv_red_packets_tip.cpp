@@ -32,7 +32,7 @@ FIELDS(RecvRedPacketsTip::Gain, name, gain);
 void RecvRedPacketsTip::Tip(std::string name, int coin) {
   SCRIPTED_STATIC(RecvRedPacketsTip, Tip, name, coin);
   constexpr const char* kTip = "RecvRedPacketsTip";
-  auto* tip = UIManager::GetWindow<RecvRedPacketsTip>();
+  const auto tip = UIManager::GetWindow<RecvRedPacketsTip>();
   if (!tip || !tip->IsOpen()) UIManager::OpenWindow(kTip);
   UIManager::GetWindow<RecvRedPacketsTip>()->AddGain(name, coin);
 }

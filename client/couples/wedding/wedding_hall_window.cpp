@@ -31,7 +31,7 @@ void WeddingHallWindow::OnOpen(Args pars) {
   m_Gird->onReposition = {this, &WeddingHallWindow::OnReposFinish};
   m_ScrollView->onDragFinished.Set({this, &WeddingHallWindow::OnDragFinish});
   OnTap("Right/ButtonClose", {this, &WeddingHallWindow::OnClickClose});
-  const Ref eye = Ref(InterfaceCamera::For(&*Root))->GetCamera();
+  const auto eye = InterfaceCamera::For(&*Root)->GetCamera();
   const Vector3 place = eye->WorldToViewport(GetChild("Bottom/RolePos")->Position());
   m_RolePos = {place.x, place.y, kDepth};
   TopUI::Instance().HideAll();

@@ -80,7 +80,7 @@ Role* MakePartner(int which, const char* controller) {
 
 Role* MakeHelper(const LoversTreeMgr::Person& person, const char* place) {
   if (!person) return nullptr;
-  auto* scene = SceneManager::Instance().CurrentController();
+  const auto scene = SceneManager::Instance().CurrentController();
   Node* mark = scene ? scene->node->Find(place) : nullptr;
   if (!mark) throw std::runtime_error(std::string("the wedding garden lacks ") + place);
   Role* role = MakeDouble(person);
@@ -338,7 +338,7 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
 
 // To their places on the stage. The camera follows the player from there as it would from the origin.
 void WeddingMarchWindow::ReturnCouple(bool clean) {
-  auto* scene = SceneManager::Instance().CurrentController();
+  const auto scene = SceneManager::Instance().CurrentController();
   for (int which : {0, 1}) {
     auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);
     Role* role = person ? RoleManager::Instance().GetRole(person->ID) : nullptr;

@@ -142,7 +142,7 @@ void WeddingWaitingWindow::RoomSceneInit() {
   couple.campos = camera->Position();
   couple.camrotation = camera->Rotation();
 
-  auto& spots = Ref<SceneController>(SceneManager::Instance().CurrentController())->weddingPositions;
+  auto& spots = SceneManager::Instance().CurrentController()->weddingPositions;
   if (spots.size() < kFirstSpot + kParts) throw std::runtime_error("this place is no wedding garden");
   _partyPos.assign(spots.begin() + kFirstSpot, spots.begin() + kFirstSpot + kParts);
   for (auto* nodes : {&_lightRing, &_lightRingClose}) nodes->assign(kParts, {});
@@ -157,7 +157,7 @@ void WeddingWaitingWindow::RoomSceneInit() {
     ring->SetRotation(Quaternion(1, 0, 0, 0));
     _lightRing[part] = ring;
     _lightRingClose[part] = ring->Find("guanbi");
-    if (auto* touch = ring->Get<WeddingLightRingPos>())
+    if (const auto touch = ring->Get<WeddingLightRingPos>())
       touch->setHandle({this, &WeddingWaitingWindow::LightRingClick});
   }
   if (!garden) return;

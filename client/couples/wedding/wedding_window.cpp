@@ -174,7 +174,7 @@ void WeddingWindow::OnTemp(int unread) {
     case 6:
       m_NPC->SetActive(false);
       Play(4);
-      auto* scene = SceneManager::Instance().CurrentController();
+      const auto scene = SceneManager::Instance().CurrentController();
       if (Node* fireworks = scene ? scene->node->Find("wutai_010/yanhuo") : nullptr)
         fireworks->SetActive(true);
   }

@@ -7,7 +7,7 @@ using enum NOTESTATE;
 // A progress bar that goes round.
 class RingBar : public ProgressBar {
   void Show() override {
-    if (auto* ring = dynamic_cast<Sprite*>(Foreground())) ring->SetFillAmount(Value());
+    if (auto* ring = dynamic_cast<Sprite*>(Foreground().get())) ring->SetFillAmount(Value());
   }
 };
 CLASS(RingBar, ProgressBar);

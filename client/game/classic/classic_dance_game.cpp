@@ -101,7 +101,7 @@ void ClassicDanceGame::OnPlayerMissed(int player, bool miss) {
   Record(player, Action::Missed, miss ? kMissed : kHit);
   if (m_TeamMode == kCouples)
     OnCoupleStep(player, miss);
-  else if (auto* dancer = DancerOf(player))
+  else if (const auto dancer = DancerOf(player))
     dancer->PlayIsMissed(miss);
 }
 

@@ -44,17 +44,17 @@ void ClassicsDanceBeatBar::Beat() {
 
 void ClassicsDanceBeatBar::Miss() {
   SCRIPTED(ClassicsDanceBeatBar, Miss);
-  Ref<Widget>(node->Get<Widget>())->SetAlpha(0.5f);
+  node->Need<Widget>()->SetAlpha(0.5f);
 }
 
 void ClassicsDanceBeatBar::StartBeat() {
   SCRIPTED(ClassicsDanceBeatBar, StartBeat);
-  Ref<Widget>(node->Get<Widget>())->SetAlpha(1);
+  node->Need<Widget>()->SetAlpha(1);
 }
 
 void ClassicsDanceBeatBar::ShowTime() {
   SCRIPTED(ClassicsDanceBeatBar, ShowTime);
-  Ref<Widget>(node->Get<Widget>())->SetAlpha(0);
+  node->Need<Widget>()->SetAlpha(0);
 }
 
 void ClassicsDanceBeatBar::Hide(bool h) {

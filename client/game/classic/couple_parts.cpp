@@ -38,7 +38,7 @@ void ClassicDanceGame::OnCoupleStep(int player, bool miss) {
   if (step != m_CurrentCoupleStep) return BeginCoupleStep(step);
   if (std::ssize(playerJudgedOk[player]) != step) return;
   if (m_CurrentCouplePart == kSolo) {
-    if (auto* dancer = DancerOf(player)) dancer->PlayIsMissed(miss);
+    if (const auto dancer = DancerOf(player)) dancer->PlayIsMissed(miss);
     return;
   }
   if (!miss || !m_RoleDatas.contains(player)) return;
@@ -64,7 +64,7 @@ void ClassicDanceGame::BeginCoupleStep(int step) {
 void ClassicDanceGame::DanceCoupleStep(const Dancer& dancer) {
   const int index = m_CurrentCoupleStep - 1;
   const bool missed = !teamJudgedOk[index][dancer.isRed ? TEAM_RED : TEAM_BLUE];
-  DanceAnimator* moves = DancerOf(dancer.id);
+  const auto moves = DancerOf(dancer.id);
   switch (m_CurrentCouplePart) {
     case kSolo:
       if (auto& results = playerJudgedOk[dancer.id]; index < std::ssize(results))

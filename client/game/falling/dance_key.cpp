@@ -26,7 +26,7 @@ Vector2 OverPanel::OnScreen(const Node* onPanel) {
 Vector3 OverPanel::Place(const Node* onPanel) { return FlatCamera()->ScreenToWorld({OnScreen(onPanel), 0}); }
 
 EffectTarget* OverPanel::AddEffect(int id) {
-  auto* window = Qm::UIManager::GetWindow<DanceControllerWindow>();
+  const auto window = Qm::UIManager::GetWindow<DanceControllerWindow>();
   if (!window || !window->Root) throw std::runtime_error("the notes panel stands without its window");
   auto* effect = (new Node(Format("Effect{0}", id), window->Root.get()))->Add<EffectTarget>();
   effect->m_AwakeShow = false;

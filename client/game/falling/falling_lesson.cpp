@@ -61,7 +61,8 @@ void VosDanceController::EndLong(const LongNote& note) {
     HideGuide();
     m_Game->PlayOnAll("yingdao_dance_02");
   } else if (!slide && longcount == kHoldsToLearn) {
-    if (auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>()) teacher->ShowGuide(Vos_Guide_Finish);
+    if (const auto teacher = Qm::UIManager::GetWindow<DanceGuideWindow>())
+      teacher->ShowGuide(Vos_Guide_Finish);
     m_Game->PlayOnAll("yingdao_dance_01");
     m_Game->CallLater("DanceFinish", kFarewell);
   }

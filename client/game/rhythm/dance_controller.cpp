@@ -42,7 +42,7 @@ const Notes& OnKey(const std::map<int, Notes>& all, int key) {
 }
 
 double TimeOfHandledTouch(double otherwise) {
-  if (auto* handled = InterfaceCamera::CurrentTouch())
+  if (const auto handled = InterfaceCamera::CurrentTouch())
     for (auto& touch : Input::Touches())
       if (touch.finger == handled->id) return touch.time;
   return otherwise;
@@ -379,8 +379,8 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
     if (!word) continue;
     word->SetActive(grade == static_cast<std::size_t>(score));
     if (!word->Active()) continue;
-    if (auto* sparks = word->GetInChildren<EffectTarget>()) sparks->ShowEffect(0);
-    auto* clips = word->Get<ClipPlayer>();
+    if (const auto sparks = word->GetInChildren<EffectTarget>()) sparks->ShowEffect(0);
+    const auto clips = word->Get<ClipPlayer>();
     if (!clips) continue;
     const std::string name = clips->HasClip("ScoreBeat") ? "ScoreBeat" : "ScoreBeat1";
     if (!clips->IsPlaying(name) || clips->GetClip(name)->frameRate > kSlowClip) clips->Play(name);
@@ -399,7 +399,7 @@ void DanceController::Shake() {
 }
 
 void DanceController::PlayAnew(Node* object, const std::string& clip) {
-  if (auto* clips = object->Get<ClipPlayer>()) clips->Play(clip);
+  if (const auto clips = object->Get<ClipPlayer>()) clips->Play(clip);
 }
 
 // Recordings
@@ -426,12 +426,12 @@ void DanceController::UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> re
 // For the modes
 
 void DanceController::ShowGuide(int index) const {
-  if (auto* window = m_IsTest ? nullptr : Qm::UIManager::GetWindow<DanceGuideWindow>())
+  if (const auto window = m_IsTest ? nullptr : Qm::UIManager::GetWindow<DanceGuideWindow>())
     window->ShowGuide(index);
 }
 
 void DanceController::HideGuide() const {
-  if (auto* window = Qm::UIManager::GetWindow<DanceGuideWindow>()) window->HideGuide();
+  if (const auto window = Qm::UIManager::GetWindow<DanceGuideWindow>()) window->HideGuide();
 }
 
 void DanceController::ReportCombo() const {

@@ -82,9 +82,9 @@ bool DanceGame::IsKind(Qm::ROOMKIND kind) const {
   return mRoom && mRoom->RoomInfo && mRoom->RoomInfo->roomkind == kind;
 }
 
-SceneController* DanceGame::Stage() const { return mRoom ? mRoom->Scene.get() : nullptr; }
+Maybe<SceneController> DanceGame::Stage() const { return mRoom ? mRoom->Scene.get() : nullptr; }
 
-DanceAnimator* DanceGame::DancerOf(int player) const {
+Maybe<DanceAnimator> DanceGame::DancerOf(int player) const {
   auto found = m_Roles.find(player);
   return found != m_Roles.end() && found->second ? found->second->DanceAnimator() : nullptr;
 }
@@ -167,7 +167,7 @@ void DanceGame::LoadGameData() {
 void DanceGame::SetAnimation() {
   SCRIPTED(DanceGame, SetAnimation);
   for (auto& [id, data] : m_RoleDatas)
-    if (auto* dancer = DancerOf(id)) {
+    if (const auto dancer = DancerOf(id)) {
       dancer->SetGender(data->Gender);
       dancer->SetMotions(m_SongData->ID());
     }
@@ -234,7 +234,7 @@ void DanceGame::StartMusic() {
   AudioSource* song = SoundController::Instance->MusicAudioOrigin();
   song->loop = IsLesson();
   song->Play();
-  auto* teacher = IsLesson() && !m_IsTestGame ? Qm::UIManager::GetWindow<DanceGuideWindow>() : nullptr;
+  const auto teacher = IsLesson() && !m_IsTestGame ? Qm::UIManager::GetWindow<DanceGuideWindow>() : nullptr;
   if (teacher && FirstLessonPage(m_GameMode)) teacher->ShowGuide(FirstLessonPage(m_GameMode));
 
   if (ShowsNotes()) {
@@ -252,7 +252,7 @@ void DanceGame::StartMusic() {
     PlayOnAll("dance_daiji_01");
   } else {
     for (auto& [id, role] : m_Roles)
-      if (auto* dancer = DancerOf(id)) dancer->Play();
+      if (const auto dancer = DancerOf(id)) dancer->Play();
   }
   OnGameStart();
 }
@@ -318,7 +318,7 @@ void DanceGame::BufferScore(DanceScore score) {
 void DanceGame::ShowMissState(int player, bool miss) {
   SCRIPTED(DanceGame, ShowMissState, player, miss);
   if (m_IsTestGame || HasJustMissed(player)) return;
-  if (auto* dancer = DancerOf(player)) dancer->PlayIsMissed(miss);
+  if (const auto dancer = DancerOf(player)) dancer->PlayIsMissed(miss);
   Record(player, Action::Missed, miss ? kMissed : kHit);
   if (miss) m_LastMissTimes[player] = Time::Real();
 }

@@ -184,8 +184,8 @@ class DanceGame : public LuaBehaviour, public Ears {
     return m_TeamMode < kTeams || m_TeamMode == kGuildBattle;
   }  // not in teams or couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
-  bool Dances() const;                        // the player has a dancer's slot
-  DanceAnimator* DancerOf(int player) const;  // none without an avatar
+  bool Dances() const;                              // the player has a dancer's slot
+  Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // decoded to its end
   void PlayOnAll(const std::string& animation);
@@ -214,7 +214,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   };
   using Marks = std::vector<Ref<Node>>;
   std::vector<Dancer> TeamDancers() const;
-  SceneController* Stage() const;                          // may be none
+  Maybe<SceneController> Stage() const;                    // may be none
   static Maybe<Node> Mark(const Marks& marks, int index);  // none when there is no such one
   static Vector3 Between(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // both may be none

@@ -28,8 +28,8 @@ class KeyFinger : public Component {
 
  private:
   Camera* Eye() const {
-    if (auto* layer = node->GetInParents<ThreeDUI>()) return layer->Camera3D.get();
-    auto* flat = InterfaceCamera::For(node);
+    if (const auto layer = node->GetInParents<ThreeDUI>()) return layer->Camera3D.get();
+    const auto flat = InterfaceCamera::For(node);
     return flat ? flat->GetCamera() : nullptr;
   }
   std::string Caption() const {

@@ -27,7 +27,7 @@ namespace {
 constexpr double kExpressionRest = 2;
 
 void ShowScenery(bool visible) {
-  if (auto* scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(visible);
+  if (const auto scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(visible);
 }
 
 void ShowWatchers(Label& label) {
@@ -134,7 +134,7 @@ void DanceGame::OnSwitchFixCamera() {
 void DanceGame::OnGuidePause(bool pause) {
   SCRIPTED(DanceGame, OnGuidePause, pause);
   for (auto& [id, role] : m_Roles)
-    if (auto* dancer = DancerOf(id)) dancer->PauseDance(pause);
+    if (const auto dancer = DancerOf(id)) dancer->PauseDance(pause);
 }
 
 // Leaving
@@ -210,12 +210,12 @@ void DanceGame::AppReset(Args args) {
 
 void DanceGame::OnDestroy() {
   LuaBehaviour::OnDestroy();
-  if (auto* lamp = TrottingHorseLamp::Ins()) lamp->SetHide(false);
+  if (const auto lamp = TrottingHorseLamp::Ins()) lamp->SetHide(false);
   if (SuperHorn::ins) SuperHorn::ins->SetisHide(false);
   RemoveNotesPanel();
   for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
                      "DanceGame1v1RealTimeFight"}) {
-    UIWindow* window = UIManager::GetWindow(name);
+    const auto window = UIManager::GetWindow(name);
     if (window && window->Root) UIManager::CloseWindow(name);  // when the game ends, that may have gone first
   }
   if (SoundController::Instance) SoundController::Instance->StopSong();

@@ -52,7 +52,7 @@ Routine DanceGame::Open(bool couples) {
   auto markOf = [=](const Dancer& dancer) { return couples ? dancer.CoupleMark() : dancer.TeamMark(); };
   auto present = [&](bool red) {
     for (auto& dancer : TeamDancers()) {
-      DanceAnimator* moves = DancerOf(dancer.id);
+      const auto moves = DancerOf(dancer.id);
       const int team = red ? 1 : 2;
       if (dancer.isRed != red)
         moves->StopTeamOpen();

@@ -16,7 +16,7 @@ void Paint(Node* go, Color color) {
 }
 
 void PaintBar(Node* go, Color color) {
-  auto* bar = go ? go->Get<ProgressBar>() : nullptr;
+  const auto bar = go ? go->Get<ProgressBar>() : nullptr;
   if (!bar) return;
   for (Widget* part : {bar->Background(), bar->Foreground()})
     if (part) part->SetColor(color);
@@ -33,7 +33,7 @@ void WidenRing(Node* go) {
 }
 
 Node* Finger(Node* go, const char* picture) {
-  if (auto* sprite = go ? go->Get<Sprite>() : nullptr) {
+  if (const auto sprite = go ? go->Get<Sprite>() : nullptr) {
     sprite->SetSprite(picture);
     sprite->MakePixelPerfect();
     go->SetLocalScale(Vector3(kFingerScale));

@@ -110,14 +110,14 @@ void DanceGame::BeginShowTime(int key) {
   m_ShowTime->Restart();
   m_ShowTime->node->Need<ClipPlayer>()->Play("ScoreBeat");
   m_ShowTime->node->Parent()->Need<EffectTarget>()->ShowEffect(kBannerEffectSeconds);
-  if (auto* stage = m_IsTestGame ? nullptr : Stage()) {
+  if (const auto stage = m_IsTestGame ? nullptr : Stage()) {
     Node* middle = !IsAlone()                              ? stage->showTimePositionTeam.get()
                    : IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0).get()
                                                            : stage->showTimePosition.get();
     if (middle) m_ShowTimeEffec->node->SetPosition(middle->Position());
     m_ShowTimeEffec->ShowEffectDelay(kMoveSeconds, m_ShowtimeTime - kMoveSeconds);
   }
-  if (auto* scene = SceneManager::Instance().CurrentController()) {
+  if (const auto scene = SceneManager::Instance().CurrentController()) {
     scene->SetSceneVisible(false);
     scene->ShowSkyShowtime(true);
   }
@@ -148,7 +148,7 @@ void DanceGame::TakeShowPlaces() {
 }
 
 void DanceGame::DanceAlone(int player, bool isok, float passed) {
-  if (auto* dancer = DancerOf(player))
+  if (const auto dancer = DancerOf(player))
     isok ? dancer->PlayShowTime(isLastShowTime, m_ShowtimeTime, passed)
          : dancer->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, passed);
 }
@@ -168,7 +168,7 @@ void DanceGame::DanceShowTime(int key) {
   }
   if (m_TeamMode != kTeams && m_TeamMode != kCouples) return;
   for (auto& dancer : TeamDancers()) {
-    DanceAnimator* moves = DancerOf(dancer.id);
+    const auto moves = DancerOf(dancer.id);
     if (!teams[dancer.isRed ? TEAM_RED : TEAM_BLUE])
       moves->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, 0);
     else if (m_TeamMode == kTeams)
@@ -193,11 +193,11 @@ void DanceGame::OnShowTimeFinish() {
   SCRIPTED(DanceGame, OnShowTimeFinish);
   inShowTime = false;
   m_Expressions->SetActive(false);
-  if (auto* scene = SceneManager::Instance().CurrentController()) {
+  if (const auto scene = SceneManager::Instance().CurrentController()) {
     scene->SetSceneVisible(!m_HideScene->Value());
     scene->ShowSkyShowtime(false);
   }
-  SceneController* stage = Stage();
+  const auto stage = Stage();
   if (!stage) return;
   auto goBack = [](Role* role, Node* mark) {
     Walk(role, mark);

@@ -168,7 +168,7 @@ void GuildBattleRankWindow::Redraw() {
 }
 
 void GuildBattleRankWindow::ShowOnPodium(const GuildBattleSignedGuild& guild, int slot) {
-  if (auto* podium = UIManager::GetWindow<GuildBattleSofaWindow>())
+  if (const auto podium = UIManager::GetWindow<GuildBattleSofaWindow>())
     podium->ChangeShowGuild(guild.guildid, guild.name, slot);
   else
     UIManager::OpenWindow("GuildBattleSofaWindow", {guild.guildid, guild.name, slot});

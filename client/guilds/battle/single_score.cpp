@@ -78,7 +78,7 @@ namespace {
 
 enum Language { kOwnDancers = 4303, kRivals = 4304, kDancers = 4312 };
 
-UserData* Find(const GuildBattleSingleScore::Rows& rows, int usersn) {
+Maybe<UserData> Find(const GuildBattleSingleScore::Rows& rows, int usersn) {
   const auto found = std::ranges::find(rows, usersn, &UserData::usersn);
   return found == rows.end() ? nullptr : found->get();
 }
@@ -161,7 +161,7 @@ void GuildBattleSingleScore::CalcData() {
 void GuildBattleSingleScore::AddRuns() {
   for (auto& run : _songinfo->usersonginfo) {
     auto& rows = run->guildid == GuildManager::Instance().SelfGuildId ? _userdatas1 : _userdatas2;
-    if (auto* row = Find(rows, run->usersn)) {
+    if (const auto row = Find(rows, run->usersn)) {
       ++row->battime;
       continue;
     }
@@ -181,7 +181,7 @@ void GuildBattleSingleScore::AddPoints() {
   auto& battle = GuildBattleMgr::Instance();
   for (auto& song : _songinfo->songinfo)
     for (int place = 1; auto& run : battle.GetSortUserSongInfo(_songinfo->usersonginfo, song->id)) {
-      auto* row = Find(_userdatas1, run->usersn);
+      auto row = Find(_userdatas1, run->usersn);
       if (!row) row = Find(_userdatas2, run->usersn);
       if (row && run->iscomplete) row->score += battle.GetBattleRankScore(place);
       ++place;

@@ -130,7 +130,7 @@ void GuildBattleSofaWindow::setAllRole() {
 
 // One in a frame: an avatar fills it.
 void GuildBattleSofaWindow::AddRole(Args) {
-  auto* podium = World::FindComponent<GuildSofaPosition>();
+  const auto podium = World::FindComponent<GuildSofaPosition>();
   const std::size_t place = _roles.size();
   if (!podium || place >= _roledata.size()) return;
   auto& data = _roledata[place];

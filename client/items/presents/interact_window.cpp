@@ -80,7 +80,7 @@ std::vector<BagData> InteractWindow::Owned() { return BagDataManager::Instance()
 void InteractWindow::setSendItem(Args pars) {
   SCRIPTED(InteractWindow, setSendItem, pars);
   const Args thing{pars[0], pars[1], targetSn};
-  if (auto* box = UIManager::GetWindow<InteractSendWindow>())
+  if (const auto box = UIManager::GetWindow<InteractSendWindow>())
     box->setPars(thing);
   else
     UIManager::OpenWindow("InteractSendWindow", thing);

@@ -27,7 +27,7 @@ std::vector<RoomWindow*> WaitingWindows() {
   std::vector<RoomWindow*> found;
   for (const char* name :
        {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
-    if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name))) found.push_back(window);
+    if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name).get())) found.push_back(window);
   return found;
 }
 

@@ -63,7 +63,7 @@ void SingController::DrawNotes() {
   SCRIPTED(SingController, DrawNotes);
   for (const BmsNote& sung : _bmsData->Notes()) {
     Node* bar = PrefabManager::Instantiate(_notePfb.get(), _notesContainer.get());
-    auto* note = bar->Get<SingNote>();
+    const auto note = bar->Get<SingNote>();
     note->_posx = (sung.Time() + _waitTime) * _speed;
     bar->SetLocalPosition({note->_posx, _notePoses.at(sung.Level() + 1)->LocalPosition().y, 0});
     note->SetNote(sung, _bmsData->ShotDuration(), _noteWidth);

@@ -41,7 +41,7 @@ void SongWindow::PlayWithVoice(bool withVoice) {
 }
 
 void SongWindow::ShowScene(bool shown) {
-  if (auto* scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(shown);
+  if (const auto scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(shown);
 }
 
 void SongWindow::Write(const std::string& path, const std::string& text) {

@@ -87,14 +87,14 @@ void SongWindow::OnClickMore() {
 
 void SongWindow::OnClickTalk() {
   SCRIPTED(SongWindow, OnClickTalk);
-  UIWindow* board = UIManager::GetWindow("SmallChatBoardRoom");
+  const auto board = UIManager::GetWindow("SmallChatBoardRoom");
   ShowChat(!board || !board->IsOpen());
 }
 
 // The board's usual corner belongs to the song's words and the likes: it stands above them.
 void SongWindow::ShowChat(bool shown) {
   shown ? TopUI::Instance().Show({TopName::Chat2}) : TopUI::Instance().HideAll();
-  UIWindow* board = UIManager::GetWindow("SmallChatBoardRoom");
+  const auto board = UIManager::GetWindow("SmallChatBoardRoom");
   if (!shown || !board) return;
   auto corner = board->GetChildComponent<Widget>("small_chat_window/BottomLeft");
   corner->SetAnchorTargets(nullptr, nullptr, nullptr, nullptr);

@@ -174,7 +174,7 @@ bool LoversTreeMgr::CanBeAsked() {
   constexpr std::array kQuestions{"MessageBoxWindow", "MessageBoxWindow2", "RecvConfessionWindow",
                                   "ConfessReCheckWindow"};
   const bool isAsked = std::ranges::any_of(kQuestions, [](const char* question) {
-    auto* window = UIManager::GetWindow(question);
+    const auto window = UIManager::GetWindow(question);
     return window && window->IsOpen();
   });
   return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isAsked;

@@ -259,7 +259,7 @@ void GuideManager::ShowWeakGuide() {
     LogError(Format("The target of the guide : {0} is empty!", step->id));
     return GiveUp();
   }
-  Node* target = World::Find(step->target);
+  const auto target = World::Find(step->target);
   if (!target && !IsShown(step->target.substr(0, step->target.find('/')))) return EndGuide();  // just left
   if (!target || !WeakGuidePfb()) {
     LogError("Can't find the target : " + step->target);

@@ -134,7 +134,7 @@ void sdkhelper::LoginOutListen(Reply reply) {
 void sdkhelper::ReturnLoginUI(Reply reply) {
   SCRIPTED(sdkhelper, ReturnLoginUI, reply);
   AliCollection::offlineRole();
-  if (auto* signIn = Qm::UIManager::GetWindow("SdkFirstWindow"); signIn && signIn->IsOpen())
+  if (const auto signIn = Qm::UIManager::GetWindow("SdkFirstWindow"); signIn && signIn->IsOpen())
     reflect::Call(signIn, "LoginOutRes", {reply});
   else if (reply["res"] == "0")
     GameNetHandler::Instance().ReturnLoginUI();

@@ -59,19 +59,19 @@ bool Room::IsSeat(int seat, std::string message) const {
 
 // Slots
 
-Room::Slot* Room::Occupied(std::size_t slot) const {
+Maybe<Room::Slot> Room::Occupied(std::size_t slot) const {
   if (slot >= Players.size() || !Players[slot]) return nullptr;
   Slot* found = Players[slot].get();
   return found->slotstate == Qm::SLOT_STATE::STATE_EXIST && found->baseinfo ? found : nullptr;
 }
 
-Room::Slot* Room::Dancer(int id) const {
+Maybe<Room::Slot> Room::Dancer(int id) const {
   for (std::size_t i = 0; i < kDancers; ++i)
     if (Slot* slot = Occupied(i); slot && slot->baseinfo->usersn == id) return slot;
   return nullptr;
 }
 
-Room::Slot* Room::SlotOf(int id) {
+Maybe<Room::Slot> Room::SlotOf(int id) {
   int slot = IDSlot(id);
   return slot < 0 ? nullptr : Occupied(static_cast<std::size_t>(slot));
 }

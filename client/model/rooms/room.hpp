@@ -289,9 +289,9 @@ class Room : public Object {
   void OnRoomHideInviteRespRes(const Bytes& ms);
 
  private:
-  Slot* Occupied(std::size_t slot) const;  // none for an empty or closed one
-  Slot* Dancer(int id) const;              // in slots 0 to 3
-  Slot* SlotOf(int id);                    // anywhere
+  Maybe<Slot> Occupied(std::size_t slot) const;  // none for an empty or closed one
+  Maybe<Slot> Dancer(int id) const;              // in slots 0 to 3
+  Maybe<Slot> SlotOf(int id);                    // anywhere
   bool Is(Qm::ROOMKIND kind) const { return RoomInfo && RoomInfo->roomkind == kind; }
   static void Refresh();
   bool MoveSlot(int from, int to, const char* message);

@@ -309,7 +309,7 @@ bool GameNetHandler::CheckIsConnect() {
   if (Client::Instance().tcpClient->IsConnected()) return true;
   tables.Stop();  // what was asked over that line never comes
   auto isOpen = [](const char* name) {
-    auto* window = UIManager::GetWindow(name);
+    const auto window = UIManager::GetWindow(name);
     return window && window->IsOpen();
   };
   if (!isOpen("ReconnectServerWindow") && !isOpen("ReloginWindow"))

@@ -47,7 +47,7 @@ bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(result)
 
 bool IsOpen(std::initializer_list<const char*> windows) {
   return std::any_of(windows.begin(), windows.end(), [](const char* name) {
-    auto* window = UIManager::GetWindow(name);
+    const auto window = UIManager::GetWindow(name);
     return window && window->IsOpen();
   });
 }

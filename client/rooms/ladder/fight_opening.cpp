@@ -30,7 +30,7 @@ constexpr double kBeforeAll = 0.1, kEntrance = 2, kInTheLight = 1 + 2.0 / 15, kA
                  kFaceToFace = 3.3;
 
 SceneController& Stage() {
-  auto* stage = SceneManager::Instance().CurrentController();
+  const auto stage = SceneManager::Instance().CurrentController();
   if (!stage) throw std::runtime_error("the fight has no stage");
   return *stage;
 }

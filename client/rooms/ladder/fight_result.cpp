@@ -190,7 +190,7 @@ void DanceGame1v1ResultWindow::LabScrollEnd(Label* lab) {
 }
 
 void DanceGame1v1ResultWindow::Shake(Args) {
-  if (auto* animator = Root ? Root->Get<Animator>() : nullptr) animator->Play("uishake");
+  if (const auto animator = Root ? Root->Get<Animator>() : nullptr) animator->Play("uishake");
 }
 
 Routine DanceGame1v1ResultWindow::AutoCloseDlg() {

@@ -200,7 +200,7 @@ void CreateDanceRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> 
   req->stage = 1;
   req->wutai = _sceneId;
   req->randstage = true;
-  auto* hall = UIManager::GetWindow<DanceHallWindow>();
+  const auto hall = UIManager::GetWindow<DanceHallWindow>();
   if (hall && hall->_gamemode != GAMEMODE::GAMEMODE_ALL) req->gamemode = hall->_gamemode;  // the open tab
 }
 

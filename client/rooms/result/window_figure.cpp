@@ -31,7 +31,7 @@ void WindowFigure::Show(std::shared_ptr<RoleData> data, std::string clip) {
 void WindowFigure::LateUpdate() {
   if (!camera) return;
   auto isBelow = [this](auto& window) {
-    const auto* open = Qm::UIManager::GetWindow(window);
+    const auto open = Qm::UIManager::GetWindow(window);
     const bool isHidden = open && open->Root && !open->Root->IsActive();  // a poster that copies the screen
     return isHidden || window == "EffectWindow" || std::ranges::count(windowsBelow, window);
   };

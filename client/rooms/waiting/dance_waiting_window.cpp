@@ -75,7 +75,7 @@ bool DanceWaitingWindow::OnUpdate(float seconds) {
   const auto& room = Room::CurrentRoom();
   if (!room || !room->Scene) return false;
   const bool isOpen = room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_NORMAL;
-  const Ref eye = Ref(InterfaceCamera::For(&*Root))->GetCamera(), stage = Camera::Main();
+  const auto eye = InterfaceCamera::For(&*Root)->GetCamera(), stage = Camera::Main();
   for (int slot = 0; slot < Room::kDancers; ++slot) {
     const bool isFree = isOpen && slot < std::ssize(room->Players) && room->SlotID(slot) == 0;
     const Vector3 point = stage->WorldToScreen(room->Scene->positions.at(slot)->Position() + kAbovePad);

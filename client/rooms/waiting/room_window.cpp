@@ -51,7 +51,7 @@ bool RoomWindow::IsMaster() { return Here().RoomInfo->mastersn == Self(); }
 
 // In a room only the hearts matter, and the song needs the space.
 void RoomWindow::ShowMoney(bool shown) {
-  if (auto* bar = Riches::Instance()) shown ? bar->RevertPhysicalIcon() : bar->ShowOnlyPhysicalIcon();
+  if (const auto bar = Riches::Instance()) shown ? bar->RevertPhysicalIcon() : bar->ShowOnlyPhysicalIcon();
 }
 
 // Its life
@@ -217,7 +217,7 @@ void RoomWindow::onBtnMountClicked() {
     Box::Ask(kAskToGetOff, [] {
       if (Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
     });
-  } else if (auto* rides = UIManager::GetWindow<MountWindow>(); rides && rides->IsOpen()) {
+  } else if (const auto rides = UIManager::GetWindow<MountWindow>(); rides && rides->IsOpen()) {
     rides->showWin();
   } else {
     UIManager::OpenWindow("MountWindow");

@@ -57,7 +57,7 @@ void FriendChoiceWindow::FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendIn
 
 void FriendChoiceWindow::OnSelectFriend() {
   SCRIPTED(FriendChoiceWindow, OnSelectFriend);
-  if (auto* toggle = Toggle::Current(); toggle && toggle->Value())
+  if (const auto toggle = Toggle::Current(); toggle && toggle->Value())
     Chosen() = ToNumber<int>(toggle->node->Parent()->Parent()->name).value_or(kNobody);
 }
 

@@ -64,7 +64,7 @@ void ShopItemInfo::Fly() {
   Node* copy = node->Copy();
   copy->name = "Flying";
   copy->SetParent(_FlyPanel.get());
-  auto* flying = copy->Get<ShopItemInfo>();
+  auto* flying = copy->Need<ShopItemInfo>();
   flying->_Temp = copy;
   flying->_ShopData = nullptr;
   flying->_ItemData = nullptr;

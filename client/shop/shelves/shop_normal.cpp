@@ -183,7 +183,7 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   }
   if (!repos) return;
   fineGrid->Reposition();
-  if (auto* view = fineGrid->node->GetInParents<ScrollView>()) view->ResetPosition();
+  if (const auto view = fineGrid->node->GetInParents<ScrollView>()) view->ResetPosition();
 }
 
 void ShopNormal::CreateShopItemInfos(int num, Node* parent, bool fine) {
@@ -203,12 +203,12 @@ void ShopNormal::CreateShopItemInfos(int num, Node* parent, bool fine) {
 void ShopNormal::OnFinish() {
   SCRIPTED(ShopNormal, OnFinish);
   for (auto& item : loopSrollView->itemsList)
-    if (auto* cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
+    if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
 }
 
 void ShopNormal::PutOutShine() {  // sparks know no clipping
   for (auto& item : loopSrollView->itemsList)
-    if (auto* cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
+    if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
 }
 
 // Search

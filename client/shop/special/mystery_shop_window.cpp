@@ -222,7 +222,7 @@ void PartyDanceShopWindow::InitElement() {
   ShowRefreshCost(Helper::GetGlobalConfig("REFRESH_COST"));
   OnTap("Mask/Riches/Riches/Diamonds/Button", {this, &PartyDanceShopWindow::OnCharge});
   OnTap("Mask/Riches/Riches/Gold/Button", [] {
-    if (auto* bar = Riches::Instance()) bar->OnGoldClick();
+    if (const auto bar = Riches::Instance()) bar->OnGoldClick();
   });
   OnTap("Mask/Riches/Riches/PartyCoin/Button", {this, &PartyDanceShopWindow::OnPartyCoin});
   Listen<CS_PacketMysteryShopBuyRes>({this, &PartyDanceShopWindow::ShowRiches});

@@ -131,7 +131,7 @@ void ListNaiveBoyWindow::onInviteResClick(Node* go) {
   SCRIPTED(ListNaiveBoyWindow, onInviteResClick, go);
   UIManager::CloseWindow(Name());
   SocialSystemMgr::Ins().SetPreOpenType(kInvitedPage);
-  if (auto* friends = UIManager::GetWindow("SocialSystemWindow"); friends && friends->IsOpen())
+  if (const auto friends = UIManager::GetWindow("SocialSystemWindow"); friends && friends->IsOpen())
     friends->OnRefresh();
   else
     UIManager::OpenWindow("SocialSystemWindow");

@@ -14,7 +14,7 @@ class PersonalGift : public ChildWindow {
    public:
     explicit GiftItem(Node* root);
     void setData(GiftDef def);
-    Node* GetRoot() const { return root.get(); }
+    Maybe<Node> GetRoot() const { return root.get(); }
 
    private:
     Ref<Node> root, gift;

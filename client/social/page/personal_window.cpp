@@ -24,7 +24,7 @@ void PersonalWindow::OnOpen(Args pars) {
       {SocialSystemMenu::personType, m_Data->ID, m_Data->Name, static_cast<int>(m_Data->CoupleID)});
   UIManager::OpenWindow("RoleBoardWindow", {m_Data});
   UIManager::OpenWindow("SocialSystemMenu");
-  if (auto* menu = UIManager::GetWindow<SocialSystemMenu>())
+  if (const auto menu = UIManager::GetWindow<SocialSystemMenu>())
     menu->ShowInfo(m_Data->PersonalBoardID, m_Data, false);
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});

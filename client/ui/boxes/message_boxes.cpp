@@ -32,7 +32,7 @@ std::string TextAt(const Args& pars, std::size_t i) {
 }
 
 std::string HeadingOf(const std::string& window) {
-  auto* open = Qm::UIManager::GetWindow(window);
+  const auto open = Qm::UIManager::GetWindow(window);
   if (!open || !open->Root) return {};
   for (auto* label : open->Root->AllInChildren<Label>())
     if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive()) {
@@ -219,7 +219,7 @@ void MessageBoxChatSettingWindow::OnNOClick(Node* button) {
 static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e7); }
 
 void QuitAppWindow::Ask() {
-  auto* window = Qm::UIManager::GetWindow<QuitAppWindow>();
+  const auto window = Qm::UIManager::GetWindow<QuitAppWindow>();
   if (!window || !window->IsOpen()) {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();

@@ -86,7 +86,7 @@ void Popup::Hide() {
 }
 
 void SpaceEdgeClose::Start() {
-  auto* widget = node->Get<Widget>();
+  const auto widget = node->Get<Widget>();
   if (!widget) return;
   if (!node->Get<BoxCollider>()) {
     node->Add<BoxCollider>();
@@ -104,7 +104,7 @@ void SpaceEdgeClose::OnTap(Node* tapped) {
   if (!_closebtn) return;
   if (_closebtn->onClick.size())
     _closebtn->onClick.Run(Place("tap beside"));
-  else if (auto* listener = _closebtn->node->Get<Listener>())
+  else if (const auto listener = _closebtn->node->Get<Listener>())
     listener->onClick.Run(Place("tap beside"), node);
 }
 

@@ -12,7 +12,7 @@ class FillsWidth : public Component {
 
   void Wake() override {
     loop = node->Get<UIScrollViewLoop>();
-    if (auto* grid = node->GetInChildren<Grid>()) cellWidth = grid->cellWidth;
+    if (const auto grid = node->GetInChildren<Grid>()) cellWidth = grid->cellWidth;
     loopWidth = cellWidth;
     if (!page) page = node->Parent()->Get<Widget>();
     if (!page) return;
@@ -33,12 +33,12 @@ class FillsWidth : public Component {
       node->SetLocalPosition({middle, node->LocalPosition().y, 0});
     }
     for (Node* child : node->Children()) {
-      auto* grid = child->Get<Grid>();
-      if (auto* shelves = child->Get<Table>()) Widen(*shelves, more);
+      const auto grid = child->Get<Grid>();
+      if (const auto shelves = child->Get<Table>()) Widen(*shelves, more);
       if (!Lengthen(*child, more) && (!grid || Widen(*grid, more)))
         child->SetLocalPosition(child->LocalPosition() - Vector3(more / 2, 0, 0));
     }
-    if (auto* scrolled = node->Get<ScrollView>()) scrolled->InvalidateBounds();
+    if (const auto scrolled = node->Get<ScrollView>()) scrolled->InvalidateBounds();
     if (!loop) return;
     const float before = loopWidth;
     Share(loop->maxPerLine, loopWidth, more);
@@ -47,7 +47,7 @@ class FillsWidth : public Component {
   }
 
   static bool Lengthen(const Node& row, float more) {
-    auto* widget = row.Get<Widget>();
+    const auto widget = row.Get<Widget>();
     if (widget) widget->SetWidth(widget->Width() + static_cast<int>(more));
     return widget;
   }
@@ -67,7 +67,7 @@ class FillsWidth : public Component {
   void Widen(Table& shelves, float more) const {
     for (Node* shelf : shelves.node->Children()) {
       Lengthen(*shelf, more);
-      if (auto* grid = shelf->GetInChildren<Grid>()) Widen(*grid, more);
+      if (const auto grid = shelf->GetInChildren<Grid>()) Widen(*grid, more);
     }
     shelves.Reposition();
   }

@@ -21,7 +21,7 @@ void UIScrollAdjust::Start() {
     if (auto* slider = dynamic_cast<Slider*>(bar.get()))
       slider->onDragFinished.Set({this, &UIScrollAdjust::OnDragFinished});
   Panel* panel = mScrollView->GetPanel();
-  auto* grid = node->Get<Grid>();
+  const auto grid = node->Get<Grid>();
   if (!panel || !grid) return;
   mStartPos = node->Position() - PanelCenter();
   const Vector2 cells = panel->ViewSize() / Vector2(grid->cellWidth, grid->cellHeight) + 0.5f;

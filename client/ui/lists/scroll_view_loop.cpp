@@ -74,7 +74,7 @@ UIScrollViewLoop::Item UIScrollViewLoop::Take() {
   if (free.empty()) {
     item = std::make_shared<LoopItemInfo>();
     item->itemObj = Widget::AddChild(itemParent.get(), original.get());
-    Node* child = item->itemObj->Find("widget");
+    const auto child = item->itemObj->Find("widget");
     item->widget = child ? child->Get<Widget>() : nullptr;
     if (!item->widget) LogError("item 中没有找到 widget 对象.");
   } else {

@@ -3,8 +3,8 @@
 #include "engine/widgets/grid.hpp"
 
 void ArrangeRows(Node* layout) {
-  if (auto* grid = layout->Get<Grid>()) grid->Reposition();
-  if (auto* table = layout->Get<Table>()) table->Reposition();
+  if (const auto grid = layout->Get<Grid>()) grid->Reposition();
+  if (const auto table = layout->Get<Table>()) table->Reposition();
 }
 
 CLASS(TableUISet, Object);

@@ -23,8 +23,8 @@ class BehindDialogs : public Component {
   void Update() override {
     if (isBehind == Dimming::ShadeIsShown()) return;
     isBehind = !isBehind;
-    if (auto* camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
-    if (auto* panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
+    if (const auto camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
+    if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
   }
 

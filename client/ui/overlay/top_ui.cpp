@@ -132,12 +132,13 @@ void TopUI::HideTip() {
 
 void TopUI::HideHorseLamp() {
   SCRIPTED(TopUI, HideHorseLamp);
-  if (auto* lamp = Helper::GetElement<TrottingHorseLamp>(node, "TrottingHorseLamp")) lamp->SetVisible(false);
+  if (const auto lamp = Helper::GetElement<TrottingHorseLamp>(node, "TrottingHorseLamp"))
+    lamp->SetVisible(false);
 }
 
 void TopUI::RefreshRiches() {
   SCRIPTED(TopUI, RefreshRiches);
-  auto* bar = Helper::GetElement<RichesLabels>(node, "Riches/Riches");
+  const auto bar = Helper::GetElement<RichesLabels>(node, "Riches/Riches");
   if (!bar || !bar->node->IsActive()) return;
   int gold = 0, diamond = 0, tili = 0;
   Upstairs::SelfRiches(gold, diamond, tili);

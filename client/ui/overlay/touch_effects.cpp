@@ -66,7 +66,7 @@ void TopTouchEffect::OnMove(Vector2 position) {
 }
 
 Vector3 TopTouchEffect::ConverToLocal(Vector2 position) {
-  auto* camera = InterfaceCamera::For(node);
+  const auto camera = InterfaceCamera::For(node);
   if (!camera) return {position, 0};
   Vector3 local = tail->Parent()->ToLocal(camera->GetCamera()->ScreenToWorld({position, 0}));
   local.z = 0;
@@ -97,7 +97,7 @@ void TopTouchEffect::onAppResetTest() { SCRIPTED(TopTouchEffect, onAppResetTest)
 
 void TouchCheck::OnClick() {
   SCRIPTED(TouchCheck, OnClick);
-  if (auto* touch = InterfaceCamera::CurrentTouch()) Upstairs::SceneClick(touch->position);
+  if (const auto touch = InterfaceCamera::CurrentTouch()) Upstairs::SceneClick(touch->position);
 }
 
 void TouchCheck::OnDrag(Vector2 delta) {

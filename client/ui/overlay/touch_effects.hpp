@@ -6,7 +6,7 @@
 // when it moves. Also hands the back key on. It is silent during a match.
 class TopTouchEffect : public LuaBehaviour, public Ears {
  public:
-  static TopTouchEffect* Instance() { return instance.get(); }
+  static Maybe<TopTouchEffect> Instance() { return instance.get(); }
 
   Ref<Node> target;  // the effect: it begins when it is shown, and is copied for each touch
   Ref<Node> tail;

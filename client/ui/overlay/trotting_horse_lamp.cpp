@@ -111,7 +111,7 @@ void TrottingHorseLamp::UpdateContent() {
     copy->SetText(mCurrentContent);
     copy->SetColor(color(row->color));
     copy->SetEffectColor(color(row->outline));
-    if (auto* badge = Helper::GetElement<Sprite>(copy->node, "Sprite")) {
+    if (const auto badge = Helper::GetElement<Sprite>(copy->node, "Sprite")) {
       badge->SetSprite(Format("v{0}", TopUI::BanerVipLv));
       badge->node->SetActive(TopUI::BanerVipLv >= 1);
     }

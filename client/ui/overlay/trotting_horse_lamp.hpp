@@ -15,7 +15,7 @@ struct HorseLampMsg {
 // or takes the next.
 class TrottingHorseLamp : public LuaBehaviour {
  public:
-  static TrottingHorseLamp* Ins() { return ins.get(); }
+  static Maybe<TrottingHorseLamp> Ins() { return ins.get(); }
   static Ref<TrottingHorseLamp> ins;
 
   void AddContent(std::shared_ptr<HorseLampMsg> message);  // the latest one waits, if any

@@ -101,7 +101,7 @@ void MultiColorLabelTool::Show() {
 OutLineMultiLabel::OutLineMultiLabel(Label* root)
     : root(root), copyName(Format("{0}_outlineclone", root->node->Id())) {
   root->node->SetActive(false);
-  for (Node* sibling : Ref<Node>(root->node->Parent())->Children())
+  for (Node* sibling : root->node->Parent()->Children())
     if (sibling->name == copyName) copies.push_back(sibling->Get<Label>());
 }
 

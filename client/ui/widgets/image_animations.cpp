@@ -62,7 +62,7 @@ void ImageAnimation::Load(const std::string& names, const std::string& maskNames
 
 void ImageAnimation::Stop(Image* image) {
   SCRIPTED_STATIC(ImageAnimation, Stop, image);
-  auto* animation = image ? image->node->Get<ImageAnimation>() : nullptr;
+  const auto animation = image ? image->node->Get<ImageAnimation>() : nullptr;
   if (!animation) return;
   animation->reset();
   animation->pause();
@@ -76,8 +76,8 @@ void ImageAnimation::reset() {
 }
 
 void ImageAnimation::Show(int next) {
-  auto* image = node->Get<Image>();
-  auto* mask = node->Get<UITextureAlpha>();
+  const auto image = node->Get<Image>();
+  const auto mask = node->Get<UITextureAlpha>();
   if (!image || !mask || next >= std::ssize(pictures)) return;
   frame = next;
   image->SetTexture(pictures[static_cast<std::size_t>(next)]);

@@ -69,7 +69,7 @@ void FontSymbols::RenameSymbol(std::string before, std::string after) {
 void MyUILabel::Wake() {
   UILabel::Wake();
   for (Node* child : node->Children())
-    if (auto* sprite = child->Get<Sprite>()) sprites.push_back(sprite);
+    if (const auto sprite = child->Get<Sprite>()) sprites.push_back(sprite);
   resizesBox = true;
   if (needCollider && !Box()) {
     node->Add<BoxCollider>()->isTrigger = true;

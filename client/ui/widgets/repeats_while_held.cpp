@@ -6,7 +6,7 @@ class RepeatsWhileHeld : public LuaBehaviour {
  public:
   void OnPress(bool down) override {
     StopRoutine("Repeat");
-    if (auto* touch = InterfaceCamera::CurrentTouch(); touch && down) Run(Repeat(touch->id), "Repeat");
+    if (const auto touch = InterfaceCamera::CurrentTouch(); touch && down) Run(Repeat(touch->id), "Repeat");
   }
 
  private:

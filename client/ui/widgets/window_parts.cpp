@@ -31,7 +31,7 @@ void UIProgressBarEx::Start() {
   _progress = node->Get<ProgressBar>();
   if (!_progress) return;
   _progress->onChange.Add({this, &UIProgressBarEx::UpdateFrontground});
-  _front = dynamic_cast<Sprite*>(_progress->Foreground());
+  _front = dynamic_cast<Sprite*>(_progress->Foreground().get());
   UpdateFrontground();
 }
 

@@ -12,8 +12,8 @@ constexpr int kAvatarPart = 0, kOldPet = 3, kVehicle = 13, kPet = 15, kRide = 91
 constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
               kPant = PlaceOf(RolePart::Pant);
 
-Role* Preview() {  // none until it shows somebody
-  Role* role = RoleManager::Instance().Extra();
+Maybe<Role> Preview() {  // none until it shows somebody
+  const auto role = RoleManager::Instance().Extra();
   return role && role->Data() ? role : nullptr;
 }
 bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
@@ -53,7 +53,7 @@ bool FittingRoom::ShowsOwnGender() {
 
 bool FittingRoom::Wears(Thing item) {
   SCRIPTED_STATIC(FittingRoom, Wears, item);
-  Role* role = Preview();
+  const auto role = Preview();
   if (!role) return false;
   if (IsPart(*item)) return role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
   if (IsVehicle(*item, kRide)) return role->MountID() == item->ID;
@@ -71,7 +71,7 @@ std::optional<bool> FittingRoom::IsTriedOn(Thing item) {
 
 void FittingRoom::PutOn(Thing item, bool withGesture) {
   SCRIPTED_STATIC(FittingRoom, PutOn, item, withGesture);
-  Role* role = Preview();
+  const auto role = Preview();
   if (!role) return;
   if (IsPet(*item)) return role->ChangePet(item->ID);
   if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // one seat
@@ -86,7 +86,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
 void FittingRoom::TakeOff(Thing item) {
   SCRIPTED_STATIC(FittingRoom, TakeOff, item);
   if (!Wears(item)) return;
-  Role* role = Preview();
+  const auto role = Preview();
   if (IsPet(*item)) return role->ChangePet(0);
   const auto source = BaseOutfit();
   const auto place = static_cast<std::size_t>(item->Site);

@@ -50,7 +50,7 @@ void Role::Initialize() {
   nameBone = bones->GetBone("Name");
   controller = node->GetOrAdd<RoleController>();
   sound = node->Get<AudioSource>();
-  auto* animator = body->GetInChildren<Animator>();
+  const auto animator = body->GetInChildren<Animator>();
   controller->SetAnimator(animator);
   parts.clear();
   dance = node->GetOrAdd<::DanceAnimator>();

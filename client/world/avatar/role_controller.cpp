@@ -183,7 +183,7 @@ void RoleController::CheckRangeZ() {
     place.z = std::clamp(place.z, limitZ->x, std::max(limitZ->x, limitZ->y));
   }
   node->SetPosition(place);
-  if (auto* role = node->Get<Role>()) role->TakePassenger(false);
+  if (const auto role = node->Get<Role>()) role->TakePassenger(false);
   Moved();
 }
 

@@ -272,11 +272,11 @@ void UserNameBoard::OnCombo(int num, bool type) {
   badgeGrid->node->SetActive(false);  // the number stands in their place
   m_Combo->SetText(std::to_string(num));
   for (Node* part : {m_Perfect.get(), m_Combo->node})
-    if (auto* player = part->Get<ClipPlayer>()) {
+    if (const auto player = part->Get<ClipPlayer>()) {
       player->Stop(beat);
       player->Play(beat);
     }
-  if (auto* banner = m_Perfect->Get<Sprite>()) {
+  if (const auto banner = m_Perfect->Get<Sprite>()) {
     banner->SetSprite(type ? "pic_notes_perfect_ju" : "pic_notes_combo");
     banner->MakePixelPerfect();
     if (const int width = banner->Width(); width > kWidestBanner)

@@ -23,7 +23,7 @@ bool HasSucceeded(const Bytes& ms) {
 }
 
 UIWindow* Opened(const char* name) {
-  auto* window = UIManager::GetWindow(name);
+  const auto window = UIManager::GetWindow(name);
   return window && window->IsOpen() ? window : nullptr;
 }
 

@@ -15,7 +15,7 @@ CLASS(WorldToViewport, LuaBehaviour);
 FIELDS(WorldToViewport, camera);
 
 void Viewport::LateUpdate() {
-  auto* shown = node->Get<Camera>();
+  const auto shown = node->Get<Camera>();
   if (!shown || !sourceCamera || !topLeft || !bottomRight) return;
   Vector3 a = sourceCamera->WorldToScreen(topLeft->Position()),
           b = sourceCamera->WorldToScreen(bottomRight->Position());

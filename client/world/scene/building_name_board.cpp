@@ -45,7 +45,7 @@ void BuildingNameBoard::FindPlace(FreePlaces& places) {
 
 Routine BuildingNameBoard::ShowLock() {
   co_await NextFrame();
-  auto* sign = labelgray->node->GetInChildren<Sprite>();
+  const auto sign = labelgray->node->GetInChildren<Sprite>();
   if (!sign) co_return;
   bool isUnbuilt = action == UINames::UnopenWindow;
   sign->SetSprite(isUnbuilt ? "pic_shequ_jianzao" : "pic_yingdao_suo");

@@ -223,7 +223,7 @@ void CameraControl::StopSpecialCamera() {
 void CameraControl::UseRoleAudioListner() {
   SCRIPTED(CameraControl, UseRoleAudioListner);
   if (!target) return;
-  if (auto* listener = target->node->Get<AudioListener>()) listener->SetEnabled(true);
+  if (const auto listener = target->node->Get<AudioListener>()) listener->SetEnabled(true);
 }
 
 // Clips

@@ -59,7 +59,7 @@ void LightProjector::Update() {
 }
 
 void ScrollingPicture::Update() {
-  if (auto* renderer = node->Get<Renderer>())
+  if (const auto renderer = node->Get<Renderer>())
     renderer->OwnMaterial()->textureOffset = Speed() * static_cast<float>(Time::Game());
 }
 

@@ -121,7 +121,7 @@ void Overlook::EnterWorld() {
 
 // On the wedding stages height and pitch stay as the stage's own camera has them.
 void Overlook::EnterStage(bool nearIsGreatest, float deltax, float deltay) {
-  SceneController* scene = SceneManager::Instance().CurrentController();
+  const auto scene = SceneManager::Instance().CurrentController();
   if (!Instance || !scene) return;
   CamParam stage;
   stage.left = scene->cameraMiniMoveX;
@@ -173,7 +173,7 @@ void CommunityOverlook::Drag(Vector2 delta) {
     node->SetPosition(Lerp(b, a, share));
     node->SetRotation(glm::slerp(rotations[from + 1], rotations[from], share));
   } else if (std::abs(delta.x) < std::abs(delta.y)) {
-    auto* camera = node->Get<Camera>();
+    const auto camera = node->Get<Camera>();
     camera->fieldOfView =
         std::clamp(camera->fieldOfView + std::round(delta.y * 0.2f), float(near), float(far));
   } else {

@@ -62,7 +62,7 @@ void SceneController::Wake() {
   localBgMusic = m_BgAudio.empty() && m_BgMusic;
   auto sound = SoundController::Instance;
   if (sound && !m_BgAudio.empty())
-    if (auto* ears = sound->node->Get<AudioListener>()) ears->SetEnabled(false);
+    if (const auto ears = sound->node->Get<AudioListener>()) ears->SetEnabled(false);
   if (sound && (!m_BgAudio.empty() || m_BgMusic)) sound->StopBackground();
 }
 
@@ -113,7 +113,7 @@ void SceneController::OnDestroy() {
   if (CameraControl::Instance) CameraControl::Instance->RemoveAnimation();
   auto sound = SoundController::Instance;
   if (sound && !m_BgAudio.empty())
-    if (auto* ears = sound->node->Get<AudioListener>()) ears->SetEnabled(true);
+    if (const auto ears = sound->node->Get<AudioListener>()) ears->SetEnabled(true);
   if (sound && (!m_BgAudio.empty() || localBgMusic)) sound->PlayBackground(1, true, 0);
 }
 

@@ -23,7 +23,7 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   auto hit = Physics::Pick(*camera, screenPoint);
   const int person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
   if (person && PersonTap::Offer(person, screenPoint * InterfaceRoot::PixelSize())) return;
-  auto* receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
+  const auto receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
   if (!receiver) return;
   lastHit = hit->point;
   receiver->OnClick();

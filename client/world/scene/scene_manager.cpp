@@ -24,7 +24,7 @@ void EnableMainCamera(bool on) {
 }
 }  // namespace
 
-SceneController* SceneManager::CurrentController() const {
+Maybe<SceneController> SceneManager::CurrentController() const {
   return static_cast<SceneController*>(Handle::Find(controller));
 }
 void SceneManager::SetCurrentController(SceneController* value) {

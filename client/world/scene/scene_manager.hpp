@@ -22,7 +22,7 @@ class SceneManager : public Singleton<SceneManager> {
   void waiteCloseLoadingNow();
   const std::string& Current() const { return current; }
   const std::string& Previous() const { return previous; }
-  SceneController* CurrentController() const;
+  Maybe<SceneController> CurrentController() const;
   void SetCurrentController(SceneController* controller);
 
  private:

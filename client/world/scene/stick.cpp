@@ -31,7 +31,7 @@ float Heading(Vector2 way) {  // degrees, clockwise from up
 void StickBase::Start() {
   center = {0, 0};
   start = Vector2(node->LocalPosition());
-  auto* ring = touched.empty() || !touched[0] ? nullptr : touched[0]->Get<Widget>();
+  const auto ring = touched.empty() || !touched[0] ? nullptr : touched[0]->Get<Widget>();
   reach = ring ? static_cast<float>(ring->Width()) : 0;
   SetTouched(false);
 }
@@ -46,7 +46,7 @@ void StickBase::SetTouched(bool touch) {
 
 // The stick's parent sits at the left edge of the screen, at half its height.
 Vector2 StickBase::GetTouchPos() const {
-  auto* touch = InterfaceCamera::CurrentTouch();
+  const auto touch = InterfaceCamera::CurrentTouch();
   float size = InterfaceRoot::PixelSize();
   Vector2 point = touch ? touch->position : Vector2(0);
   return point * size - Vector2(0, size * static_cast<float>(Screen::Height()) / 2) - start;

@@ -107,7 +107,7 @@ void MountWindow::showWin() {
 void MountWindow::onBtnCloseClicked() {
   SCRIPTED(MountWindow, onBtnCloseClicked);
   TakeTaps(false);
-  if (auto* slide = Root->GetInChildren<TweenPosition>()) slide->PlayReverse();
+  if (const auto slide = Root->GetInChildren<TweenPosition>()) slide->PlayReverse();
   TimerManager::Instance().AddTimer(0.6f, {this, &MountWindow::callbackClose}, {0});
 }
 void MountWindow::closeWin() {

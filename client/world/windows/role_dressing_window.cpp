@@ -41,12 +41,12 @@ void RoleDressingWindow::OnOpen(Args pars) {
   OnTap("Mask/TopLeft/Return", {this, &RoleDressingWindow::onBtnBackClicked});
   auto item =
       pars.size() > 0 && pars[0].Is<std::shared_ptr<Item>>() ? pars.Get<std::shared_ptr<Item>>(0) : nullptr;
-  auto* board = Qm::UIManager::GetWindow("RoleBoardWindow");
+  const auto board = Qm::UIManager::GetWindow("RoleBoardWindow");
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
   if (item) dressing(item, nullptr);
-  Node* cameraNode = World::Find("RoleCamera/Camera");
+  const auto cameraNode = World::Find("RoleCamera/Camera");
   camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;
   if (camera) camera->order = kDressingOrder;
   GetChild("Mask/Right")->SetActive(item && item->Group > 0);
@@ -105,7 +105,7 @@ void RoleDressingWindow::onBtnBackClicked() {
   Qm::UIManager::CloseWindow(Name(), true);
   if (!boardWasOpen) return;
   auto self = RoleManager::Instance().SelfData();
-  auto* lottery = Qm::UIManager::GetWindow("LotteryWindow");
+  const auto lottery = Qm::UIManager::GetWindow("LotteryWindow");
   bool isLottery = lottery && lottery->IsOpen();
   Qm::UIManager::OpenWindow(
       "RoleBoardWindow", {isLottery ? RoleData::CreateFormGender(self->Gender, self->DefaultAvatar) : self});

@@ -13,7 +13,7 @@ class RoleDressingItem : public ChildWindow {
   void SetData(std::shared_ptr<Item> item);
   void setCorner(bool isShow);  // the mark of what is worn
   Held<Item> Data() const { return item; }
-  Button* GetButton() const { return m_Root->Get<Button>(); }
+  Maybe<Button> GetButton() const { return m_Root->Get<Button>(); }
 
  private:
   Held<Item> item;

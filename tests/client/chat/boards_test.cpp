@@ -47,7 +47,7 @@ struct Boards : InRoom {
     return Chat().GetChatMessageList(channel, 0, sn);
   }
   static ChatInfo::ChatListUI& List() {
-    return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard"))->chatListUI;
+    return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard").get())->chatListUI;
   }
   void ChooseFromMenuOfNewest(const std::string& entry) {
     Seconds(1);
@@ -196,7 +196,7 @@ TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
 
 TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   Create({.password = "1234"});
-  auto* board = UIManager::GetWindow<SmallChatBoardRoom>();
+  const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   EXPECT_EQ(board->_chatuitype, SmallChatBoardRoom::kMini);
   Seconds(1);
   Shot("room_empty");
@@ -313,7 +313,7 @@ TEST_F(Boards, TheHousesBoardShowsItsTalkAndScriptsExpandIt) {
   Lua("Qm.UIManager.GetWindow('SmallChatBoardCoupleHouse'):ToMaxType(0)");
   Seconds(1);
   Shot("house_board");
-  auto& list = *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoardCoupleHouse"))->chatListUI;
+  auto& list = *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoardCoupleHouse").get())->chatListUI;
   EXPECT_EQ(list.chatItemList.size(), 2u);
   EXPECT_EQ(list.parent->Height(), 84 + 135);
 }

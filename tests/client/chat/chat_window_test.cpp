@@ -82,7 +82,7 @@ TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
   auto choose = [&](int text) {
     Read("[url=" + std::to_string(ada.usersn));
     Seconds(0.5);
-    auto* news = ChatWindow::instance->chatListUI->chatItemList.back()->root->GetInChildren<Label>();
+    const auto news = ChatWindow::instance->chatListUI->chatItemList.back()->root->GetInChildren<Label>();
     Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // a sign, then her name
     for (auto* label : WaitFor("PopupMenuWindow")->AllInChildren<Label>())
       if (label->Text() == Helper::GetLanguage(text)) return Seconds(0.4), Tap(PointOf(label->node));

@@ -206,7 +206,7 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
   Lua("local open = body(Room, 'SelectDanceGameMode')\n"
       "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
   Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1, .stage = "roof_terrace"});
-  auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>();
+  const auto teacher = Qm::UIManager::GetWindow<DanceGuideWindow>();
   auto says = [&](int page) {
     return teacher->isShowing && teacher->_content->Text() == teacher->_cfg.at(page)->ext;
   };

@@ -6,7 +6,7 @@
 // Juno, who may have a partner.
 struct InLove : Playing {
   bool IsOpen(const char* window) {
-    auto* found = Qm::UIManager::GetWindow(window);
+    const auto found = Qm::UIManager::GetWindow(window);
     return found && found->IsOpen();
   }
   void Join(int closeness, const char* partner = "Theo") {

@@ -72,7 +72,7 @@ TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
   SocialSystemMgr::Ins().GoLookPlayer(ravi);
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
   Seconds(1);
-  auto* board = UIManager::GetWindow<CoupleBoardWindow>();
+  const auto board = UIManager::GetWindow<CoupleBoardWindow>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->m_Data->coupleid, couple);
   Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not the own one
@@ -226,7 +226,7 @@ TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
   Marry();
   server.Do([&] { Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0); });
   auto baby = [] {
-    auto* board = UIManager::GetWindow<CoupleBoardWindow>();
+    const auto board = UIManager::GetWindow<CoupleBoardWindow>();
     return board && !board->m_Babies.empty() ? dynamic_cast<Baby&>(*board->m_Babies[0]).babyData->id : 0;
   };
   Seconds(1);

@@ -295,7 +295,7 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Tap(kRows + "player_1_04");
   Seconds(0.5);
   EXPECT_FALSE(Sees("PopupMenuWindow")) << "her own row";
-  auto* window = UIManager::GetWindow<WeddingWaitingWindow>();
+  const auto window = UIManager::GetWindow<WeddingWaitingWindow>();
   window->LightRingClick(window->_lightRing[0].get());
   Until("the part", [&] { return IsTaken(STAFF_MC); });
   Shot("as_host");

@@ -45,7 +45,7 @@ struct GuildBattlePages : BeginsOn, Playing {
     Shot(picture);
   }
   static std::size_t Dancers() {
-    auto* podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+    const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
     return podium ? podium->_roles.size() : 0;
   }
 };
@@ -127,7 +127,7 @@ TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   Tap(kArena + "Podium");
   Until("the dancers", [] { return Dancers() > 0; });
   Look("podium");
-  auto* podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+  const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
   const int first = podium->_guildid;
   Tap(kPodium + "BottomRight/Ranking");
   WaitFor(kRows + "place_2/btn");

@@ -81,7 +81,7 @@ TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   Come();
   Seconds(1);
   Shot("both");
-  auto* window = UIManager::GetWindow<CoupleHouseWindow>();
+  const auto window = UIManager::GetWindow<CoupleHouseWindow>();
   TapOn(window->bed.get());
   Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
   EXPECT_TRUE(Plays(Me(), RoleMotion::HOUSEBED));
@@ -298,7 +298,7 @@ TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
       return false;
     });
   };
-  auto* window = UIManager::GetWindow<CoupleHouseWindow>();
+  const auto window = UIManager::GetWindow<CoupleHouseWindow>();
   follows(window->yizi[0].get(), POS_HOUSE_CHAIR);
   Shot("with_theo");
   follows(window->bed.get(), POS_HOUSE_BED);

@@ -87,7 +87,7 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   const Picture kept =
       Picture::Load(Format("{0}/photos/{1}{2}.jpg", Device::persistentPath, usersn, self->HeadIconMd5));
   EXPECT_EQ(std::pair(kept.width, kept.height), std::pair(128, 128));
-  auto* face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
+  const auto face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
   Until("its showing", [&] { return face->GetTexture() && face->GetTexture()->Width() == 128; });
   Seconds(1);
   Shot("new_head");
@@ -118,7 +118,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Shot("new_photo");
   Tap("UploadPhotoWindow/Mask/ButtonLocal");
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
-  auto* picture = WaitFor(grid + "Photo1/photo1/TexturePic")->Get<Image>();
+  auto picture = WaitFor(grid + "Photo1/photo1/TexturePic")->Get<Image>();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
   picture = WaitFor(grid + "Photo1/photo1/TexturePic")->Get<Image>();
   Until("its picture", [&] { return picture->GetTexture() != nullptr; });
@@ -154,7 +154,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Seconds(0.7);
   Shot("own_photo");
   const std::string toggle = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle";
-  auto* closes = WaitFor(toggle)->Get<Toggle>();
+  const auto closes = WaitFor(toggle)->Get<Toggle>();
   for (bool value : {true, false}) closes->SetValue(value);  // before the first answer
   Seconds(1);
   EXPECT_FALSE(album()[0]->commentlimit);
@@ -316,7 +316,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   EXPECT_FALSE(Sees(grid + "Photo4"));
   Shot("anothers_album");
   Tap("PersonalWindow/Mask/Tabs/Tab0");
-  auto* face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
+  const auto face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
   Until("her new head", [&] { return face->GetTexture() && face->GetTexture()->Width() == 96; });
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   Tap(grid + "Photo1/photo1/ButtonPhoto");
@@ -374,12 +374,12 @@ TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
       [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravi").usersn); });
   role->Name = "Ravi";
   Open("PersonalWindow", {role});
-  auto* tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
+  const auto tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
   server.CutLines();
   tab->SetValue(true);
   const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
   Until("his photo", [&] { return Reaches(photo + "ButtonPraise"); }, 60);
-  auto* opinions = WaitFor(photo + "ButtonPraise")->Get<Listener>();
+  const auto opinions = WaitFor(photo + "ButtonPraise")->Get<Listener>();
   server.CutLines();
   opinions->OnClick();
   Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); }, 60);

@@ -138,7 +138,7 @@ TEST_F(Mailbox, WordsAndAgesOfEachKind) {
     EXPECT_EQ(EmailManager::Ins().GetContentByNoteInfo(answer), shown);
   }
   Open("Email");
-  auto* box = UIManager::GetWindow<Email>();
+  const auto box = UIManager::GetWindow<Email>();
   EXPECT_EQ(box->EmailSendTime(59), "");
   EXPECT_EQ(box->EmailSendTime(90 * 60), "1 h ago");
   EXPECT_EQ(box->LeftDelTime(3 * 86400 + 1), "1 d left");

@@ -64,7 +64,7 @@ TEST_F(Relations, TheMenuOffersWhatMaskAndRelationAllow) {
   relations.friendList = {Player(kFriend)};
   relations.blackList = {Player(kBlocked)};
   UIManager::OpenWindow("SocialSystemMenu");
-  auto* menu = UIManager::GetWindow<SocialSystemMenu>();
+  const auto menu = UIManager::GetWindow<SocialSystemMenu>();
   using Menu = SocialSystemMenu;
   for (auto [mask, usersn, offered] : {
            std::tuple(Menu::personType, kStranger,
@@ -88,7 +88,7 @@ TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   UIManager::OpenWindow("SelectBrithdayWindow",
                         {take, std::make_shared<CalendarDate>(CalendarDate{2000, 2, 29})});
   Frames(15);
-  auto* picker = UIManager::GetWindow<SelectBrithdayWindow>();
+  const auto picker = UIManager::GetWindow<SelectBrithdayWindow>();
   EXPECT_EQ(picker->m_LabelDate->Text(), "00-02-29, Tuesday");
   picker->OnSelectYear("2001");
   picker->OnClickOK(picker->Root.get());

@@ -23,7 +23,7 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   Tap("LoginWindow/NoteTester");
   Until("the picker", [&] { return Reaches(kPicker + "Bottom/OK"); });
   Shot("note_tester");
-  auto& picker = *static_cast<DanceSettingWindow*>(Qm::UIManager::GetWindow("NotesTestSettingWindow"));
+  auto& picker = *static_cast<DanceSettingWindow*>(Qm::UIManager::GetWindow("NotesTestSettingWindow").get());
   EXPECT_EQ(picker.m_SelectSong->Data()->ID(), 20027u);
   EXPECT_EQ(std::ranges::count_if(picker.m_SongList, [](auto& row) { return row->m_Root->Active(); }), 9)
       << "the lesson too";

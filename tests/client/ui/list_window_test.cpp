@@ -23,7 +23,7 @@ TEST_F(Playing, AListMovesAgainAfterItsWindowWasReopenedAtOnce) {
       UIManager::OpenWindow(name);
       int calls = 0;
       const MethodCallback2 count([&](Value) { ++calls; });
-      auto* host = dynamic_cast<ListWindow*>(UIManager::GetWindow(name));
+      auto* host = dynamic_cast<ListWindow*>(UIManager::GetWindow(name).get());
       ASSERT_TRUE(host);
       host->AttachUpdate(count);
       Frames(3);

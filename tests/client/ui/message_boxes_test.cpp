@@ -89,7 +89,7 @@ TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
   auto back = [&] {
     Input::PostKey(Key::Escape);
     Seconds(0.6);
-    auto* box = UIManager::GetWindow("QuitAppWindow");
+    const auto box = UIManager::GetWindow("QuitAppWindow");
     return box && box->IsOpen();
   };
   EXPECT_TRUE(back());

@@ -72,7 +72,7 @@ TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
     <Panel clipping="Hard" baseClip="0 0 400 300"/><ScrollView/><FillsWidth/>
     <object name="Grid" at="-150 0"><Grid maxPerLine="4" cellWidth="100" cellHeight="100"/></object>
     <object name="Rows"><Grid maxPerLine="1"/><Widget name="Row" width="380"/></object></object></Widget>)");
-  auto* grid = page->Find("View/Grid")->Get<Grid>();
+  const auto grid = page->Find("View/Grid")->Get<Grid>();
   auto state = [&] {
     return std::tuple(page->Find("View")->Get<Panel>()->BaseClip().z, grid->maxPerLine, grid->cellWidth,
                       grid->node->LocalPosition().x, page->Find("View/Rows/Row")->Get<Widget>()->Width());
@@ -85,7 +85,7 @@ TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
 }
 
 TEST_F(Widgets, PicturesFollowEachOther) {
-  auto* animation =
+  auto animation =
       Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
           ->Get<UITextureAnimation2>();
   EXPECT_FALSE(animation) << "without pictures it is gone";

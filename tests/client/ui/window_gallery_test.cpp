@@ -55,7 +55,7 @@ TEST_F(WindowGallery, MenuStaysOnTheScreen) {
   for (auto [finger, right, up] :
        {std::tuple(Vector2(50, 500), true, true), {{50, 40}, true, false}, {{900, 100}, false, false}}) {
     UIManager::OpenWindow("PopupMenuWindow", {finger, entries});
-    auto* menu = Find("PopupMenuWindow/Container/BL/BG")->Get<Sprite>();
+    const auto menu = Find("PopupMenuWindow/Container/BL/BG")->Get<Sprite>();
     const Vector2 size = menu->LocalSize(), place(menu->node->LocalPosition());
     EXPECT_EQ(place.x, right ? finger.x + 10 : finger.x - size.x - 10);
     EXPECT_EQ(place.y, up ? finger.y - size.y : finger.y);
@@ -110,7 +110,7 @@ TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
   Seconds(5);
   Shot("gallery_banner");
   EXPECT_TRUE(World::Find(board));
-  auto* lamp = TrottingHorseLamp::Ins();
+  const auto lamp = TrottingHorseLamp::Ins();
   lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{1, "late"}));
   lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{2, "later"}));
   Seconds(20);
@@ -215,7 +215,7 @@ struct GalleryTexts : WindowGallery {
 
 TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
   Node* node = Find(texts + "Talk/Label");
-  auto* label = node->Get<Label>();
+  const auto label = node->Get<Label>();
   EXPECT_EQ(node->ChildCount(), 5);
   for (Node* symbol : node->Children()) EXPECT_EQ(Widget::BoundsOf(symbol, node)->height, 30);
   const Rect room = label->LocalRect();
@@ -267,7 +267,7 @@ TEST_F(GalleryTexts, LinesStayOneAndLongOnesMove) {
   Seconds(0.2);
   Tap(texts + "Say");
   Shot("gallery_texts");
-  auto* input = Find(texts + "Input")->Get<InputField>();
+  const auto input = Find(texts + "Input")->Get<InputField>();
   input->SetValue("one\nline\n");
   EXPECT_EQ(input->Value(), "oneline");
   Node* news = Find(texts + "News/View");

@@ -8,14 +8,14 @@ struct Previews : Playing {};
 
 TEST_F(Previews, TheMainSceneHasTheirCameras) {
   Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
-  auto* board = NameBoradController2::Instance->node->GetInChildren<UserNameBoard>();
+  const auto board = NameBoradController2::Instance->node->GetInChildren<UserNameBoard>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->nameLabel->Text(), "Juno");
   EXPECT_TRUE(board->BoardCamera()->Sees(board->node->layer));
 
   // Two models side by side, each before its own camera.
   Node* mask = Qm::UIManager::GetWindow("DragRoleBoardWindow")->GetChild("Mask");
-  auto* source = mask->GetInParents<Camera>();
+  const auto source = mask->GetInParents<Camera>();
   std::vector<Camera*> cameras;
   for (float left : {0.0f, 220.0f}) {
     Node *topLeft = new Node("TopLeft", mask), *bottomRight = new Node("BottomRight", mask);
@@ -34,7 +34,7 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   Node* track = PrefabManager::Load("models/places/pieces/note_track", ThreeDUI::Instance->node);
   EXPECT_TRUE(camera3D->Sees(track->layer));
   track->SetLocalAngles({0, 180, 0});
-  auto* shake = camera3D->node->Get<ClipPlayer>();
+  const auto shake = camera3D->node->Get<ClipPlayer>();
   shake->Play("CameraShake");
   EXPECT_TRUE(shake->IsPlaying());
   Seconds(0.5);

@@ -50,7 +50,7 @@ TEST_F(TemplateTest, FillsATreeBeforeItWakes) {
   ASSERT_TRUE(window);
   EXPECT_FALSE(window->root->IsActive());
   Ref<Node> copy = window->Instantiate();
-  auto* slot = copy->Get<TemplateTestSlot>();
+  const auto slot = copy->Get<TemplateTestSlot>();
   EXPECT_EQ(slot->seen, "a {0} b");
   EXPECT_EQ(slot->target.get(), copy.get());
   ASSERT_EQ(slot->others.size(), 2u);

@@ -135,7 +135,7 @@ TEST_F(Interface, WhatStandsBesideANeighbourComesBackWithItsRow) {
 }
 
 TEST_F(Interface, PanelsKeepTheirBatchesWhileNothingChangesAndDrawFewOfThem) {
-  auto* panel = camera->Get<Panel>();
+  const auto panel = camera->Get<Panel>();
   std::vector<Image*> plain;
   for (int i = 0; i < 50; ++i) {
     plain.push_back(MakePlain(camera, "plain", {i, 0}, 10, 10));
