@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::size_t kMostApplicants = 50, kMostInvited = 100,
                       kMostListed = 500;  // such a list fits into a message, whatever their names
-constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20;
+constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20, kSearchesPerMinute = 30;
 
 template <class List>
 bool Has(const List& list, int number) {
@@ -78,8 +78,11 @@ std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
 
 // Looking round
 
-std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const std::string& partOfName) {
+// Reads every guild: whoever asks more often than anybody types is given none.
+std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(Session& player, const std::string& partOfName) {
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
+  if (!player.Allows("guild search", kSearchesPerMinute, 60)) return found;
+  auto& server = player.server;
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
     auto* guild = Guilds::Find(server, number);
@@ -90,7 +93,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
 }
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
-  answer.guildinfo = ThoseWith(player.server, "");
+  answer.guildinfo = ThoseWith(player, "");
 }
 
 // A number or a whole name finds one guild, a part of a name all that have it.
@@ -101,7 +104,7 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
   if (auto* guild = Guilds::Find(server, number))
     answer.guildinfo.push_back(Line(server, number, *guild));
   else if (!request.guildid && !name.empty())
-    answer.guildinfo = ThoseWith(server, LookOf(name));
+    answer.guildinfo = ThoseWith(player, LookOf(name));
 }
 
 void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {

@@ -301,6 +301,22 @@ TEST_F(GuildHall, TheListOfAllFitsIntoAMessage) {
   EXPECT_LT((ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->Encode().size()), Frames::kMost);
 }
 
+// Each search reads every guild.
+TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
+  Found(ada, "Roof Cats");
+  const auto finds = [](Guest& guest, const char* name) {
+    return guest
+        .Ask<CS_PacketGuildSearchRes, CS_PacketGuildSearchReq>([&](auto& request) { request.name = name; })
+        ->guildinfo.size();
+  };
+  std::size_t found = 0;
+  for (int i = 0; i < 100; ++i) found += finds(ben, "cat");
+  EXPECT_GT(found, 10u);
+  EXPECT_LT(found, 50u);
+  EXPECT_EQ(finds(ben, "Roof Cats"), 1u) << "a whole name costs nothing";
+  EXPECT_EQ(finds(cleo, "cat"), 1u);
+}
+
 TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
   Found(ada, "Ours");
   Seconds(20);
