@@ -3,6 +3,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
+#include "server/core/allowances.hpp"
 #include "server/rooms/tally.hpp"
 
 namespace Server {
@@ -81,7 +82,8 @@ void Pick(const std::vector<std::shared_ptr<Group>>& from, std::vector<std::shar
 
 }  // namespace
 
-Bytes BattleRecordings::Checked(const std::string& packed, const Frame& frame, ret_error_code otherwise) {
+Bytes BattleRecordings::Checked(GameServer& server, const std::string& packed, const Frame& frame,
+                                ret_error_code otherwise) {
   const int usersn = frame.dancer->baseinfo->usersn, score = frame.result->score;
   DanceGameBaseRecord dance;
   dance.results = {frame.result};
@@ -100,7 +102,9 @@ Bytes BattleRecordings::Checked(const std::string& packed, const Frame& frame, r
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
   } catch (const std::exception& error) {
-    LogWarning(Format("The recording of player {0} is refused: {1}", usersn, error.what()));
+    constexpr int kNamed = 10, kSeconds = 60;  // anybody can send such ones without end
+    if (server.notes.Of<Allowances>().Take("refused recordings", kNamed, kSeconds))
+      LogWarning(Format("The recording of player {0} is refused: {1}", usersn, error.what()));
     throw Refusal(otherwise);
   }
 }

@@ -15,7 +15,8 @@ struct Frame {
 
 // Of what a client has sent, packed. Takes nothing but the dancer's scores and moves from it; refuses with
 // the code what is damaged, or what claims another score.
-Bytes Checked(const std::string& packed, const Frame& frame, Qm::ret_error_code otherwise);
+Bytes Checked(GameServer& server, const std::string& packed, const Frame& frame,
+              Qm::ret_error_code otherwise);
 
 // What an inhabitant's client would have recorded. Fills the frame's result.
 Bytes Of(const std::vector<Performers::Report>& performance, const Qm::ChartOutline& chart,

@@ -142,7 +142,7 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
     if (run.usersn != player.usersn || run.id != request.id || !run.iscomplete) continue;
     auto& recording = Battles::RecordingOf(server, number);
     if (!recording.file)
-      recording.file = BattleRecordings::Checked(request.replay.value_or(Bytes()),
+      recording.file = BattleRecordings::Checked(server, request.replay.value_or(Bytes()),
                                                  Battles::FrameOf(server, battle, run, recording.result),
                                                  ERROR_OPERATE_FAILED);
     return;

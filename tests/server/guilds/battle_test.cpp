@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "engine/base/log_watch.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
 #include "tests/begins_on.hpp"
@@ -272,7 +273,11 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
     if (run->usersn == ben.usersn) score = run->score;
   ASSERT_GT(score, 0);
   EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, ERROR_OPERATE_FAILED) << "it has not come yet";
-  EXPECT_NE(Send(ben, 1, "no archive"), kFine);
+  int lines = 0;
+  WatchLog([&](LogLevel, std::string_view line) { lines += line.starts_with("The recording of"); });
+  for (int i = 0; i < 40; ++i) EXPECT_NE(Send(ben, 1, "no archive"), kFine);
+  WatchLog(nullptr);
+  EXPECT_LE(lines, 10) << "he fills the log";
   EXPECT_NE(Send(ben, 1, Lzma::Pack(std::string(1 << 22, 'x'))), kFine);
   EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{1, score + 1}})), kFine);
   EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{9, 1}, {NAN, score}})), kFine);
