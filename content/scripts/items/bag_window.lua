@@ -8,7 +8,8 @@ local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kFaces, kRidesPast = 170, 145
 local kTurn, kTurnSeconds = 90, 0.3
-local kLate = 1  -- seconds in which a tap on "Take off" was meant for the "Wear" in its place
+-- Seconds in which a tap on a button was meant for what stood there before: "Wear", and not "Take off".
+local kAfterTap, kAfterChoice = 0.5, 1
 
 local function lists(...)
   local queries = { ... }
@@ -80,7 +81,16 @@ function BagWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Right/Shop', function() Qm.UIManager.OpenWindow('ShopWindow', {}) end)
   self:On('Right/Looks', function() Qm.UIManager.OpenWindow('LooksWindow', {}) end)
-  self:On('Right/Undress', Looks.Change)
+  self.calmUntil = {}
+  local function onSingleTap(path, step)
+    self:On(path, function()
+      if Time.Real() < (self.calmUntil[path] or 0) then return end
+      self.calmUntil[path] = Time.Real() + kAfterTap
+      step()
+    end)
+  end
+  onSingleTap('Right/Undress', Looks.Change)
+  onSingleTap('Right/Act', function() self:Act() end)
   self:On('Left/Room', BagRoom.Ask)
   self:On('Left/Turn', function()
     local node = self.double.node
@@ -91,7 +101,6 @@ function BagWindow:OnInit()
     local _, finger = Helper.TryGetClickButtonPosition(jar, Vector2(0, 0))
     Glitter.Offer(self:Chosen(), finger)
   end)
-  self:On('Right/Act', function() if Time.Real() > (self.wornAt or 0) + kLate then self:Act() end end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.double.node
@@ -240,7 +249,7 @@ function BagWindow:Choose(thing)
   self:Refresh()
   if OwnThings.IsWearable(item) then
     if OwnThings.IsOn(item) then return end
-    self.wornAt = Time.Real()
+    self.calmUntil['Right/Act'] = Time.Real() + kAfterChoice
     self:Act()
   elseif item.Type == Qm.BIGTYPE.BIGTYPE_FRAG then
     self:Act()

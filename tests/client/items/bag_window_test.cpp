@@ -27,8 +27,13 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   Seconds(1);
   EXPECT_TRUE(wears());
   Shot("worn");
-  Tap("BagWindow/Right/Act");
-  Until("it is off", [&] { return !wears(); });
+  for (const bool isWorn : {false, true}) {  // a double tap changes it once
+    Tap("BagWindow/Right/Act");
+    Until("the change", [&] { return wears() == isWorn; });
+    Tap("BagWindow/Right/Act");
+    Seconds(1);
+    EXPECT_EQ(wears(), isWorn);
+  }
 }
 
 TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
@@ -103,6 +108,7 @@ TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   Shot("undressed");
   Tap("BagWindow/Right/Undress");
   Until("all of it", [&] { return me->Avatar == before; });
+  Seconds(0.5);
   Tap("BagWindow/Right/Undress");
   Until("nothing again", [&] { return worn() == 0; });
   Tap("BagWindow/Right/Looks");
