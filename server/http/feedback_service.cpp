@@ -181,7 +181,7 @@ void TakeQuestion(const Form& form, Json& reply) {
     question.content = form.Text("content");
     question.date = Now();
     form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);
-    HelpDesk::WriteLater(form.game, question.owner);
+    HelpDesk::WriteLater(form.game, id);
   }
   question.name = form.Text("name");
   question.tel = form.Text("tel");

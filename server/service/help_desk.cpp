@@ -1,5 +1,7 @@
 #include "server/service/help_desk.hpp"
 
+#include "server/core/every.hpp"
+#include "server/core/handlers.hpp"
 #include "server/player/mail.hpp"
 
 namespace Server {
@@ -22,6 +24,27 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
+// Unless the answer has been read meanwhile.
+void Write(GameServer& server, int id) {
+  auto& question = server.store.Get<Kept::Question>(id);
+  question.owesLetter = false;
+  HelpDesk::QuestionsOf(server, question.owner);
+  if (question.read || !question.replied) return;
+  Qm::PacketNoteInfoLite head;
+  head.type = Qm::NOTE_TYPE::NOTE_TYPE_NORMAL;
+  head.titile = server.catalogue.Text("server_help_name");
+  Mail::Send(server, question.owner, head, question.reply);
+}
+
+// The server went down before it could write.
+void WriteWhatIsOwed(GameServer& server) {
+  ForEach<Kept::Question>(server, [](GameServer& server, int id) {
+    if (server.store.Get<Kept::Question>(id).owesLetter) HelpDesk::WriteLater(server, id);
+  });
+}
+
+const Handlers kHelpDesk{Starts(WriteWhatIsOwed)};
+
 }  // namespace
 
 std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
@@ -35,15 +58,11 @@ std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
   return {ids.rbegin(), ids.rend()};
 }
 
-void HelpDesk::WriteLater(GameServer& server, int usersn) {
-  server.After(kSecondsToAnswer + kSecondsToRead, [&server, usersn] {
-    const auto& newest = server.store.Get<Kept::Question>(QuestionsOf(server, usersn).at(0));
-    if (newest.read || !newest.replied) return;
-    Qm::PacketNoteInfoLite head;
-    head.type = Qm::NOTE_TYPE::NOTE_TYPE_NORMAL;
-    head.titile = server.catalogue.Text("server_help_name");
-    Mail::Send(server, usersn, head, newest.reply);
-  });
+void HelpDesk::WriteLater(GameServer& server, int id) {
+  auto& question = server.store.Get<Kept::Question>(id);
+  question.owesLetter = true;
+  server.After(question.date + kSecondsToAnswer + kSecondsToRead - Now(),
+               [&server, id] { Write(server, id); });
 }
 
 }  // namespace Server

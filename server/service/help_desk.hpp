@@ -6,7 +6,6 @@
 namespace Server::HelpDesk {
 
 std::vector<int> QuestionsOf(GameServer& server, int usersn);  // the newest first, answered as far as is due
-// A letter with the newest answer, if it is still unread by then.
-void WriteLater(GameServer& server, int usersn);
+void WriteLater(GameServer& server, int id);  // a letter with its answer, if that is still unread by then
 
 }  // namespace Server::HelpDesk

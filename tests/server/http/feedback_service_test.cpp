@@ -17,8 +17,8 @@ using namespace Qm;
 
 namespace {
 
-struct CustomerService : testing::Test {
-  CustomerService() {
+struct Service {
+  Service() {
     ServeMedia(web, server, Device::persistentPath + "/uploads");
     ServeFeedback(web, server, Device::persistentPath + "/uploads/feedback");
   }
@@ -46,6 +46,7 @@ struct CustomerService : testing::Test {
   HttpServer web;
   Guest ada{server, "Ada"}, ben{server, "Ben"};
 };
+struct CustomerService : testing::Test, Service {};
 
 TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
   const std::string hers = TicketOf(ada), his = TicketOf(ben), uid = Uid(ada), words = "It is my secret.";
@@ -69,6 +70,27 @@ TEST_F(CustomerService, NobodyAsksReadsOrRatesInAnothersName) {
   EXPECT_EQ(Post(hers, "reply_quality", "10", {{"reply_id", "1"}, {"reply_quality", "0"}})["status"].Text(),
             FeedbackForm::kSuccess);
   server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Question>(1).quality, 0); });
+}
+
+TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
+  Time::Turn(0);
+  int ada = 0;
+  {
+    Service before;
+    ada = before.ada.usersn;
+    const std::string ticket = before.TicketOf(before.ada);
+    before.Post(ticket, "submit_record", "Hi", {{"uid", Service::Uid(before.ada)}, {"content", "Hi"}});
+  }
+  for (const bool isWritten : {true, false}) {
+    Service later;
+    std::size_t letters = 0;
+    auto count = [&] { letters = later.server.store.Get<Kept::Mailbox>(ada).letters.size(); };
+    later.server.Do(count);
+    const std::size_t before = letters;
+    Time::Turn(20);
+    later.server.Do(count);
+    EXPECT_EQ(letters, before + isWritten);
+  }
 }
 
 TEST_F(CustomerService, ConfirmsNoQuestionThatCannotBeKept) {
