@@ -61,7 +61,7 @@ struct Tour : Devices, LiveGame {
 
   explicit Tour(const std::string& home) : LiveGame({.home = home}) {
     int partner = 0;
-    server.Do([&] { partner = Server::Players::Find(server, "Theo"); });
+    server.Do([&] { partner = Server::Players::Find(server, "Theolo"); });
     WeddingDay::Engage(*this, partner);
   }
 

@@ -11,7 +11,7 @@ BENCH(wedding_frame, "ms") {  // of a ceremony by night, before as many guests a
   {
     LiveGame game({.home = home});
     int partner = 0;
-    game.server.Do([&] { partner = Server::Players::Find(game.server, "Theo"); });
+    game.server.Do([&] { partner = Server::Players::Find(game.server, "Theolo"); });
     WeddingDay::Engage(game, partner);
     WeddingDay::OpenGarden(game, Qm::ROOMKIND::ROOMKIND_VIP_WEDDING);
     WeddingDay::CallGuests(game);

@@ -10,7 +10,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr const char* kWalksABaby = "Zola";
+constexpr const char* kWalksABaby = "Zolimba";
 constexpr double kAfterAllHaveCome = 1, kLooksAtIt = 2, kFetchesAToy = 8;
 constexpr int kWantsToPlayBelow = 80;
 

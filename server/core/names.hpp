@@ -32,4 +32,12 @@ void Free(Store& store, std::string_view name, int owner) {
     if (store.Named<Record>(kept) == owner) store.Name<Record>(kept, 0);
 }
 
+// The old name is free from then on.
+template <class Record>
+void Change(Store& store, std::string& name, std::string_view to, int owner) {
+  Free<Record>(store, name, owner);
+  Give<Record>(store, to, owner);
+  name = to;
+}
+
 }  // namespace Server::Names

@@ -23,10 +23,10 @@ struct Pair {
 };
 constexpr auto kLovers = COUPLE_STATUS::COUPLE_STATUS_LOVER, kMarried = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
 const Pair kPairs[] = {
-    {"Ravi", "Mika", kMarried, 4500, 3, 48, 126},
-    {"Kofi", "Zola", kMarried, 9000, 4, 210, 340},
-    {"Omar", "Runa", kLovers, 900, 0, 31, 18},
-    {"Jun", "Ines", kLovers, 200, 0, 6, 4},
+    {"Ravolo", "Mikuli", kMarried, 4500, 3, 48, 126},
+    {"Kofimbo", "Zolimba", kMarried, 9000, 4, 210, 340},
+    {"Omarko", "Runalo", kLovers, 900, 0, 31, 18},
+    {"Junjolo", "Inolli", kLovers, 200, 0, 6, 4},
 };
 
 void PairOff(GameServer& server) {

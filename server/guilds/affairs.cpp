@@ -89,9 +89,8 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
   const int owner = Names::Owner<Kept::Guild>(store, name);
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
   Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY);
-  Names::Free<Kept::Guild>(store, place.guild.name, number);
-  Names::Give<Kept::Guild>(store, name, number);
-  answer.name = place.guild.name = name;
+  Names::Change<Kept::Guild>(store, place.guild.name, name, number);
+  answer.name = name;
   Raise(player, LooksChanged{});
   Guilds::TellAll(player.server, place.guild, GUILD_UPDATE_RENAME, player.usersn);
 }

@@ -16,14 +16,14 @@ struct Photo {
   std::vector<std::pair<const char*, const char*>> remarks;  // who says what
 };
 const Photo kPhotos[] = {
-    {"Kofi", "square.jpg", {{"Zola", "server_photo_wings"}, {"Dario", "server_photo_there"}}},
-    {"Mika", "friends.jpg", {{"Sol", "server_photo_friends"}}},
-    {"Ravi", "karaoke.jpg", {{"Noor", "server_photo_singer"}, {"Mika", "server_photo_there"}}},
-    {"Lin", "fountain.jpg", {{"Ines", "server_photo_fountain"}}},
+    {"Kofimbo", "square.jpg", {{"Zolimba", "server_photo_wings"}, {"Darimo", "server_photo_there"}}},
+    {"Mikuli", "friends.jpg", {{"Solmi", "server_photo_friends"}}},
+    {"Ravolo", "karaoke.jpg", {{"Noorli", "server_photo_singer"}, {"Mikuli", "server_photo_there"}}},
+    {"Linlu", "fountain.jpg", {{"Inolli", "server_photo_fountain"}}},
     // The anchor's are shown on his stage.
-    {"Cem", "harbour.jpg", {{"Mika", "server_photo_there"}}},
-    {"Cem", "terrace.jpg", {}},
-    {"Cem", "studio.jpg", {{"Ravi", "server_photo_singer"}}},
+    {"Cembalo", "harbour.jpg", {{"Mikuli", "server_photo_there"}}},
+    {"Cembalo", "terrace.jpg", {}},
+    {"Cembalo", "studio.jpg", {{"Ravolo", "server_photo_singer"}}},
 };
 
 void Say(Session& me, int photo, EVALUATE_TYPE type, const std::string& words = "") {

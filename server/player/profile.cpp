@@ -75,7 +75,6 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   PlayerListener::Call(&PlayerHooks::brings, player.server, inviter, player.usersn);
 }
 
-// The old nick is free from then on.
 void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_PacketChangeNickRes& answer) {
   auto& base = Players::Base(player.server, player.usersn);
   answer.newnick = base.nick;
@@ -84,9 +83,8 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
   const int owner = Players::Find(player.server, nick);
   Require(nick != base.nick && (!owner || owner == player.usersn), ERROR_ITEM_CHANGE_NICK_ALREADY);
   Bag::Take(player, kNameCard, 1, ERROR_ITEM_CHANGE_NICK_NOMONEY);
-  Names::Free<Kept::Character>(player.server.store, base.nick, player.usersn);
-  Names::Give<Kept::Character>(player.server.store, nick, player.usersn);
-  answer.newnick = base.nick = nick;
+  Names::Change<Kept::Character>(player.server.store, base.nick, nick, player.usersn);
+  answer.newnick = nick;
   Raise(player, LooksChanged{});
 }
 

@@ -112,7 +112,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Until("one badge less", [&] { return overHerName() == before - 1; });
 
   int runa = 0;
-  server.Do([&] { runa = Server::Inhabitants::Named(server, "Runa").usersn; });
+  server.Do([&] { runa = Server::Inhabitants::Named(server, "Runalo").usersn; });
   Lua(Format("SocialSystemMgr.Ins:GoLookPlayer({0})", runa));
   Tap("PersonalWindow/Mask/Tabs/Tab2");
   Until("her badges", [] { return BadgeMgr::Ins().BadgeInUseLst.size() > 2; });

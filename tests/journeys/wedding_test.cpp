@@ -20,14 +20,14 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   auto& couple = LoversTreeMgr::Ins();
   int theo = 0;
   server.Do([&] {
-    theo = Server::Players::Find(server, "Theo");
+    theo = Server::Players::Find(server, "Theolo");
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 9000);
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 50);
   });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Tap("SocialSystemMenu/Actions/kissit");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
-  Until("a yes", [&] { return couple.couplename() == "Theo"; });
+  Until("a yes", [&] { return couple.couplename() == "Theolo"; });
   server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 1000); });
   couple.SendCoupleInfoReq();
   Seconds(4);

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "engine/device/device.hpp"
+#include "server/core/names.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/media/opinions_kept.hpp"
@@ -90,7 +91,7 @@ TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
     for (int second = 0; second < 40; ++second) Time::Turn(1), server.Do([] {});
     return HeardOf<CS_PacketRoomWalkRes>(ada, mika->usersn).size();
   };
-  server.Do([&] { mika = &Inhabitants::Named(server, "Mika"); });
+  server.Do([&] { mika = &Inhabitants::Named(server, "Mikuli"); });
   EXPECT_GT(live(), 0u);
   server.Do([&] {
     EXPECT_TRUE(Inhabitants::Take(*mika));
@@ -143,6 +144,38 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
     EXPECT_GT(Inhabitants::All(server).size(), 20u);
     EXPECT_EQ(Players::Base(server, ben).mcash, 107);
     EXPECT_EQ(server.store.Numbers<Kept::Reception>().size(), sums - 1);
+  });
+}
+
+TEST(TownsStart, LeavesTheNamesOfAnEarlierTownToThePlayers) {
+  Time::Turn(0);
+  const std::string file = Device::persistentPath + "/town.db";
+  int wife = 0, husband = 0, other = 0;
+  std::string hers;
+  {
+    GameServer server({.database = file});
+    Guest ada(server, "Ada");
+    server.Do([&] {
+      auto rename = [&](int usersn, const char* nick) {
+        Names::Change<Kept::Character>(server.store, Players::Base(server, usersn).nick, nick, usersn);
+        Raise(*server.FindPlayer(usersn), LooksChanged{});
+      };
+      auto& people = Inhabitants::All(server);
+      wife = people[0]->usersn, husband = people[1]->usersn, other = people[2]->usersn;
+      hers = Players::Base(server, wife).nick;
+      const std::string taken = Players::Base(server, other).nick;
+      rename(wife, "Mika");
+      rename(other, "Sol");
+      rename(ada.usersn, taken.c_str());
+    });
+  }
+  GameServer server({.database = file});
+  server.Do([] {});
+  server.Do([&] {
+    EXPECT_EQ(Players::Base(server, wife).nick, hers);
+    EXPECT_EQ(Players::Find(server, "Mika"), 0);
+    EXPECT_EQ(Players::Base(server, husband).coupleinfo->femalenick, hers);
+    EXPECT_EQ(Players::Find(server, "Sol"), other) << "a player has the new one";
   });
 }
 

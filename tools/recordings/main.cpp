@@ -21,12 +21,13 @@ namespace {
 constexpr int kKaraoke = 50;
 
 struct Wanted {
-  const char* who;
+  const char *who, *file;  // whose upload goes by the file's name, which therefore stays
   int mode, song, diff, stage;
 };
 const Wanted kWanted[] = {
-    {"Zola", kKaraoke, 20021, 1, 1}, {"Lin", kKaraoke, 20023, 1, 1}, {"Kofi", 1, 20025, 2, 2},
-    {"Jun", 2, 20022, 3, 1},         {"Noor", 3, 20026, 2, 1},       {"Ravi", 4, 20024, 2, 2},
+    {"Zolimba", "zola-20021-50", kKaraoke, 20021, 1, 1}, {"Linlu", "lin-20023-50", kKaraoke, 20023, 1, 1},
+    {"Kofimbo", "kofi-20025-1", 1, 20025, 2, 2},         {"Junjolo", "jun-20022-2", 2, 20022, 3, 1},
+    {"Noorli", "noor-20026-3", 3, 20026, 2, 1},          {"Ravolo", "ravi-20024-4", 4, 20024, 2, 2},
 };
 
 void Sing(LiveGame& game, int song) {
@@ -90,7 +91,7 @@ bool Make(const Wanted& wanted, const std::string& folder) {
   auto recorder = records.Modes().at(wanted.mode)();
   recorder->Load(Bytes(*Files::Read(records.ListRecordings().at(0))));
   game.server.Do([&] { GiveTo(*owner, game.usersn, *recorder); });
-  const std::string name = Format("{0}-{1}-{2}.replay", Lower(wanted.who), wanted.song, wanted.mode);
+  const std::string name = Format("{0}.replay", wanted.file);
   std::printf("%s: %d points\n", name.c_str(), recorder->getHotGoals());
   return recorder->Save(std::filesystem::absolute(folder) / name);
 }

@@ -44,8 +44,8 @@ struct Tour : LiveGame {
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, kGold);
       Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, kDiamonds);
       Server::Bag::Give(server, usersn, kPup, 1);
-      theo = Server::Players::Find(server, "Theo");
-      kofi = Server::Players::Find(server, "Kofi");
+      theo = Server::Players::Find(server, "Theolo");
+      kofi = Server::Players::Find(server, "Kofimbo");
     });
   }
   void Look(const std::string& picture) {
@@ -155,7 +155,8 @@ struct Tour : LiveGame {
     Client::Send<CS_PacketBabyAdoptReq>();
     Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
     CoupleHouse::SendEnterCoupleHouse(true);
-    Until("Theo", [&] { return Sees("CoupleHouseWindow") && CoupleHouse::CurrentHouse->GetRole(theo); }, 60);
+    Until(
+        "Theolo", [&] { return Sees("CoupleHouseWindow") && CoupleHouse::CurrentHouse->GetRole(theo); }, 60);
     Look("at_home");
   }
 

@@ -17,7 +17,7 @@ constexpr float kBeside = 0.9f;
 struct WithABaby : InRoom {
   WithABaby() {
     server.Do([&] {
-      auto& partner = Server::Inhabitants::Named(server, "Theo");
+      auto& partner = Server::Inhabitants::Named(server, "Theolo");
       theo = partner.usersn;
       const int couple = Server::Couples::Join(server, usersn, theo, "Us");
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
@@ -89,7 +89,7 @@ TEST_F(WithABaby, APartyBringsAllThreeSomething) {
   TakeOut(true);
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Client::Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {theo}; });
-  Until("Theo and the baby", [&] { return room().GetRole(theo) && Beside(room().GetMyRole()); });
+  Until("Theolo and the baby", [&] { return room().GetRole(theo) && Beside(room().GetMyRole()); });
   auto& board = *room().GetMyRole()->NameBoard();
   Until("a minute", [&] { return board.addExp->IsActive(); }, 70);
   Seconds(0.5);
@@ -120,11 +120,11 @@ TEST_F(WithABaby, WindowsAndLostLinesDoNotDoubleIt) {
 
 TEST_F(WithABaby, OthersSeeWhoHasIt) {
   server.Do([&] {
-    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {
+    Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {
       request.babyid = id, request.out = true;
     });
   });
-  Until("the baby beside Theo", [&] { return Beside(RoleManager::Instance().GetRole(theo)) != nullptr; });
+  Until("the baby beside Theolo", [&] { return Beside(RoleManager::Instance().GetRole(theo)) != nullptr; });
   TakeOut(true);
   Seconds(1);
   EXPECT_FALSE(Beside(Me()));

@@ -20,11 +20,11 @@ const std::string kHome = "CoupleHouseWindow/Container/BottomRight/Grid/", kShop
                   kYes = "MessageBoxWindow/Mask/Background/OK",
                   kNo = "MessageBoxWindow/Mask/Background/Cancel";
 
-// Juno and Theo have a baby, and gold for its clothes.
+// Juno and Theolo have a baby, and gold for its clothes.
 struct Wardrobe : Playing {
   Wardrobe() {
     server.Do([&] {
-      auto& partner = Server::Inhabitants::Named(server, "Theo");
+      auto& partner = Server::Inhabitants::Named(server, "Theolo");
       couple = Server::Couples::Join(server, usersn, partner.usersn, "Us");
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
       Server::Couples::Grow(server, couple, 5000);
@@ -197,10 +197,10 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
       garment.itemcode = code, garment.sec = -1, garment.buyersn = usersn;
     }
     nursery.things = {920101, 920102}, nursery.counts = {3, 1};
-    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0, [&](auto& request) {
+    Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0, [&](auto& request) {
       request.gender = first.gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
     });
-    Server::Wallet::Give(server, Server::Players::Find(server, "Theo"), MONEYTYPE::MCASH, 100);
+    Server::Wallet::Give(server, Server::Players::Find(server, "Theolo"), MONEYTYPE::MCASH, 100);
   });
   Until("two babies", [] { return Babies().myBabysInfo.size() == 2; });
   Open("BabyGrowthWindow", {id});
@@ -213,8 +213,8 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   Shot("help");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kGrowth + "BoardRight/Top/ToggleItems");
-  server.Do([&] {  // Theo dresses it meanwhile
-    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
+  server.Do([&] {  // Theolo dresses it meanwhile
+    Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
       request.babyid = id, request.itemcode = {kDrummer, kBeeWings};
     });
   });

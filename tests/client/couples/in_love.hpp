@@ -9,7 +9,7 @@ struct InLove : Playing {
     const auto found = Qm::UIManager::GetWindow(window);
     return found && found->IsOpen();
   }
-  void Join(int closeness, const char* partner = "Theo") {
+  void Join(int closeness, const char* partner = "Theolo") {
     server.Do([&] {
       const int other = Server::Players::Find(server, partner);
       const int couple = Server::Couples::Join(server, usersn, other, "Next Dance");

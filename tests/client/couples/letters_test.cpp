@@ -20,7 +20,7 @@ struct LoveLetters : InLove {
 
 TEST_F(LoveLetters, FromAPageToAYes) {
   int theo = 0;
-  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
   Tap("SocialSystemMenu/Actions/kissit");
@@ -28,7 +28,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
   Until("the answer", [&] { return IsOpen("ConfessOKJumpWindow"); });
   Shot("letter_yes");
-  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Theo"; });
+  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Theolo"; });
 }
 
 TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {

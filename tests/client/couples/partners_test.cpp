@@ -67,7 +67,7 @@ TEST_F(Partners, RingsThatCloseLeaveOthersOnTheirPage) {
   Tap(kOwn + "TextureRingIcon");
   WaitFor("CoupleChangeRingWindow/Mask/BottomRight/ButtonClose");
   int ravi = 0, couple = 0;
-  server.Do([&] { couple = Server::Couples::Of(server, ravi = Server::Players::Find(server, "Ravi")); });
+  server.Do([&] { couple = Server::Couples::Of(server, ravi = Server::Players::Find(server, "Ravolo")); });
   PersonalDetail::curSelectType = PersonalDetail::kCoupleTab;
   SocialSystemMgr::Ins().GoLookPlayer(ravi);
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
@@ -113,7 +113,7 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == usersn;
   Tap(kTab + "CoupleData/coupleInfo/" + (isMale ? "head2/TextureIconshou" : "head1/TextureIcongong"));
   Until("the partner's page",
-        [&] { return Text("PersonalWindow/Mask/TopLeft/Title").find("Theo") != std::string::npos; });
+        [&] { return Text("PersonalWindow/Mask/TopLeft/Title").find("Theolo") != std::string::npos; });
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_partner");
@@ -137,7 +137,7 @@ TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
 
 TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
   int theo = 0;
-  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
   Tap("PersonalWindow/Mask/Tabs/Tab4");
@@ -160,13 +160,13 @@ TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
     Tap("PersonalWindow/Mask/Tabs/Tab4");
     Seconds(1);
   };
-  look("Ravi");
+  look("Ravolo");
   Shot("page_married");
   EXPECT_TRUE(Sees(page + "sendgifts"));
   EXPECT_FALSE(Sees(page + "kissit"));
   Open("CommunityWindow");
   Join(100);
-  look("Noor");
+  look("Noorli");
   Shot("page_single_for_lovers");
   EXPECT_TRUE(Sees(tab + "ButtonBuy"));
   EXPECT_FALSE(Sees(page + "kissit") || Sees(tab + "ButtonGaoBai"));
@@ -224,7 +224,7 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
 TEST_F(Partners, EachCoupleStandsWithItsOwnBaby) {
   Join(5000);  // the second in the ranking
   Marry();
-  server.Do([&] { Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0); });
+  server.Do([&] { Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAdoptReq>(0); });
   auto baby = [] {
     const auto board = UIManager::GetWindow<CoupleBoardWindow>();
     return board && !board->m_Babies.empty() ? dynamic_cast<Baby&>(*board->m_Babies[0]).babyData->id : 0;

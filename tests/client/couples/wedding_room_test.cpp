@@ -21,7 +21,7 @@ constexpr double kCeremony = 120;            // seconds at most
 constexpr const char* kPassword = "sesame";  // keeps the town out, which gives and catches red packets too
 
 struct WeddingRoom : Playing {
-  void Engage(const char* partner = "Theo") {
+  void Engage(const char* partner = "Theolo") {
     server.Do([&] {
       const int other = Server::Players::Find(server, partner);
       auto& couple = Server::Couples::Get(server, Server::Couples::Join(server, usersn, other, "Next Dance"));

@@ -13,20 +13,20 @@ const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet =
                   kTop = "GuildWindow/Mask/TopLeft/", kClose = kSet + "Left/Background/btn_close",
                   kYes = "MessageBoxWindow/Mask/Background/OK";
 
-// Juno heads a guild; Kofi and Zola wait, Runa and Omar are members.
+// Juno heads a guild; Kofimbo and Zolimba wait, Runalo and Omarko are members.
 struct GuildSettings : Playing {
   GuildSettings() {
     GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
         GuildSetWindow::showinvite = false;  // they outlive their windows
     server.Do([&] {
-      for (auto* nick : {"Runa", "Omar", "Kofi", "Zola"})
+      for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"})
         if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-      for (auto* nick : {"Runa", "Omar"}) Server::Guilds::Enroll(server, number, Number(nick));
+      for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::Enroll(server, number, Number(nick));
       auto& guild = Kept();
       guild.points = 1000;
       guild.level = 2;
-      for (auto* nick : {"Kofi", "Zola"}) {
+      for (auto* nick : {"Kofimbo", "Zolimba"}) {
         guild.applicants.push_back(Number(nick));
         server.store.Get<Kept::Membership>(Number(nick)).applied = {number};
       }
@@ -153,16 +153,16 @@ TEST_F(GuildSettings, RuleOverMembers) {
   Seconds(0.3);
   Shot("members");
   for (auto duty : {GUILD_DUTY_NORMAL2, GUILD_DUTY_NORMAL3, GUILD_DUTY_CP}) {
-    Tap(Row("Runa") + "Buttons/btn_1");
-    Until("the promotion", [&] { return dutyOf("Runa") == duty; });
+    Tap(Row("Runalo") + "Buttons/btn_1");
+    Until("the promotion", [&] { return dutyOf("Runalo") == duty; });
     Seconds(0.3);
   }
-  Tap(Row("Runa") + "Buttons/btn_2");
-  Until("the demotion", [&] { return dutyOf("Runa") == GUILD_DUTY_NORMAL3; });
-  Tap(Row("Omar") + "Buttons/btn_2");
+  Tap(Row("Runalo") + "Buttons/btn_2");
+  Until("the demotion", [&] { return dutyOf("Runalo") == GUILD_DUTY_NORMAL3; });
+  Tap(Row("Omarko") + "Buttons/btn_2");
   Tap(kYes);
   Until("the end", [&] { return manager.members.size() == 2; });
-  Tap(Row("Runa"));
+  Tap(Row("Runalo"));
   Seconds(0.5);
   Shot("menu");
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");

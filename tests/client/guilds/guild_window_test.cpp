@@ -223,7 +223,7 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
                     yes = "MessageBoxWindow/Mask/Background/OK",
                     rows = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/";
   server.Do([&] {
-    Server::Inhabitants::Named(server, "Kofi").Ask<Qm::CS_PacketGuildInviteReq>(0, [&](auto& request) {
+    Server::Inhabitants::Named(server, "Kofimbo").Ask<Qm::CS_PacketGuildInviteReq>(0, [&](auto& request) {
       request.targetsn = usersn;
     });
   });
@@ -272,7 +272,7 @@ TEST_F(Playing, AnInvitationWaitsForItsMoment) {
   };
   bool pays = false;
   Qm::UIManager::OpenWindow("MessageBoxWindow", {"Pay?", OnBoolChange([&](bool does) { pays = does; })});
-  invite("Kofi");
+  invite("Kofimbo");
   Lua("function GuideManager:IsForceGuiding() return true end");
   Tap(yes);
   EXPECT_TRUE(pays);
@@ -280,7 +280,7 @@ TEST_F(Playing, AnInvitationWaitsForItsMoment) {
   EXPECT_FALSE(Sees(yes));
   Lua("GuideManager.IsForceGuiding = nil");
   WaitFor(yes);
-  invite("Ravi");
+  invite("Ravolo");
   Tap(yes);
   Until("the guild", [&] { return manager.SelfGuildInfoDetail && manager.SelfGuildId; });
   EXPECT_EQ(manager.MyGuild().name, "Night Bells");

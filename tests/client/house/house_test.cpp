@@ -281,12 +281,12 @@ TEST_F(HouseForTwo, WhoPartsStandsOnTheSquare) {
 
 TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
   int theo = 0;
-  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  server.Do([&] { theo = Server::Players::Find(server, "Theolo"); });
   Marry(theo, 5000);
   Client::Send<CS_PacketBabyAdoptReq>();
   Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   GoHome();
-  Until("Theo", [&] { return House().GetRole(theo) != nullptr; });
+  Until("Theolo", [&] { return House().GetRole(theo) != nullptr; });
   auto follows = [&](Node* seat, SOCIAL_ROOM_POS pos) {
     TapOn(seat);
     bool isClear = false;

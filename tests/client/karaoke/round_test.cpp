@@ -240,7 +240,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Shot("anchor_photos_in_song");
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
   WaitFor(kStudio + "BottomRight/SelectSong");
-  Until("the reason", [] { return News() == "Cem has skipped the song."; });
+  Until("the reason", [] { return News() == "Cembalo has skipped the song."; });
   Shot("anchor_has_stopped");
 }
 

@@ -303,16 +303,16 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   };
   Tap(library.kCenter + "ButtonSearch");
   search("kofi");
-  EXPECT_EQ(library.Text(0, "/Name"), "Kofi");
+  EXPECT_EQ(library.Text(0, "/Name"), "Kofimbo");
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
   Shot("all_again");  // in rows that were hidden meanwhile
   ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
   server.CutLines();
-  Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noor"; }, 60);
+  Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zola");  // the line may be away still: that answer could have come just before it was cut
+  search("zolimba");  // the line may be away still: that answer could have come just before it was cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);

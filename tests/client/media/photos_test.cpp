@@ -370,9 +370,10 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
 // What was asked for is asked for again.
 TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
   auto role = std::make_shared<RoleData>();
-  server.Do(
-      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravi").usersn); });
-  role->Name = "Ravi";
+  server.Do([&] {
+    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravolo").usersn);
+  });
+  role->Name = "Ravolo";
   Open("PersonalWindow", {role});
   const auto tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
   server.CutLines();
@@ -387,9 +388,10 @@ TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
 
 TEST_F(Photos, TheTownHasAlbums) {
   auto role = std::make_shared<RoleData>();
-  server.Do(
-      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravi").usersn); });
-  role->Name = "Ravi";
+  server.Do([&] {
+    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravolo").usersn);
+  });
+  role->Name = "Ravolo";
   Open("PersonalWindow", {role});
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";

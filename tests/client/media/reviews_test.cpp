@@ -83,7 +83,7 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
 
 namespace {
 
-// A recording that Zola has shared, with a comment of Ada's in each half second. Juno watches it.
+// A recording that Zolimba has shared, with a comment of Ada's in each half second. Juno watches it.
 struct Watching : Playing {
   static constexpr int kComments = 45;
   inline static const std::string kReview = "WatchVideoReviewWindow/bg/",
@@ -120,7 +120,7 @@ struct Watching : Playing {
     return all;
   }
 
-  Guest zola{server, "Zola"}, ada{server, "Ada"};
+  Guest zola{server, "Zolimba"}, ada{server, "Ada"};
   int id = 0;
   std::shared_ptr<MyMedia_Info> recording = std::make_shared<MyMedia_Info>();
 };

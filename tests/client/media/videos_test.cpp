@@ -74,9 +74,10 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
 
 TEST_F(Videos, OfOthersPlay) {
   auto role = std::make_shared<RoleData>();
-  server.Do(
-      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Kofi").usersn); });
-  role->Name = "Kofi";
+  server.Do([&] {
+    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Kofimbo").usersn);
+  });
+  role->Name = "Kofimbo";
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   Open("PersonalWindow", {role});
   Tap("PersonalWindow/Mask/Tabs/Tab8");

@@ -164,9 +164,9 @@ TEST_F(Pages, AnyRecordOpens) {
 }
 
 TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
-  const int kofi = NumberOf("Kofi");
+  const int kofi = NumberOf("Kofimbo");
   Open("PersonalBriefWindow", {kofi});
-  Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofi"; });
+  Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofimbo"; });
   Look("brief");
   Tap("PersonalBriefWindow/mask/ButtonAttention");
   Until("the follow", [&] { return relations.IsFriend(kofi); });
@@ -179,7 +179,7 @@ TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
 TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Invitations::Welcome(server, usersn, ada.usersn); });
-  for (auto* nick : {"Mika", "Ravi", "Sol", "Kofi", "Lin"}) relations.AddFriend(NumberOf(nick));
+  for (auto* nick : {"Mikuli", "Ravolo", "Solmi", "Kofimbo", "Linlu"}) relations.AddFriend(NumberOf(nick));
   Open("SocialSystemWindow");
   Look("friends");
   Tap(kFriends + "Tabs/Nearby");
@@ -288,5 +288,5 @@ TEST_F(Pages, AListComesThoughTheLineDrops) {
   Open("SocialSystemWindow");
   server.CutLines();
   Tap(kFriends + "Tabs/Nearby");
-  Until("a neighbour", [&] { return Lists("Mika"); });
+  Until("a neighbour", [&] { return Lists("Mikuli"); });
 }

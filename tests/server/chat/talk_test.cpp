@@ -217,7 +217,7 @@ TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {
 
 TEST_F(Talking, AnInhabitantAnswersWhispersOnce) {
   int mika = 0;
-  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mika").usersn; });
+  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mikuli").usersn; });
   for (const char* text : {"Hi", "Hello?"}) EXPECT_EQ(Whisper(ada, mika, text), ERROR_NONE);
   Wait(3);
   const auto answers = ada.Heard<CS_PacketChatPrivateRes>();

@@ -320,7 +320,7 @@ TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
 TEST_F(Lovers, AnInhabitantSaysYes) {
   server.Do([&] {
     server.FindPlayer(ada.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {
-      request.targetsn = Players::Find(server, "Theo");
+      request.targetsn = Players::Find(server, "Theolo");
       request.content = "Dance with me?";
     });
   });
@@ -338,12 +338,13 @@ TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
     Guest one(server, "Ada"), other(server, "Ben");
     ada = one.usersn, ben = other.usersn;
     server.Do([&] {
-      auto& couple = Couples::Get(server, Couples::Join(server, ada, Players::Find(server, "Theo"), "Ours"));
+      auto& couple =
+          Couples::Get(server, Couples::Join(server, ada, Players::Find(server, "Theolo"), "Ours"));
       couple.ring = kRing;
       couple.proposer = ada;
     });
     other.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
-      request.targetsn = Players::Find(server, "Lin");
+      request.targetsn = Players::Find(server, "Linlu");
       request.content = "Dance with me?";
     });
   }
@@ -360,7 +361,7 @@ TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
 TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
   int theo = 0;
   server.Do([&] {
-    theo = Inhabitants::Named(server, "Theo").usersn;
+    theo = Inhabitants::Named(server, "Theolo").usersn;
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
   const auto isAlong = [&] { return Slots(ada)[1]->baseinfo && Slots(ada)[1]->baseinfo->usersn == theo; };
@@ -383,7 +384,7 @@ TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
   int theo = 0;
   bool isAwaited = true;
   server.Do([&] {
-    theo = Inhabitants::Named(server, "Theo").usersn;
+    theo = Inhabitants::Named(server, "Theolo").usersn;
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
   Create(ada);

@@ -100,7 +100,7 @@ TEST_F(AtHome, AWayOutLeadsThroughARoomOrAParting) {
 
 TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
   Session* theo = nullptr;
-  server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theo"); });
+  server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theolo"); });
   Marry(cleo.usersn, theo->usersn);
   Go(cleo);
   Seconds(12);

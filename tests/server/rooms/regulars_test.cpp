@@ -55,7 +55,7 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
 
 TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   int mika = 0;
-  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mika").usersn; });
+  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mikuli").usersn; });
   Create(ada);
   Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
   Seconds(5);

@@ -209,7 +209,7 @@ TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
 
 TEST_F(Giving, AnInhabitantGrantsAModestWish) {
   int neighbour = 0;
-  server.Do([&] { neighbour = Inhabitants::Named(server, "Sol").usersn; });
+  server.Do([&] { neighbour = Inhabitants::Named(server, "Solmi").usersn; });
   ASSERT_EQ(AskFor(ada, neighbour), kYes);
   Pass(10);
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{kHoodie});

@@ -80,12 +80,12 @@ TEST_F(ServerRelations, ABlockPartsTwoAndKeepsThemApart) {
 
 TEST_F(ServerRelations, AnInhabitantFollowsBack) {
   int mika = 0;
-  server.Do([&] { mika = Players::Find(server, "Mika"); });
+  server.Do([&] { mika = Players::Find(server, "Mikuli"); });
   Follow(ada, mika);
   Pass(4);
   auto fans = ada.Ask<CS_PacketFanInfoRes, CS_PacketFanInfoReq>();
   ASSERT_EQ(fans->info.size(), 1u);
-  EXPECT_EQ(fans->info[0]->name, "Mika");
+  EXPECT_EQ(fans->info[0]->name, "Mikuli");
 }
 
 TEST_F(ServerRelations, TheNearestComeFirstAndNobodyLearnsADoor) {

@@ -203,10 +203,10 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Ada");
   Shot("invite_friends");
   Tap("RoomInviteWindow/TogglePlayers");
-  TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Mika");
+  TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Mikuli");
   Shot("invite_players");
   Tap("RoomInviteWindow/Ensure");
-  Until("Mika comes", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
+  Until("her coming", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
   EXPECT_EQ(ada.Heard<CS_PacketInviteRes>().size(), 1u);
 }
 
