@@ -13,6 +13,7 @@ using namespace Qm;
 namespace {
 
 constexpr float kFarthest = 100;  // well beyond the square's edge
+constexpr float kBodyWidth = 0.6f;
 constexpr int kLastSeat = 99, kLastAction = 99;
 // News of one player goes out at most so often, and in a crowd so that each client gets at most so many.
 constexpr double kShortestPause = 0.2, kNewsPerSecond = 60;
@@ -51,31 +52,44 @@ float ToNearest(const std::vector<Session*>& others, Spot spot) {
   return nearest;
 }
 
-bool StandsAt(const std::vector<Session*>& others, Spot spot) {
-  constexpr float kBodyWidth = 0.6f;
-  return ToNearest(others, spot) < kBodyWidth;
+// Newcomers come to the circle before the dance hall: its middle, its half width, and the angle from the
+// front to where the hall begins on both sides.
+constexpr Spot kMiddle{3.2f, -6.4f};
+constexpr float kHalfWidth = 4.5f, kToTheHall = 2.44f;
+
+Spot InCircle(float radius, float angle) {
+  return {kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
 }
 
-// Newcomers come to the yellow dots round the middle of the plaza, from the front to both sides: each to the
-// first that has room around it, else to the one that has most. When all are taken they stand inside the
-// circle, and then behind it: before it, a player's menus would cover them.
+// Not on the steps of the hall, nor on the bench at the edge, nor where a player's menus would cover it.
+bool IsOpen(Spot spot) {
+  constexpr Spot kBench{-0.6f, -9};
+  constexpr float kBehindMenus = -10, kStepsBegin = -5.5f, kHalfOfSteps = 2.2f, kHalfOfBench = 1;
+  const bool isOnSteps = spot.z > kStepsBegin && std::abs(spot.x - kMiddle.x) < kHalfOfSteps;
+  return spot.z >= kBehindMenus && !isOnSteps &&
+         std::hypot(spot.x - kBench.x, spot.z - kBench.z) > kHalfOfBench;
+}
+
+// From the front to both sides, each takes the first of the yellow dots that has room around it, else the one
+// that has most. When all are taken, the others stand wherever the circle has most room.
 Spot FreeSpot(const std::vector<Session*>& others) {
-  constexpr Spot kMiddle{3.2f, -6.4f};
   constexpr int kDots = 12;
-  constexpr float kStep = 0.444f, kRoomy = 2, kBehindMenus = -10;
-  for (const float radius : {3.55f, 2.3f, 4.5f}) {
-    Spot best;
-    float most = 0;
-    for (int place = 0; place < kDots && most < kRoomy; ++place) {
-      const int aside = place % 2 ? -(place + 1) / 2 : place / 2;
-      const float angle = kStep * (static_cast<float>(aside) + 0.5f);
-      const Spot spot{kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
-      const float room = spot.z < kBehindMenus || StandsAt(others, spot) ? 0 : ToNearest(others, spot);
-      if (room > most) most = room, best = spot;
-    }
-    if (most > 0) return best;
+  constexpr float kFromMiddle = 3.55f, kDotsApart = 0.444f, kRoomy = 2, kGrain = 0.3f;
+  Spot best = kMiddle;
+  float most = 0;
+  auto consider = [&](Spot spot) {
+    if (const float room = IsOpen(spot) ? ToNearest(others, spot) : 0; room > most) most = room, best = spot;
+  };
+  for (int place = 0; place < kDots && most < kRoomy; ++place) {
+    const int aside = place % 2 ? -(place + 1) / 2 : place / 2;
+    consider(InCircle(kFromMiddle, kDotsApart * (static_cast<float>(aside) + 0.5f)));
   }
-  return kMiddle;
+  if (most >= kBodyWidth) return best;
+  most = 0;
+  for (float radius = kGrain; radius <= kHalfWidth; radius += kGrain)
+    for (float angle = -kToTheHall; angle <= kToTheHall; angle += kGrain / radius)
+      consider(InCircle(radius, angle));
+  return best;
 }
 
 template <class Push>
@@ -152,7 +166,9 @@ bool Square::ShareAChannel(Session& one, Session& other) {
          (one.gameServer == other.gameServer && one.channel == other.channel);
 }
 
-bool Square::IsTaken(Session& player, float x, float z) { return StandsAt(Neighbours(player), {x, z}); }
+bool Square::IsTaken(Session& player, float x, float z) {
+  return ToNearest(Neighbours(player), {x, z}) < kBodyWidth;
+}
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
   auto& visit = VisitOf(player) = {.isOn = true, .inEveryChannel = inEveryChannel};

@@ -44,23 +44,21 @@ TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
   EXPECT_EQ(HeardOf<CS_PacketRoomWalkRes>(ada, ben.usersn).at(0)->posx, his->posx);
 }
 
-TEST_F(ServerTown, AFewNewcomersSpreadAndNoneOfManyStandsBehindTheMenus) {
-  constexpr std::size_t kFew = 6, kMany = 24;
+TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideAnotherOrBehindTheMenus) {
   constexpr float kMenusBegin = -10;
   std::vector<std::unique_ptr<Guest>> crowd;
   std::vector<std::shared_ptr<CS_PacketRoomWalkRes>> places;
-  while (places.size() < kMany) {
-    auto& guest = *crowd.emplace_back(std::make_unique<Guest>(server, Format("Guest {0}", places.size())));
-    guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-    Time::Turn(1);
-    const auto place = HeardOf<CS_PacketRoomWalkRes>(guest, guest.usersn).at(0);
-    EXPECT_GT(place->posz, kMenusBegin);
-    for (auto& other : places)
-      EXPECT_GT(std::hypot(place->posx - other->posx, place->posz - other->posz),
-                places.size() < kFew ? 1.5f : 0.5f)
-          << places.size();
-    places.push_back(place);
-  }
+  for (auto [people, apart] : {std::pair(6u, 1.5f), {40u, 0.8f}, {100u, 0.45f}, {200u, 0.3f}})
+    while (places.size() < people) {
+      auto& guest = *crowd.emplace_back(std::make_unique<Guest>(server, Format("Guest {0}", places.size())));
+      guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+      Time::Turn(4);
+      const auto place = HeardOf<CS_PacketRoomWalkRes>(guest, guest.usersn).at(0);
+      EXPECT_GE(place->posz, kMenusBegin);
+      for (auto& other : places)
+        EXPECT_GT(std::hypot(place->posx - other->posx, place->posz - other->posz), apart) << places.size();
+      places.push_back(place);
+    }
 }
 
 TEST_F(ServerTown, OthersHearOfAChangeOfClothes) {

@@ -7,7 +7,7 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(NameBoardController, LuaBehaviour);
-FIELDS(NameBoardController, Instance, keptClear, strangersWithin);
+FIELDS(NameBoardController, Instance, keptClear, strangersWithin, mostStrangers);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
@@ -65,6 +65,7 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   for (auto& sign : signs) enqueue(sign.get());
   for (auto& [object, board] : boards) enqueue(board.get());
   std::ranges::sort(queue);
+  int strangers = 0;
   for (auto& [rank, id, words] : queue) {
     if (auto* user = dynamic_cast<UserNameBoard*>(words)) {
       if (places.keptClear)
@@ -72,7 +73,8 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
       else
         user->StandAside(Vector2(0));
     }
-    if (rank <= FloatingWords::kStrangers + strangersWithin)
+    if (rank >= FloatingWords::kStrangers) ++strangers;
+    if (rank <= FloatingWords::kStrangers + strangersWithin && strangers <= mostStrangers)
       words->FindPlace(places);
     else
       words->Vanish();

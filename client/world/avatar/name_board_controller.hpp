@@ -33,7 +33,10 @@ class NameBoards : public LuaBehaviour {
 
   Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
   std::vector<Ref<FloatingWords>> signs;
-  float strangersWithin = kEverywhere;  // of the player; those farther away have no names until one taps them
+  // The nearest strangers have names: so many at most, and within so far of the player. The others have
+  // theirs once one taps them.
+  float strangersWithin = kEverywhere;
+  int mostStrangers = INT_MAX;
 
  protected:
   explicit NameBoards(int layer);

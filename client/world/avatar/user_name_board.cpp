@@ -18,6 +18,7 @@ CLASS(UserNameBoard, FloatingWords);
 FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp, lingwu, badgeGo,
        guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel,
        mark);
+METHODS(UserNameBoard, Matters);
 
 namespace {
 
@@ -35,6 +36,17 @@ Color Rgb(int r, int g, int b) { return {r / 255.0f, g / 255.0f, b / 255.0f, 1};
 void SetX(Node* node, int x) {
   Vector3 place = node->LocalPosition();
   node->SetLocalPosition({float(x), place.y, place.z});
+}
+
+// Who matters to the player comes first: the smaller, the closer.
+float TieTo(const RoleData& data) {
+  const auto me = RoleManager::Instance().SelfData();
+  const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
+  if (!me) return FloatingWords::kStrangers;
+  if (data.ID == me->ID) return 0;
+  if (data.CoupleID != 0 && data.CoupleID == me->CoupleID) return 1;
+  if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return 3;
+  return SocialSystemMgr::Ins().IsFriend(data.ID) ? 4 : FloatingWords::kStrangers;
 }
 
 }  // namespace
@@ -173,24 +185,15 @@ void UserNameBoard::setShow(bool show, bool extra) {
 
 // Among others
 
-// Who matters to the player comes first: the smaller, the closer.
-float UserNameBoard::TieToPlayer() const {
-  auto me = RoleManager::Instance().SelfData();
-  auto data = Owner() ? Owner()->Data() : nullptr;
-  if (!me || !data) return kStrangers;
-  const auto guildOf = [](auto& player) { return player->GuildInfo ? player->GuildInfo->guildid : 0; };
-  if (data->ID == me->ID) return 0;
-  if (data->CoupleID != 0 && data->CoupleID == me->CoupleID) return 1;
-  if (guildOf(data) != 0 && guildOf(data) == guildOf(me)) return 3;
-  return SocialSystemMgr::Ins().IsFriend(data->ID) ? 4 : kStrangers;
-}
+bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return TieTo(*data) < kStrangers; }
 
 float UserNameBoard::Rank(Vector3 player) {
   constexpr double kHolds = 1;  // seconds: lists are long, and ties don't change in a hurry
   constexpr float kIntroduced = 2, kFarAway = 1000;
   if (tieHoldsUntil <= Time::Game()) {
     tieHoldsUntil = Time::Game() + kHolds;
-    tie = TieToPlayer();
+    const auto data = Owner() ? Owner()->Data() : nullptr;
+    tie = data ? TieTo(*data) : kStrangers;
   }
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
   if (tie < kStrangers) return tie + std::min(distance / kFarAway, 0.4f);

@@ -6,6 +6,7 @@
 #include "engine/widgets/widgets.hpp"
 
 class Role;
+class RoleData;
 
 // The board that floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and
 // experience. The template "Element/UserNameBoard" brings its widgets, a pool makes it, the avatar moves it.
@@ -38,6 +39,8 @@ class UserNameBoard : public FloatingWords, public Ears {
   void OnLingwu(Args pars);
   void OnBadge(Args pars);
   void OnChangeNick(const Bytes& stream);  // the player's own, once the server has agreed
+  static bool Matters(
+      std::shared_ptr<RoleData> data);  // to the player: a partner, a guild mate, somebody followed
   Maybe<Role> Owner() const;
   const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the avatar
   const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
@@ -62,7 +65,6 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<Node> roleNode;
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
-  float TieToPlayer() const;
   bool IsIntroduced() const;
   bool HasNews() const;
   bool ClaimForGuild(const Rect& name, FreePlaces& places);

@@ -96,14 +96,16 @@ local function showAsOwn(me)
 end
 
 -- On a full square words would hide the people: strangers have names while they are near, or once one taps them.
-local kNamesWithin, kEverywhere = 5.5, 1000000
-local function nameStrangers(within) NameBoardController.Instance.strangersWithin = within end
+local kNamesWithin, kMostNames, kEverywhere = 5.5, 8, 1000000
+local function nameStrangers(within, most)
+  NameBoardController.Instance.strangersWithin, NameBoardController.Instance.mostStrangers = within, most
+end
 
 local here = false
 
 local function enter()
   here = true
-  nameStrangers(kNamesWithin)
+  nameStrangers(kNamesWithin, kMostNames)
   local controller = SceneManager.Instance:CurrentController()
   local scene = controller.m_Scene and controller.m_Scene:Parent() or controller.node
   scene:AddComponent 'Community'
@@ -127,7 +129,7 @@ local function leave()
   RoleManager.Instance:RoleRoot():SetLocalScale(Vector3(kRoomScale, kRoomScale, kRoomScale))
   if not here then return end
   here = false
-  nameStrangers(kEverywhere)
+  nameStrangers(kEverywhere, kEverywhere)
   Seats = {}
   Signs.Clear()
   People.Leave()

@@ -8,6 +8,7 @@ Crowd = { kMostShown = 30, kRunSpeed = 3.2 }  -- units a second, on a square tha
 local kClearlyNearer, kShortestStay = 3, 4
 local kLookEvery = 0.1     -- seconds; one avatar is built at a time
 local kFarthestView = 30  -- for a camera that looks along the ground
+local kFriendsNearer = 8  -- than strangers in the same place
 
 local shown, watching = 0, nil
 
@@ -75,15 +76,18 @@ local function measure()
   end
 end
 
+local function lead(person) return UserNameBoard.Matters(person.data) and kFriendsNearer or 0 end
+
 -- Who only passes by is not built; who has an avatar keeps it until they have gone.
 local function exchange(people)
   local distance, comes, goes
-  local nearest, farthest, settled = math.huge, 0, Time.Game() - kShortestStay
+  local nearest, farthest, settled = math.huge, -math.huge, Time.Game() - kShortestStay
   for _, person in pairs(people) do
     if person.goal and not person.role then
       distance = distance or measure()
-      local far = distance(person.x, person.z)
-      if far < nearest then far = math.max(far, distance(whereabouts(person))) end
+      local lead = lead(person)
+      local far = distance(person.x, person.z) - lead
+      if far < nearest then far = math.max(far, distance(whereabouts(person)) - lead) end
       if far < nearest then comes, nearest = person, far end
     end
   end
@@ -91,7 +95,7 @@ local function exchange(people)
   if shown < Crowd.kMostShown then return show(comes) end
   for _, person in pairs(people) do
     if person.role and person.shownAt <= settled then
-      local far = math.min(distance(person.x, person.z), distance(whereabouts(person)))
+      local far = math.min(distance(person.x, person.z), distance(whereabouts(person))) - lead(person)
       if far > farthest then goes, farthest = person, far end
     end
   end

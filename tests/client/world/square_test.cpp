@@ -138,6 +138,21 @@ TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
   EXPECT_EQ(her()->MountID(), kScooter);  // taken while she had none
 }
 
+TEST_F(WorldSquare, AFriendHasAnAvatarAndANameBeforeNearerStrangers) {
+  Lua("Crowd.kMostShown = 4 People.Enter()");
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>();
+  ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 9, walk.posz = -10; });
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("strangers", [] { return Me()->node->Parent()->AllInChildren<Role>().size() == 5; });
+  Seconds(6);
+  ASSERT_FALSE(her());
+  Lua(Format("SocialSystemMgr.Ins:AddFriend({0})", ada.usersn));
+  Until("her name", [&] { return her() && her()->NameBoard()->nameLabel->IsVisible(); });
+  Seconds(6);
+  EXPECT_TRUE(her()) << "she stays";
+}
+
 TEST_F(WorldSquare, ASeatIsForWhoeverSetsOutFirstAndHerRideWaits) {
   constexpr int kScooter = 23001, kFreeLounger = 0;
   Guest ada(server, "Ada");
