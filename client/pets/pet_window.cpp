@@ -8,6 +8,7 @@
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 
 CLASS(PetWindow, UIWindow);
@@ -184,8 +185,11 @@ void PetWindow::ShowWhoIsAlong() {
   GetChild(At("Left/btn_remove"))->SetActive(Chosen() == along);
 }
 
+// The buttons take each other's place: of a double tap, the second half would undo the first.
 void PetWindow::Equip(bool along) {
-  if (!Chosen()) return;
+  constexpr double kDoubleTap = 0.5;
+  if (!Chosen() || Time::Real() < singleTapUntil) return;
+  singleTapUntil = Time::Real() + kDoubleTap;
   Client::Send<CS_PacketPetEquipReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.equip = along;

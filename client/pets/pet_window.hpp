@@ -68,6 +68,7 @@ class PetWindow : public UIWindow {
   void ShowName(const std::string& name);
   void ShowFullness(int feed);
   void Equip(bool along);
+  double singleTapUntil = 0;
   void Rename(Args answer);
   bool CanEvolve() const;
   void ShowCost(std::size_t slot);

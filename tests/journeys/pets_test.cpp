@@ -58,6 +58,9 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
 
   Tap(kPets + "Left/btn_equip");
   WaitFor(kPets + "Left/btn_remove");
+  Tap(kPets + "Left/btn_remove");  // the second half of a double tap
+  Seconds(1);
+  EXPECT_TRUE(Sees(kPets + "Left/btn_remove"));
   Tap(kFeed + "food_view/food_1/Background/frame");
   BuyInTheTip();
   Tap(kFeed + "food_view/food_1/Background/frame");
