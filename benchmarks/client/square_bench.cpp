@@ -129,3 +129,13 @@ BENCH(square_software_frame, "ms") {
   Keep("square");
   return milliseconds;
 }
+
+// What is still drawn while a window covers the square.
+BENCH(covered_triangles, "of the square's") {
+  const double usual = Usual().triangles;
+  Square square;
+  square.Open("TaskWindow");
+  const double covered = square.Measure().triangles;
+  Keep("tasks");
+  return covered / usual;
+}

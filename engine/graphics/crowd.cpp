@@ -1,5 +1,6 @@
 #include "engine/graphics/crowd.hpp"
 
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 
 namespace {
@@ -111,5 +112,5 @@ void Crowd::BindPoses(const Program& program) const {
 
 void Crowd::ForgetUnseen() {
   constexpr int kKept = 300;  // frames
-  std::erase_if(crowds, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
+  std::erase_if(crowds, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

@@ -1,6 +1,7 @@
 #include "engine/graphics/figures.hpp"
 
 #include "engine/graphics/coarse_mesh.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 
 namespace {
@@ -117,5 +118,5 @@ void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
 
 void ForgetUnseenFigures() {
   constexpr int kKept = 300;  // frames: who leaves the picture may come back
-  std::erase_if(figures, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
+  std::erase_if(figures, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

@@ -1,5 +1,6 @@
 #include "engine/graphics/moving_parts.hpp"
 
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/scenery.hpp"
 
@@ -103,5 +104,5 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
 
 void ForgetUnseenMovingParts() {
   constexpr int kKept = 300;  // frames: what leaves the picture may come back
-  std::erase_if(things, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
+  std::erase_if(things, [](auto& entry) { return Cover::Forgets(entry.second.used, kKept); });
 }

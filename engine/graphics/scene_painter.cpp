@@ -1,3 +1,4 @@
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/crowd.hpp"
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
@@ -263,19 +264,21 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
     auto ball = renderer->Bounds();
     if (!camera.Sees(ball.center, ball.radius) || StandsInTheWay(*renderer, ball, camera)) continue;
-    renderer->seenNow = true;
     DrawOrder order = std::numeric_limits<DrawOrder>::min();
     if (camera.layered) {
       order = renderer->order;
       if (const DrawPlace* place = order ? nullptr : renderer->PlaceAbove()) order = place->OrderOfContent();
     }
+    if (Cover::Hides(camera, order)) continue;
+    renderer->seenNow = true;
     entries.push_back({order, entries.size(), renderer, nullptr});
   }
   if (!paints) return;
   const bool seesThings = !entries.empty();
   for (Batch* batch : Batch::All()) {
     Node* node = batch->node.get();
-    if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty())
+    if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty() &&
+        !Cover::Hides(camera, batch->order))
       entries.push_back({batch->order, entries.size(), nullptr, batch});
   }
   std::ranges::sort(entries, {}, [](const Entry& entry) { return std::pair(entry.order, entry.turn); });

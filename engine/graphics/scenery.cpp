@@ -1,5 +1,6 @@
 #include "engine/graphics/scenery.hpp"
 
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 
 namespace {
@@ -173,7 +174,7 @@ Renderer* Scenery::SeenBy(const Camera& camera) {
 }
 
 void Scenery::EndFrame() {
-  if (!merged || Time::Frames() < merged->used + kRestFrames) return;
+  if (!merged || !Cover::Forgets(merged->used, kRestFrames)) return;
   merged.reset();
   movements.clear();
 }

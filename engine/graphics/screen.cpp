@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "engine/device/phone.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/objects/world.hpp"
 
@@ -102,6 +103,12 @@ void HandleEvents() {
   }
 }
 
+// All that can be seen; or it is only noted who is.
+void DrawScenes(bool paints) {
+  for (Camera* camera : Camera::Active())
+    if (!Cover::Hides(*camera)) Guarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });
+}
+
 // Without smooth edges there is nothing to resolve.
 GLuint Finished() { return state.frames[state.samples ? 1 : 0]; }
 
@@ -114,7 +121,7 @@ void Paint() {
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   state.drawCalls = 0;
-  for (Camera* camera : Camera::Active()) Guarded("drawing", [&] { ScenePainter::Draw(*camera, true); });
+  DrawScenes(true);
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   state.painted = true;
@@ -135,7 +142,7 @@ void Draw() {
   if (now)
     Paint();
   else
-    for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera, false);
+    DrawScenes(false);
   state.painted = now;
   state.drawn = true;
   ScenePainter::EndFrame();
