@@ -36,6 +36,7 @@ class Line {
   std::shared_ptr<Reply> Hear() {  // the next of that kind; none when the server has closed the line
     for (std::string head, body; Read(head, Frames::kHead);) {
       if (!Read(body, Frames::Length(head.data()) - Frames::kHead)) break;
+      ++heard;
       Frames::Decipher(body, Rc4::BuiltInKey());
       if (Frames::ReadIds(body).Key() == Server::IdsOf<Reply>()) return Message::Read<Reply>(body);
     }
@@ -64,6 +65,8 @@ class Line {
                [&](auto& request) { request.gsid = gameServer; })
         ->res;
   }
+  const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  int heard = 0;  // messages of any kind
 
  private:
   bool Read(std::string& bytes, std::size_t size) {
@@ -75,6 +78,5 @@ class Line {
       throw std::runtime_error("the server neither answers nor closes the line");
     return std::cmp_equal(read, size);
   }
-  const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   int index = 0;
 };

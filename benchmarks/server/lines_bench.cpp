@@ -1,8 +1,13 @@
+#include <linux/tcp.h>
+
 #include "benchmarks/bench.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/server/line.hpp"
 
@@ -38,7 +43,48 @@ void StartRound(std::deque<Line>& lines, std::size_t master) {
   for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Hear<CS_PacketGameSyncRes>();
 }
 
+// The system makes one packet of each call that sends, as long as it is small.
+unsigned PacketsFor(const Line& line) {
+  tcp_info info{};
+  socklen_t size = sizeof(info);
+  getsockopt(line.handle, IPPROTO_TCP, TCP_INFO, &info, &size);
+  return info.tcpi_data_segs_in;
+}
+
 }  // namespace
+
+// A channel full of people who take a few steps every three seconds, and now and then say a word: how many
+// messages the server sends in one call.
+BENCH(sends, "messages") {
+  constexpr std::size_t kPeople = 200, kActs = 400, kTalks = 8;
+  constexpr std::chrono::milliseconds kApart{15};
+  GameServer server({.mostFromOneAddress = kPeople});
+  std::deque<Line> lines;
+  while (lines.size() < kPeople) {
+    SignIn(lines.emplace_back(server.Port()), static_cast<int>(lines.size()));
+    lines.back().Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+  }
+  int messages = 0;
+  unsigned packets = 0;
+  const auto count = [&](int sign) {
+    for (auto& line : lines) {
+      line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+      messages += sign * line.heard, packets += static_cast<unsigned>(sign) * PacketsFor(line);
+    }
+  };
+  count(-1);
+  auto next = std::chrono::steady_clock::now();
+  for (std::size_t act = 0; act < kActs; ++act) {
+    Line& one = lines[act % kPeople];
+    if (act % kTalks)
+      one.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(act % 20); });
+    else
+      one.Say<CS_PacketChatLobbyReq>([](auto& request) { request.content = "What a crowd!"; });
+    std::this_thread::sleep_until(next += kApart);
+  }
+  count(1);
+  return static_cast<double>(messages) / packets;
+}
 
 // 200 players on real lines dance in 50 rooms, and all report in the same moment: from a report until another
 // player of the room has read it, the slowest of a hundred.
