@@ -9,8 +9,24 @@ using reflect::Kind;
 
 namespace {
 
+// What is tried on the classes changes the values that they share: the next test finds them as they were.
+struct SharedValues {
+  SharedValues() {
+    for (auto* info : ClassInfo::All())
+      for (auto* field : info->fields)
+        if (const Kind kind = field->type->kind;
+            field->shared && !field->constant && kind > Kind::None && kind <= Kind::Text)
+          kept.emplace_back(field, field->type->load(field->shared));
+  }
+  ~SharedValues() {
+    for (auto& [field, value] : kept) field->type->assign(field->shared, value);
+  }
+  std::vector<std::pair<const reflect::Field*, Value>> kept;
+};
+
 struct ScriptRules : Stage {
   static void Do(const std::string& source) { Script::Run(source, "test"); }
+  SharedValues shared;
 };
 
 // An object of the class to call its methods on, where one can be had.
