@@ -200,6 +200,16 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     });
   }
 
+  // What the loop's own thread sends in one turn leaves together, when the first of it would have left alone.
+  void Add(std::string bytes) {
+    waiting.push_back(std::move(bytes));
+    if (std::exchange(willWrite, true)) return;
+    PostTo(context, [self = shared_from_this()] {
+      self->willWrite = false;
+      self->Write();
+    });
+  }
+
   void Write() {
     if (ended || writing) return;
     if (waiting.empty()) {
@@ -247,7 +257,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   std::size_t kept = 0;
   std::deque<std::string> waiting;
   std::string sending, peer, local, lastError;
-  bool writing = false, closing = false, ended = false;
+  bool willWrite = false, writing = false, closing = false, ended = false;
   std::atomic<bool> isOpen = false;
   std::atomic<std::size_t> unsent = 0;
 };
@@ -277,6 +287,7 @@ bool TcpConnection::IsOpen() const { return core->isOpen; }
 bool TcpConnection::Send(std::string bytes) {
   if (!core->isOpen || core->unsent + bytes.size() > kMostWaiting) return false;
   core->unsent += bytes.size();
+  if (core->context.get_executor().running_in_this_thread()) return core->Add(std::move(bytes)), true;
   PostTo(core->context, [core = core, bytes = std::move(bytes)]() mutable {
     core->waiting.push_back(std::move(bytes));
     core->Write();

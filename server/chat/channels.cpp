@@ -19,7 +19,7 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   const bool isEverywhere =
       !player.channel && Square::Has(player);  // residents stand on every channel's square
   for (Session* other : player.server.Players())
-    if (isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player)) other->Send(*line);
+    if (isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player)) other->SendNews(*line);
 }
 
 void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {

@@ -169,7 +169,7 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
     isKept = true;
     while (!outbox.empty())
       for (auto& step : std::exchange(outbox, {}))
-        step.run ? step.run() : step.to->Deliver(std::move(step.body));
+        step.run ? step.run() : step.to->Deliver(std::move(step.body), step.isNews);
   });
   TakeBack();
   if (!isKept && place() != before && asking->line)  // which he does not know: he comes in anew

@@ -93,6 +93,7 @@ class GameServer {
     std::shared_ptr<Session> to;  // these are its own
     const MemberTable* kind = nullptr;
     std::string body;
+    bool isNews = false;
   };
   void Accept(std::shared_ptr<TcpConnection> line);
   void Watch(std::weak_ptr<Session> session);

@@ -18,6 +18,9 @@ namespace {
 // Of one line, before the others are served: so many requests, or all that it asks within this time.
 constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
+// In a full channel each line gets news every 15 ms, and the system's part in a call costs more than all else
+// that the server does for one.
+constexpr double kNewsTogether = 0.1;
 
 // How much each player has made others hear of late. It goes by account, so that a new line changes nothing.
 class Noise {
@@ -81,13 +84,14 @@ void Session::Ask(double seconds, const Message& request) {
   After(seconds, [body = request.Encode()](Session& self) { self.server.Handle(self, body); });
 }
 
-void Session::Send(const Message& message) {
+void Session::Send(const Message& message, bool isNews) {
   std::string body = message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     LogError(Format("{0} of {1} bytes is too long to be sent.", message.Members().name, body.size()));
     body = Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   }
-  server.outbox.push_back({.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body)});
+  server.outbox.push_back(
+      {.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body), .isNews = isNews});
 }
 
 void Session::SendLatest(const Message& message) {
@@ -151,19 +155,30 @@ void Session::TellThatNothingIsKept() {
   for (auto& answer : answers) Deliver(std::move(answer));
 }
 
-void Session::Deliver(std::string body) {
-  if (line) return server.between ? server.between(*this, body) : SendBody(std::move(body));
+void Session::Deliver(std::string body, bool isNews) {
+  if (line) return server.between ? server.between(*this, body) : SendBody(std::move(body), isNews);
   if (inbox) inbox(body);
   if (!isInhabitant) return;
   for (auto& handler : Handlers::Find(Handler::Push, Frames::ReadIds(body).Key()))
     After(0, [&handler, body](Session& me) { handler.run(me, body); });
 }
 
-void Session::SendBody(std::string body) {
+void Session::SendBody(std::string body, bool isNews) {
   std::size_t size = body.size();
   auto frame = Frames::Pack(std::move(body), key);
   if (!frame) return LogError(Format("An answer of {0} bytes is too long to be sent.", size));
-  if (line->Send(std::move(*frame)) || !line->IsOpen()) return;
+  const bool newsWait = !gathered.empty();
+  gathered += *frame;
+  if (!isNews || Time::Real() >= newsFrom) return SendGathered(isNews || newsWait);
+  if (newsWait) return;
+  server.timers.emplace(newsFrom, [weak = weak_from_this()] {
+    if (auto self = weak.lock(); self && Time::Real() >= self->newsFrom) self->SendGathered(true);
+  });
+}
+
+void Session::SendGathered(bool hasNews) {
+  if (hasNews) newsFrom = Time::Real() + kNewsTogether;
+  if (gathered.empty() || line->Send(std::exchange(gathered, {})) || !line->IsOpen()) return;
   TellOfClosed(server, line->Peer(), "nobody reads there.");
   server.Drop(*this);
 }
@@ -175,16 +190,18 @@ std::string Session::Address() const {
 
 void Session::Close() {
   if (!line) return;
-  server.outbox.push_back({[self = shared_from_this()] {
-    self->isClosing = true;
-    self->line->CloseWhenSent();
-  }});
+  server.outbox.push_back({[self = shared_from_this()] { self->CloseWhenSent(); }});
+}
+
+void Session::CloseWhenSent() {
+  SendGathered(false);
+  isClosing = true;
+  line->CloseWhenSent();
 }
 
 void Session::ShowTheDoor(const std::string& why) {
   TellOfClosed(server, line->Peer(), why);
-  isClosing = true;
-  line->CloseWhenSent();
+  CloseWhenSent();
 }
 
 void Session::ChangeKeys() {

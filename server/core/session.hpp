@@ -64,7 +64,9 @@ class Session : public std::enable_shared_from_this<Session> {
     if (fill) fill(*message);
     Send(*message);
   }
-  void Send(const Message& message);
+  void Send(const Message& message, bool isNews = false);
+  // What others do in a crowd: alone it leaves at once, and what follows within a tenth of a second together.
+  void SendNews(const Message& message) { Send(message, true); }
   void SendLatest(const Message& message);  // in place of those of its kind that this job has sent before
 
   // For whatever a player can make the server tell others, since a client takes only a few messages a frame.
@@ -84,7 +86,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void ChangeKeys();  // for a client that begins: sends it a new key, in force from the next message on
 
   // For tests that stand between the server and the line.
-  void SendBody(std::string body);  // one message
+  void SendBody(std::string body, bool isNews = false);  // one message
   void SendRaw(std::string bytes) { line->Send(std::move(bytes)); }
 
  private:
@@ -94,16 +96,19 @@ class Session : public std::enable_shared_from_this<Session> {
     std::function<void(Session&)> waiting;
   };
   Store& Records();
-  void Deliver(std::string body);
+  void Deliver(std::string body, bool isNews = false);
+  void SendGathered(bool hasNews);
   void TellThatNothingIsKept();  // of this job, which it has asked for
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();
   bool Open(std::string body);  // false when it cannot be trusted
+  void CloseWhenSent();
   void ShowTheDoor(const std::string& why);
 
   std::shared_ptr<TcpConnection> line;
-  std::string received, key;
+  std::string received, key, gathered;
+  double newsFrom = 0;  // until then news are gathered
   int messageIndex = 0, silentMinutes = 0;
   bool waits = false, isClosing = false;
   std::map<std::string, Topic> topics;

@@ -22,11 +22,14 @@ struct Spot {
   float x = 0, z = 0;
 };
 
+using Channel = std::pair<int, int>;  // the second number is that in a game server
+constexpr Channel kEvery{};
+
 // Somebody's stay there, as the others have to be told.
 struct Visit {
-  bool isOn = false, inEveryChannel = false;
-  bool isKnown = false;  // whether the others have heard of it; only then are they told of its end
-  Spot spot;             // where they last went
+  std::optional<Channel> channel;  // none: he is not there
+  bool isKnown = false;            // whether the others have heard of it; only then are they told of its end
+  Spot spot;                       // where they last went
   SOCIAL_ROOM_POS seat = SOCIAL_ROOM_POS::POS_NONE;
   int point = 0, action = 0;
   struct News {
@@ -36,11 +39,24 @@ struct Visit {
 
 Visit& VisitOf(Session& player) { return player.notes.Of<Visit>(); }
 
+struct Visitors {
+  std::map<Channel, std::vector<Session*>> in;
+};
+std::vector<Session*>& VisitorsIn(GameServer& server, Channel channel) {
+  return server.notes.Of<Visitors>().in[channel];
+}
+
+void Forget(Session& visitor) {
+  if (auto& channel = VisitOf(visitor).channel) std::erase(VisitorsIn(visitor.server, *channel), &visitor);
+}
+
 std::vector<Session*> Neighbours(Session& player) {
-  auto others = player.server.Players();
-  std::erase_if(others, [&](Session* other) {
-    return other == &player || !VisitOf(*other).isOn || !Square::ShareAChannel(player, *other);
-  });
+  const Channel here = VisitOf(player).channel.value_or(Channel(player.gameServer, player.channel));
+  std::vector<Session*> others;
+  for (auto& [channel, visitors] : player.server.notes.Of<Visitors>().in)
+    if (here == kEvery || channel == kEvery || channel == here)
+      others.insert(others.end(), visitors.begin(), visitors.end());
+  std::erase(others, &player);
   return others;
 }
 
@@ -96,7 +112,7 @@ template <class Push>
 void TellAll(const std::vector<Session*>& listeners, std::function<void(Push&)> fill) {
   auto push = Message::New<Push>();
   fill(*push);
-  for (Session* listener : listeners) listener->Send(*push);
+  for (Session* listener : listeners) listener->SendNews(*push);
 }
 
 void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News news) {
@@ -130,11 +146,11 @@ void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News ne
 
 // However fast somebody acts, the others hear only how it ended.
 void Spread(Session& player, bool Visit::News::* what) {
-  if (!VisitOf(player).isOn) return;
+  if (!Square::Has(player)) return;
   VisitOf(player).untold.*what = true;
   const auto crowd = static_cast<double>(Neighbours(player).size());
   player.Pace("square", std::max(kShortestPause, crowd / kNewsPerSecond), [](Session& player) {
-    VisitOf(player).isKnown = VisitOf(player).isOn;
+    VisitOf(player).isKnown = Square::Has(player);
     const auto news = std::exchange(VisitOf(player).untold, {});
     Tell(Neighbours(player), player, news);
   });
@@ -157,12 +173,12 @@ const Handlers kSquare{When(ShowNewLooks), When(LeaveWithChannel), Leaves(Square
 
 }  // namespace
 
-bool Square::Has(Session& player) { return VisitOf(player).isOn; }
+bool Square::Has(Session& player) { return VisitOf(player).channel.has_value(); }
 
 bool Square::IsSeen(Session& player) { return VisitOf(player).isKnown; }
 
 bool Square::ShareAChannel(Session& one, Session& other) {
-  return VisitOf(one).inEveryChannel || VisitOf(other).inEveryChannel ||
+  return VisitOf(one).channel == kEvery || VisitOf(other).channel == kEvery ||
          (one.gameServer == other.gameServer && one.channel == other.channel);
 }
 
@@ -171,20 +187,23 @@ bool Square::IsTaken(Session& player, float x, float z) {
 }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
-  auto& visit = VisitOf(player) = {.isOn = true, .inEveryChannel = inEveryChannel};
+  Forget(player);
+  const Channel channel = inEveryChannel ? kEvery : Channel(player.gameServer, player.channel);
+  auto& visit = VisitOf(player) = {.channel = channel};
   visit.spot = FreeSpot(Neighbours(player));
+  VisitorsIn(player.server, channel).push_back(&player);
   Spread(player, &Visit::News::looks);
   Raise(player, Arrived{});
 }
 
 void Square::Leave(Session& player) {
   if (!Has(player)) return;
+  Forget(player);
   if (VisitOf(player).isKnown)
-    for (Session* other : Neighbours(player))
-      other->Send<CS_PacketLeaveUserRes>([&](auto& push) {
-        push.usersn = player.usersn;
-        push.nick = Players::Base(player.server, player.usersn).nick;
-      });
+    TellAll<CS_PacketLeaveUserRes>(Neighbours(player), [&](auto& push) {
+      push.usersn = player.usersn;
+      push.nick = Players::Base(player.server, player.usersn).nick;
+    });
   VisitOf(player) = {};
 }
 

@@ -13,6 +13,7 @@
 #include "server/media/opinions_kept.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/line.hpp"
 
 namespace {
 
@@ -81,6 +82,56 @@ TEST_F(ServerTown, OfManyWalksTheOthersHearTheFirstAndTheLast) {
   auto walks = HeardOf<CS_PacketRoomWalkRes>(ben, ada.usersn);
   ASSERT_EQ(walks.size(), 2u);
   EXPECT_EQ(walks.back()->posx, 5);
+}
+
+TEST_F(ServerTown, OnALineNewsWaitForEachOtherButNothingElseWaitsAndNothingIsLost) {
+  Guest cleo(server, "Cleo"), dora(server, "Dora");
+  for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+  Line line(server.Port());
+  line.EnterAsGuest();
+  line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
+    request.nick = "Milo";
+    request.gender = GENDER::GENDER_MALE;
+    request.defaultavatar = {20403, 20762};
+  });
+  line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+  line.Hear<CS_PacketRoomWalkRes>();  // where to stand
+  Time::Turn(1);                      // from here on the clock stands still
+  auto walks = [&](Guest& guest) {
+    guest.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = 9; });
+  };
+  auto isSeen = [&](Guest& guest) { return line.Hear<CS_PacketRoomWalkRes>()->usersn == guest.usersn; };
+  walks(ada);
+  EXPECT_TRUE(isSeen(ada)) << "at once, since she is alone";
+  walks(ben), walks(cleo);
+  line.Say<CS_PacketLoginPingReq>();
+  EXPECT_TRUE(isSeen(ben) && isSeen(cleo)) << "with the answer, and before it";
+  EXPECT_TRUE(line.Hear<CS_PacketLoginPingRes>());
+  walks(dora);
+  server.Do([&] { server.Kick(*server.FindPlayer(server.store.Highest<Kept::Login>())); });
+  EXPECT_TRUE(isSeen(dora) && line.Hear<CS_PacketKickRes>()) << "the last words";
+  EXPECT_FALSE(line.Hear<CS_PacketKickRes>());
+}
+
+TEST_F(ServerTown, WhoChangesTheChannelIsSeenOnItsSquareAndNoMoreOnTheOther) {
+  auto changes = [&](Guest& guest) {
+    guest.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(
+        [](auto& request) { request.channelno = 2; });
+    guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+    Time::Turn(1);
+    server.Do([] {});
+  };
+  auto isSeen = [&] {
+    ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = 9; });
+    Time::Turn(1);
+    return !HeardOf<CS_PacketRoomWalkRes>(ben, ada.usersn).empty();
+  };
+  changes(ada);
+  EXPECT_EQ(HeardOf<CS_PacketLeaveUserRes>(ben, ada.usersn).size(), 1u);
+  HeardOf<CS_PacketRoomWalkRes>(ben, ada.usersn);
+  EXPECT_FALSE(isSeen());
+  changes(ben);
+  EXPECT_TRUE(isSeen());
 }
 
 TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
