@@ -185,7 +185,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
                      {"far too long a name"}})
     EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
   const std::pair<std::function<void(Request&)>, ret_error_code> cases[] = {
-      {[](auto& request) { request.nick = "mika"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
+      {[](auto& request) { request.nick = "mikuli"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
       {[](auto& request) { request.gender = static_cast<GENDER>(77); }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
