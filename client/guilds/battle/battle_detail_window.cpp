@@ -290,9 +290,10 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
   row->Need("tt")->Need<Sprite>()->SetSprite(data && mode >= 1 && mode <= 4 ? kColours[mode - 1] : "landi");
   row->Need("icon")->Need<Image>()->SetTexture(SongCover::Of(data ? static_cast<int>(data->ID()) : 0));
   Write(row, "songname", data ? data->Name() : Helper::GetLanguage(kHiddenSong));
-  Write(row, "mode", data ? Helper::GetLanguage(kModes + mode) : "");
-  Write(row, "lv", data ? Format("LV {0}", data->GetSongLevel(static_cast<GAMEMODE>(mode), song->diff)) : "");
-  Write(row, "bpm", data ? Format("BPM {0}", data->BPM()) : "");
+  Write(row, "mode", data ? Helper::GetLanguage(kModes + mode) : "??");
+  Write(row, "lv",
+        data ? Format("LV {0}", data->GetSongLevel(static_cast<GAMEMODE>(mode), song->diff)) : "LV ??");
+  Write(row, "bpm", data ? Format("BPM {0}", data->BPM()) : "BPM ??");
 
   const int red = GetSongBattleScore(GetRedTeam(), song->id),
             blue = GetSongBattleScore(GetBlueTeam(), song->id);

@@ -134,8 +134,9 @@ void DanceWaitingWindow::ShowTeams() {
   constexpr const char* kBadges[] = {"pic_zuduifangjian_putong", "pic_zuduifangjian_zudui",
                                      "pic_xingdong_fangjianmoshi"};
   const int teamMode = std::max(Here().RoomInfo->teammode, 0);
-  if (teamMode < std::ssize(kBadges))
-    GetChildComponent<Sprite>("Container/TopLeft/TeamMode")->SetSprite(kBadges[teamMode]);
+  const auto badge = GetChildComponent<Sprite>("Container/TopLeft/TeamMode");
+  if (teamMode < std::ssize(kBadges)) badge->SetSprite(kBadges[teamMode]);
+  badge->node->SetActive(teamMode > 0);
   for (auto [name, team] : {std::pair("ToggleTeamRed", TEAM_RED), std::pair("ToggleTeamBlue", TEAM_BLUE)}) {
     auto toggle = GetChildComponent<Toggle>(std::string("Container/TopRight/") + name);
     toggle->SetValue(teamMode > 0 && Here().PlayerTeam(Self()) == static_cast<int>(team));
