@@ -97,8 +97,9 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
-    if (thing.charm && count == Bag::kForEver && item->expireddate != kNever)
-      Experience::GiveCharm(server, usersn, thing.charm);
+    constexpr int kLentShare = 5;  // as the cart says
+    if (thing.charm && item->expireddate != kNever)
+      Experience::GiveCharm(server, usersn, count == Bag::kForEver ? thing.charm : thing.charm / kLentShare);
     Prolong(*item, count);
   } else {
     const int pieces = count == Bag::kForEver ? 1 : count;

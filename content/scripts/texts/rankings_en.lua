@@ -1,6 +1,6 @@
 Texts.Add('en', {
   ranking_charm = 'Charm',
-  ranking_charm_about = 'Fine things owned for good',
+  ranking_charm_about = 'Fine clothes, best for ever',
   ranking_popularity = 'Popularity',
   ranking_popularity_about = 'Presents and likes from others',
   ranking_riches = 'Riches',

@@ -49,7 +49,7 @@ Texts.Add('en', {
   page_date = '{0} {1}',
   page_months = 'Jan|Feb|March|April|May|June|July|Aug|Sept|Oct|Nov|Dec',
   page_star_signs = 'Aquarius|Pisces|Aries|Taurus|Gemini|Cancer|Leo|Virgo|Libra|Scorpio|Sagittarius|Capricorn',
-  page_charm_about = 'Charm grows with every piece of clothing that you own for ever. The finer the piece, the more it brings.',
+  page_charm_about = 'Every piece of clothing that you get brings charm, and the finer it is, the more. One for some days brings a fifth.',
   page_gifts = 'Presents',
   page_gift_log = 'From whom?',
   page_no_gifts = 'No presents yet.',

@@ -90,6 +90,23 @@ TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
+TEST_F(Goods, BringCharmAndLentOnesAFifthOfIt) {
+  Give(kGold, 10000);
+  auto charm = [&] {
+    int points = 0;
+    server.Do([&] { points = Players::Base(server, ada.usersn).charmexp; });
+    return points;
+  };
+  auto gain = [&](int choice) {
+    const int before = charm();
+    EXPECT_EQ(Buy({Entry(kDress, choice)}, {1}), ERROR_NONE);
+    return charm() - before;
+  };
+  const int all = server.catalogue.Item(kDress)->charm;
+  EXPECT_EQ(gain(1), all / 5);
+  EXPECT_EQ(gain(kForEver), all);
+}
+
 TEST_F(Goods, PocketsMakeRoomUpToTheirNumber) {
   auto buy = [&] { return ada.Ask<CS_PacketItemBuyBagRes, CS_PacketItemBuyBagReq>()->res; };
   EXPECT_EQ(buy(), ERROR_NONE);
