@@ -54,7 +54,7 @@ Texts.Add('en', {
   guild_friends = 'Friends',
 
   guild_thanks = 'Your guild says thank you!',
-  guild_worth = '+{0} points for you',
+  guild_worth = '+{0} guild points for you',
   guild_worth_all = '+{0} for the guild',
   guild_gifts_left = 'You can give {0} more times today.',
 
@@ -69,7 +69,7 @@ Texts.Add('en', {
   guild_how_many = 'Room for how many more members?',
   guild_costs_points = 'Guild points:',
   guild_gifts = 'Daily gifts',
-  guild_gifts_hint = 'For signing in. Giving opens better ones.',
+  guild_gifts_hint = 'One to collect each day. Giving opens better ones.',
   guild_giver = 'giver',
 
   guild_shop_title = 'Guild shop',
@@ -191,7 +191,7 @@ ResultCodes.Add {
   ERROR_GUILD_CONRIBUTE_NO_MONEY = 'You cannot pay for this.',
   ERROR_GUILD_CONTRIBUTE_FAILED = 'You are in no guild.',
   ERROR_GUILD_CONTRIBUTE_NO_TIMES = 'You have given enough for today.',
-  ERROR_GUILD_SIGN_ALREADY = 'You have signed in today.',
+  ERROR_GUILD_SIGN_ALREADY = 'You have collected this gift today.',
   ERROR_GUILD_SIGN_FAILED = 'You are in no guild.',
   ERROR_GUILD_BUYICON_NOPOINT = 'The guild has too few points.',
   ERROR_GUILD_BUYICON_NOCONDITION = 'The guild is not ready for this badge.',
