@@ -51,7 +51,7 @@ void GameUpdater::Update() {
 void GameUpdater::AskToQuit() {
   SCRIPTED(GameUpdater, AskToQuit);
   constexpr int kLeaveTheGame = 361;
-  Box::Ask(kLeaveTheGame, [] { NativeFunctions::QuiteGame(); });
+  Box::Ask("quit_title", kLeaveTheGame, [] { NativeFunctions::QuiteGame(); });
 }
 
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {

@@ -63,7 +63,7 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     Announce(MA_WaitRoomMasterStart);
   else if (SeesStart())
-    Box::Ask(kAllAreReady, Helper::GetGlobalConfig("ROOM_START_TIME_4"), Answered);
+    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, Answered);
   else
     Answered(false);
 }

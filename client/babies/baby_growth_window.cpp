@@ -107,7 +107,7 @@ void BabyGrowthWindow::OnShowTips3() { SCRIPTED(BabyGrowthWindow, OnShowTips3); 
 
 void BabyGrowthWindow::AskToSave(OnBoolChange answer) {
   if (m_SaveRedDot->Active())
-    Box::Ask(kAskToSave, answer);
+    Box::Ask("baby_tab_things", kAskToSave, answer);
   else
     answer(false);
 }
@@ -335,7 +335,7 @@ void BabyGrowthWindow::DoReturn(bool save) {
 
 void BabyGrowthWindow::OnBtnHelp() {
   SCRIPTED(BabyGrowthWindow, OnBtnHelp);
-  Box::Tell(Texts::kAboutTasks);
+  Box::Tell("baby_tasks", Texts::kAboutTasks);
 }
 
 void BabyGrowthWindow::OnBtnChangeName() {

@@ -131,7 +131,7 @@ void BabyTaskWindow::onBtnReturnClicked() {
 
 void BabyTaskWindow::onBtnHelpClicked() {
   SCRIPTED(BabyTaskWindow, onBtnHelpClicked);
-  Box::Tell(Texts::kAboutTasks);
+  Box::Tell("baby_tasks", Texts::kAboutTasks);
 }
 
 // The baby

@@ -208,7 +208,7 @@ void CoupleChangeRingWindow::Buy(int ring) {
   const std::string name = Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
   const std::string money =
       Helper::GetLanguage(entry->CostType == CostType::Gold ? Texts::kGold : Texts::kDiamonds);
-  Box::Ask(Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
+  Box::Ask("couple_rings", Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
     Client::Send<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
   });
   AliCollection::Instance().Push(kReport, [shop = entry->ShopID] {

@@ -31,7 +31,7 @@ void Duties::SendAppointment(int usersn, GUILDDUTY duty) {
 }
 
 void Duties::AskToExpel(int usersn, const std::string& nick) {
-  Box::Ask(Format(Helper::GetLanguage(kSureToExpel), nick), [usersn] {
+  Box::Ask("guild_mine", Format(Helper::GetLanguage(kSureToExpel), nick), [usersn] {
     Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; });
   });
 }

@@ -230,13 +230,13 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
   const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
   if (Guild().maxuser + more > roomAt(Guild().level)) {
     const int next = manager.getNextMemberLimitLevel();
-    if (next) Box::Tell(Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next)));
+    if (next) Box::Tell("guild_more_room", Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next)));
     return;
   }
   enlargeCost = manager.EnlargePrice();
   AliCollection::Instance().Push(
       kReport, [price = enlargeCost] { AliCollection::consumeCoins("家族组扩建", "家族贡献度", price); });
-  Box::Ask(Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
+  Box::Ask("guild_more_room", Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
            [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
 }
 

@@ -209,7 +209,7 @@ void GuildWindow::onBtnMemberDetailClicked(Value who) {
 }
 
 void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
-  Box::Ask(Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
+  Box::Ask("guild_mine", Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
            [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
 }
 
@@ -268,7 +268,7 @@ void GuildWindow::onBtnQuitClicked() {
   const auto& manager = GuildManager::Instance();
   const bool isHead = manager.Duty == kHead;
   if (isHead && manager.MyGuild().curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
-  Box::Ask(isHead ? kLastLeaves : kSureToLeave, [] { Client::Send<CS_PacketGuildQuitReq>(); });
+  Box::Ask("guild_mine", isHead ? kLastLeaves : kSureToLeave, [] { Client::Send<CS_PacketGuildQuitReq>(); });
 }
 
 void GuildWindow::onBtnLogClicked() {

@@ -244,15 +244,15 @@ void CoupleHouseWindow::OnTakePhoto() { SCRIPTED(CoupleHouseWindow, OnTakePhoto)
 
 void CoupleHouseWindow::OnFeedHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedHelpClicked);
-  Box::Tell(kAboutFood);
+  Box::Tell("house_food", kAboutFood);
 }
 void CoupleHouseWindow::OnHappyHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnHappyHelpClicked);
-  Box::Tell(kAboutJoy);
+  Box::Tell("house_joy", kAboutJoy);
 }
 void CoupleHouseWindow::OnActivityHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnActivityHelpClicked);
-  Box::Tell(kAboutActivity);
+  Box::Tell("house_activity", kAboutActivity);
 }
 
 void CoupleHouseWindow::Choose(GENDER gender) {

@@ -95,7 +95,7 @@ void UsePropInfo::OnBtnUseClicked() {
       request.inuse = !isUsed;
     });
   } else if (ItemId == kGreaterTop && SecondsOnTop(kLesserTop)) {
-    Box::Ask(kReplacesText, {this, &UsePropInfo::SendItemUseReq});
+    Box::Ask("props_title", kReplacesText, {this, &UsePropInfo::SendItemUseReq});
   } else {
     SendItemUseReq(true);
   }

@@ -142,7 +142,7 @@ void PhotoViewWindow::OnDelClick() {
 
 void PhotoViewWindow::delPic() {
   SCRIPTED(PhotoViewWindow, delPic);
-  Box::Ask(kAskDelete, {this, &PhotoViewWindow::DelPhotoCallback});
+  Box::Ask("photo_album", kAskDelete, {this, &PhotoViewWindow::DelPhotoCallback});
 }
 
 void PhotoViewWindow::DelPhotoCallback(bool yes) {

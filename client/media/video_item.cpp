@@ -82,7 +82,7 @@ void VideoItem::OnPlayClick() {
   SCRIPTED(VideoItem, OnPlayClick);
   constexpr int kLeaveFirst = 453;
   if (!Room::CurrentRoom()) return Play();
-  Box::Ask(kLeaveFirst, [info = myMediaInfo] {
+  Box::Ask("leave_room", kLeaveFirst, [info = myMediaInfo] {
     Room::LeaveRoomReq([info] {
       Helper::isTraceing = true;
       Guarded("go back to the square", [] { UIManager::PopToOpenWindowStack("CommunityWindow"); });

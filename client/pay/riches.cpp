@@ -1,5 +1,6 @@
 #include "client/pay/riches.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -25,8 +26,8 @@ std::string Short(int amount) {
                             : Format(Helper::GetLanguage(Texts::kTensOfThousands), amount / kUnit);
 }
 
-void Explain(const Ref<Button>& button, int text) {
-  button->SetClick([=] { Box::Tell(text); });
+void Explain(const Ref<Button>& button, const Box::Text& title, int text) {
+  button->SetClick([=] { Box::Tell(title, text); });
 }
 
 }  // namespace
@@ -38,10 +39,10 @@ Maybe<Riches> Riches::Instance() {
 void Riches::Wake() {
   LuaBehaviour::Wake();
   BindPurchases();
-  Explain(goldiconButton, kAboutGold);
-  Explain(diamondiconButton, kAboutDiamonds);
-  Explain(physicaliconButton, kAboutHearts);
-  Explain(wawajiiconButton, kAboutTokens);
+  Explain(goldiconButton, Texts::kGold, kAboutGold);
+  Explain(diamondiconButton, Texts::kDiamonds, kAboutDiamonds);
+  Explain(physicaliconButton, "riches_hearts", kAboutHearts);
+  Explain(wawajiiconButton, "claw_title", kAboutTokens);
   discountBtn->SetClick(
       [] { Qm::UIManager::OpenWindow("ConstellationTipWindow", {Helper::GetLanguage(kAboutDiscounts)}); });
   Listen(MH_RoleInfo, MA_Refresh, {this, &Riches::Refresh});

@@ -89,7 +89,7 @@ void Riches::TopUp() {
 
 void Riches::OfferTopUp() {
   SCRIPTED_STATIC(Riches, OfferTopUp);
-  Box::Ask(Helper::GetLanguage("riches_top_up"), [] { TopUp(); });
+  Box::Ask("menu_top_up", Helper::GetLanguage("riches_top_up"), [] { TopUp(); });
 }
 
 void Riches::OnBuyWaWaIconClick() {
@@ -100,7 +100,7 @@ void Riches::OnBuyWaWaIconClick() {
   auto offer = offers[BuyWaWaCount];
   const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
                                AliCollection::moneytype(offer->moneytype));
-  Box::Ask(question, [offer](bool yes) {
+  Box::Ask("claw_title", question, [offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self) return;
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)

@@ -113,7 +113,7 @@ void WishListWindow::OnPay() {
   if (RoleManager::Instance().SelfData()->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
   if (!WishDetail->payersn) return RequestPay();
-  Box::Ask(kAlreadyFulfilled, {this, &WishListWindow::OnPayOK});
+  Box::Ask("wish_title", kAlreadyFulfilled, {this, &WishListWindow::OnPayOK});
 }
 
 void WishListWindow::OnPayOK(bool b) {

@@ -97,7 +97,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         }},
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"), "is nothing that managers know",
         [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
-       {Pattern(R"re(GetLanguage\("(\w+)"\))re"), "is no text", IsText},
+       {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), "is no text", IsText},
        {Pattern(R"re((?:GetLanguage|ShowTip|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"), "needs a name", Never},
        {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
@@ -124,7 +124,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
 // In the source that shows them, or among those that several show.
 TEST_F(Names, OfTextsLeadToOne) {
   const Pattern name(R"(\bk[A-Z]\w*)"),
-      shown(R"((?:GetLanguage|\bText|Hint|ShowTip|Box(?:::|\.)\w+)\(([^(),+]*)[,)])");
+      shown(R"((?|(?:GetLanguage|\bText|Hint|ShowTip)\(([^(),+]*)|Box(?:::|\.)\w+\(([^()+]*))[,)])");
   for (auto* folder : {"client", "content/scripts"})
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       if (!file.is_regular_file()) continue;

@@ -138,7 +138,7 @@ void BannerWindow::OnSendMsg() {
     return RequestSendBannerMsg();
   }
   const int cost = offer->Cost;
-  Box::Ask(Format(Helper::GetLanguage(kSendOneFor), name, cost), {this, &BannerWindow::ReturnCallBack});
+  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, cost), {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [=] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),
                                 cost);
@@ -174,7 +174,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
     return;
   TopUI::BannerCount = answer->listcnt;
   if (answer->listcnt)
-    Box::Tell(Format(Helper::GetLanguage(kInLine), answer->listcnt));
+    Box::Tell(kBanner, Format(Helper::GetLanguage(kInLine), answer->listcnt));
   else
     TopUI::Instance().ShowTip(kOnItsWay);
   if (BagDataManager::Instance().GetItemNum(answer->itemcode) > 0) UseCallback();

@@ -113,7 +113,7 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
     AliCollection::Instance().Pop(kReport);
   } else if (buycnt && result == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
     TopUI::Instance().HideTip();  // the catalogue's, which says the same
-    Box::Ask(kAskToTopUp, &HornWindow::OnCharge);
+    Box::Ask("horn_shop", kAskToTopUp, &HornWindow::OnCharge);
   }
   OnCloseClick();
 }

@@ -316,7 +316,7 @@ void WeddingWaitingWindow::OnBegin(Node* button) {
   if (!couple) return overlay.ShowTip(kSingle);
   if (couple->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE) return overlay.ShowTip(kMarried);
   if (Here().SlotID(0) == 0 || Here().SlotID(1) == 0) return overlay.ShowTip(kMissing);
-  Box::Ask(kSure, [] { Client::Send<CS_PacketCoupleStartWeddingReq>(); });
+  Box::Ask("wedding_open", kSure, [] { Client::Send<CS_PacketCoupleStartWeddingReq>(); });
 }
 
 void WeddingWaitingWindow::OnReturn(Node* button) {
@@ -324,7 +324,7 @@ void WeddingWaitingWindow::OnReturn(Node* button) {
   constexpr int kPartnerIsComing = 2453;
   const bool isWaiting = Here().SlotID(0) == 0 || Here().SlotID(1) == 0;
   if (!isWaiting || !Here().PlayerInSofa(Self())) return LeaveCallBack(true);
-  Box::Ask(kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack});
+  Box::Ask("wedding_open", kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack});
 }
 
 void WeddingWaitingWindow::OnInvite(Node* button) {

@@ -163,7 +163,7 @@ void DanceGame::OnBack() {
   SCRIPTED(DanceGame, OnBack);
   if (!Enabled()) return;  // he is on his way already
   if (IsLive()) {
-    Box::Ask(Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack});
+    Box::Ask("leave_round", Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack});
     return;
   }
   StopMatch();

@@ -57,7 +57,7 @@ void DanceMovieSelWindow::onCloseClick(Node* go) {
 void DanceMovieSelWindow::onEnterClick(Node* go) {
   SCRIPTED(DanceMovieSelWindow, onEnterClick, go);
   if (!Room::CurrentRoom()) return EnterDanceMovie();
-  Box::Ask(Texts::kLeaveToWatch, [type = Chosen()] {
+  Box::Ask("leave_room", Texts::kLeaveToWatch, [type = Chosen()] {
     UIManager::CloseWindow("DanceMovieSelWindow");
     DanceMovieMgr::Instance().Start(type, false);
   });

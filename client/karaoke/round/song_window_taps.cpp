@@ -19,7 +19,7 @@ constexpr int kStopYourSong = 368;
 
 // The round may end while the question stands.
 void SongWindow::Confirm(int question, std::function<void(SongWindow&)> yes) {
-  Box::Ask(question, [self = Ref(this), yes] {
+  Box::Ask("lobby_karaoke", question, [self = Ref(this), yes] {
     if (self && self->IsOpen() && !self->_showResult) yes(*self);
   });
 }

@@ -190,7 +190,7 @@ void SocialSystemMgr::SendDelFriendtReq(int usersn) {
 
 void SocialSystemMgr::SendAddBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddBlackListtReq, usersn);
-  Box::Ask(kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); });
+  Box::Ask("page_block", kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); });
 }
 
 void SocialSystemMgr::SendDelBlackListtReq(int usersn) {

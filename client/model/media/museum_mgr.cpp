@@ -52,7 +52,7 @@ void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
 template <class Entry>
 bool MuseumMgr::AsksToLeaveRoom(std::shared_ptr<Entry> info) {
   if (!Room::CurrentRoom()) return false;
-  Box::Ask(Texts::kLeaveToWatch, [this, info] {
+  Box::Ask("leave_room", Texts::kLeaveToWatch, [this, info] {
     Room::LeaveRoomReq([this, info] {
       ClearWaitRoomStack();
       Room::LeaveRoomeSceneFinish();

@@ -146,7 +146,7 @@ void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int ju
 bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
   auto me = RoleManager::Instance().SelfData();
   if (needsVip && jurisdiction <= kLastCheckedVip && me->VIPLevel < jurisdiction) {
-    Box::Ask(Format(Helper::GetLanguage(kOpensAtVip), jurisdiction), [window = Name()] {
+    Box::Ask("vip_title", Format(Helper::GetLanguage(kOpensAtVip), jurisdiction), [window = Name()] {
       UIManager::CloseWindow(window);
       UIManager::OpenWindow("RechargeWindow", {kVipPage});
     });

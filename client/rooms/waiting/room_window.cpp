@@ -214,7 +214,7 @@ void RoomWindow::OnSwitchRoleList() {
 void RoomWindow::onBtnMountClicked() {
   SCRIPTED(RoomWindow, onBtnMountClicked);
   if (RidesAlong(Here())) {
-    Box::Ask(kAskToGetOff, [] {
+    Box::Ask(kRide, kAskToGetOff, [] {
       if (Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
     });
   } else if (const auto rides = UIManager::GetWindow<MountWindow>(); rides && rides->IsOpen()) {

@@ -84,7 +84,7 @@ bool CartWindow::CanBeSent() {
 
 void CartWindow::OnSendOut() {
   SCRIPTED(CartWindow, OnSendOut);
-  if (CanBeSent()) Box::Ask(kBuyForFriend, {this, &CartWindow::ReturnCallBack});
+  if (CanBeSent()) Box::Ask("gift_title", kBuyForFriend, {this, &CartWindow::ReturnCallBack});
 }
 
 void CartWindow::ReturnCallBack(bool b) {

@@ -150,7 +150,7 @@ void ShopSaleItemInfo::onBuyClicked() {
     return TopUI::Instance().ShowTip(kWouldNotFit);
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
-  Box::Ask(kAskToBuy, {this, &ShopSaleItemInfo::OnConfirmed});
+  Box::Ask("shop_sale", kAskToBuy, {this, &ShopSaleItemInfo::OnConfirmed});
 }
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {

@@ -60,7 +60,7 @@ void Cell::OnBuy() {
     Qm::UIManager::OpenWindow("ConstellationTipWindow",
                               {true, Helper::GetLanguage(kFirstShortageText + kind - kFirstFragment)});
   else
-    Box::Ask(kAskForShards, {this, &Cell::OnEnsureBuy});
+    Box::Ask("zodiac_title", kAskForShards, {this, &Cell::OnEnsureBuy});
 }
 
 void Cell::OnEnsureBuy(bool b) {

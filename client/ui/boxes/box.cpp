@@ -8,6 +8,7 @@ using Qm::UIManager;
 namespace Box {
 
 Text::Text(int number) : words(Helper::GetLanguage(number)) {}
+Text::Text(const char* name) : words(Helper::GetLanguage(name)) {}
 
 void Tell(const Text& text) { UIManager::OpenWindow("MessageBoxWindow", {text.words}); }
 
@@ -15,17 +16,17 @@ void Tell(const Text& title, const Text& text) {
   UIManager::OpenWindow("MessageBoxWindow", {title.words, text.words});
 }
 
-bool Ask(const Text& question, VoidCallBack yes) {
-  return Ask(question, [yes](bool agrees) {
+bool Ask(const Text& title, const Text& question, VoidCallBack yes) {
+  return Ask(title, question, [yes](bool agrees) {
     if (agrees) yes();
   });
 }
 
-bool Ask(const Text& question, OnBoolChange answer) {
-  return UIManager::OpenWindow("MessageBoxWindow", {question.words, answer});
+bool Ask(const Text& title, const Text& question, OnBoolChange answer) {
+  return UIManager::OpenWindow("MessageBoxWindow", {title.words, question.words, answer});
 }
 
-bool Ask(const Text& question, int seconds, OnBoolChange answer) {
+bool AskWithin(int seconds, const Text& question, OnBoolChange answer) {
   return UIManager::OpenWindow("MessageBoxCountDownWindow", {question.words, seconds, answer});
 }
 

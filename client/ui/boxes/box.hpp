@@ -4,8 +4,9 @@
 // Stops the player for a moment, to tell or to ask something. A box closes first, and then calls back.
 namespace Box {
 
-struct Text {  // as it stands, or by its number
+struct Text {  // as it stands, or by its number or name
   Text(int number);
+  Text(const char* name);
   Text(std::string words) : words(std::move(words)) {}
   std::string words;
 };
@@ -13,10 +14,10 @@ struct Text {  // as it stands, or by its number
 void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
 
-// False when another box is open: nobody is asked then.
-bool Ask(const Text& question, VoidCallBack yes);
-bool Ask(const Text& question, OnBoolChange answer);
-bool Ask(const Text& question, int seconds, OnBoolChange answer);  // after them the answer is yes
+// The title says what it is about. False when another box is open: nobody is asked then.
+bool Ask(const Text& title, const Text& question, VoidCallBack yes);
+bool Ask(const Text& title, const Text& question, OnBoolChange answer);
+bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // after them the answer is yes
 
 // Above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);

@@ -31,29 +31,7 @@ std::string TextAt(const Args& pars, std::size_t i) {
   return i < pars.size() && pars[i].Is<std::string>() ? pars[i].To<std::string>() : std::string();
 }
 
-std::string HeadingOf(const std::string& window) {
-  const auto open = Qm::UIManager::GetWindow(window);
-  if (!open || !open->Root) return {};
-  for (auto* label : open->Root->AllInChildren<Label>())
-    if ((label->node->name == "Title" || label->node->name == "LabelRoomName") && label->node->IsActive()) {
-      const std::string text = label->Text();
-      const std::string heading = text.substr(text.rfind('\n') + 1);  // a room's name stands below its number
-      const bool isTime = heading.find_first_not_of("0123456789:") == std::string::npos;  // of a song
-      if (!isTime) return heading;
-    }
-  return {};
-}
-
-// What a box without a title is about: the window or room in which it opens. One above all windows comes by
-// itself, and concerns none of them.
-std::string Matter(const std::string& box, bool asks) {
-  if (box == "MessageBoxWindow2") return Helper::GetLanguage(Texts::kGoodToKnow);
-  const auto& windows = Qm::UIManager::Instance();
-  std::vector<std::string> open{windows.CurOpenWindow()};
-  open.insert(open.end(), windows.OpeningHoverWindow().begin(), windows.OpeningHoverWindow().end());
-  std::erase(open, box);
-  for (auto window = open.rbegin(); window != open.rend(); ++window)
-    if (std::string heading = HeadingOf(*window); !heading.empty()) return heading;
+std::string UsualTitle(bool asks) {
   return asks ? Helper::GetLanguage("box_question") : Helper::GetLanguage(Texts::kGoodToKnow);
 }
 
@@ -70,11 +48,11 @@ void BoxWindow::setShowTextAlign(Alignment alignment) {
   GetChildComponent<Label>("Mask/Background/Board/Label")->SetAlignment(alignment);
 }
 
-Value BoxWindow::ReadTexts(const Args& pars) {
+Value BoxWindow::ReadTexts(const Args& pars, bool mayAsk) {
   const bool titled = pars.size() > 2 || (pars.size() == 2 && pars[1].Is<std::string>());
   if (!pars.size()) throw std::runtime_error(Name() + " needs a text");
   const std::size_t callback = titled ? 2 : 1;
-  m_TitleText = titled ? TextAt(pars, 0) : Matter(Name(), callback < pars.size());
+  m_TitleText = titled ? TextAt(pars, 0) : UsualTitle(mayAsk && callback < pars.size());
   m_ShowText = TextAt(pars, titled ? 1 : 0);
   return callback < pars.size() ? pars[callback] : Value();
 }
@@ -133,7 +111,7 @@ void MessageBoxCountDownWindow::OnOpen(Args pars) {
   m_CountDown = pars.Get<int>(1);
   m_StartTime = Time::Real();
   m_IsReturn = false;
-  m_TitleText = Matter(Name(), true);
+  m_TitleText = UsualTitle(true);
   m_ShowText = TextAt(pars, 0);
   m_CallBack = pars.size() == 3 ? CallbackOf<OnBoolChange>(pars[2]) : nullptr;
   ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxCountDownWindow::OnOKClick},
@@ -159,7 +137,7 @@ bool MessageBoxCountDownWindow::OnUpdate(float seconds) {
 void MessageBoxWindow2::OnOpen(Args pars) {
   SCRIPTED(MessageBoxWindow2, OnOpen, pars);
   m_IsReturn = false;
-  m_CallBack = CallbackOf<MethodCallback1>(ReadTexts(pars));
+  m_CallBack = CallbackOf<MethodCallback1>(ReadTexts(pars, false));
   Root->GetOrAdd<Panel>()->SetDepth(kAboveAll);
   ShowBox(false, {this, &MessageBoxWindow2::OnOKOneClick});
 }

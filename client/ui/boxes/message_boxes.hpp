@@ -16,7 +16,7 @@ class BoxWindow : public UIWindow {
   void setShowTextAlign(Alignment alignment);  // stays for later openings of the same window
 
  protected:
-  Value ReadTexts(const Args& pars);  // gives what stands in the callback's place
+  Value ReadTexts(const Args& pars, bool mayAsk = true);  // gives what stands in the callback's place
   // Fills the template, and shows OK and Cancel for a question, or one button for a notice.
   void ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*)> cancel = nullptr);
   void CloseSelf();

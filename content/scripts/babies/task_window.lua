@@ -62,7 +62,7 @@ end
 -- Meanwhile the partner may have done so, and another task may stand here.
 function BabyTaskItemInfo:OnBtnFinishClicked()
   local task, price = self.m_task.taskid, BabyManager.Instance.m_TaskFastCompletePrice
-  Box.Ask(Text('baby_finish_now', price), function()
+  Box.Ask(Text 'baby_tasks', Text('baby_finish_now', price), function()
     if not Qm.UIManager.GetWindow 'BabyTaskWindow' then return end
     self:OnFinishConfirm(self.m_task.taskid == task and not self.m_isFinish)
   end)

@@ -13,7 +13,7 @@ local function begin()
   })
 end
 
-function Challenge.Ask() Box.Ask(Text 'challenge_ask', begin, nil, Text 'challenge_title') end
+function Challenge.Ask() Box.Ask(Text 'challenge_title', Text 'challenge_ask', begin) end
 
 -- The room's record names the opponent, in a playback too.
 function Room:UpdateChallenger()

@@ -2,16 +2,16 @@
 
 Box = {}
 
--- Without a title the heading is that of the window behind it.
-function Box.Tell(text, title) Qm.UIManager.OpenWindow('MessageBoxWindow', title and { title, text } or { text }) end
+-- Box.Tell(text), or Box.Tell(title, text)
+function Box.Tell(...) Qm.UIManager.OpenWindow('MessageBoxWindow', { ... }) end
 
 -- False when another box is open: nobody is asked then.
-function Box.Ask(question, yes, no, title)
+function Box.Ask(title, question, yes, no)
   local function answer(agrees)
     local step = agrees and yes or not agrees and no
     if step then step() end
   end
-  return Qm.UIManager.OpenWindow('MessageBoxWindow', title and { title, question, answer } or { question, answer })
+  return Qm.UIManager.OpenWindow('MessageBoxWindow', { title, question, answer })
 end
 
 -- A line that passes by by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)

@@ -34,7 +34,7 @@ function BagRoom.Ask()
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_ITEM_BUY_BAG_LIMIT)
   end
   local question = bag:CheckBagExtends(1) and 'bag_room_full' or 'bag_room_ask'
-  Box.Ask(Text(question, bag:Size(), bag.BagLimit, value 'BAG_POCKET', value 'BAG_POCKET_PRICE'), buy)
+  Box.Ask(Text 'bag_bag', Text(question, bag:Size(), bag.BagLimit, value 'BAG_POCKET', value 'BAG_POCKET_PRICE'), buy)
 end
 
 ResultCodes.Then({ 'ERROR_SHOP_BUY_NO_SLOT', 'ERROR_FRAG_BAGFULL', 'ERROR_MYSTERY_SHOP_BUY_BAGFULL',

@@ -63,7 +63,7 @@ end
 
 local function move(item, code, other)
   local cost = GlobalConfig.values.GLITTER_MOVE
-  Box.Ask(Text('glitter_move_ask', itemOf(code).Name, other.Name, cost), function()
+  Box.Ask(itemOf(code).Name, Text('glitter_move_ask', itemOf(code).Name, other.Name, cost), function()
     change('CS_PacketEffectTransferReq', { orgavatarid = item.ID, effectid = code, desavatarid = other.ID })
   end)
 end
@@ -78,7 +78,7 @@ local function offerToMove(item, code, finger)
     end
   end
   entries[#entries + 1] = entry(Text 'glitter_off', function()
-    Box.Ask(Text('glitter_off_ask', itemOf(code).Name), function() change('CS_PacketEffectClearReq', { avatarid = item.ID }) end)
+    Box.Ask(itemOf(code).Name, Text('glitter_off_ask', itemOf(code).Name), function() change('CS_PacketEffectClearReq', { avatarid = item.ID }) end)
   end)
   open(finger, entries)
 end

@@ -61,7 +61,7 @@ local function liftRoom(item)
       me.mRoomTopTime <= Client.Instance:ServerTime() then
     return use(item)
   end
-  Box.Ask(Text(kGiveUpSpotlight), function() use(item) end)
+  Box.Ask(item.Name, Text(kGiveUpSpotlight), function() use(item) end)
 end
 
 -- On something that is chosen in the bag.
@@ -100,7 +100,7 @@ end
 function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
   local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, OwnThings.Proceeds(item, number), number)
-  Box.Ask(question, function() AskServer('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
+  Box.Ask(item.Name, question, function() AskServer('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
 end
 
 function OwnThings.ShowUse(answer)

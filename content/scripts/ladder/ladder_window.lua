@@ -15,7 +15,7 @@ function LadderWindow:OnInit()
   end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Rewards', function() Qm.UIManager.OpenWindow('DanceGame1v1FightRankReward', {}) end)
-  self:On('Rules', function() Box.Tell(Text 'ladder_rules') end)
+  self:On('Rules', function() Box.Tell(Text 'ladder_title', Text 'ladder_rules') end)
   self:On('Find', LadderSearch.Begin)
   self:Listen('CS_PacketLadderInfoRes', function(info) self:Show(info) end)
   self:Listen('CS_PacketLadderPPRes', LadderSearch.Answer)

@@ -26,7 +26,7 @@ local function bindList(self)
 end
 
 local function tellAboutSinging()
-  Box.Tell(Text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
+  Box.Tell(Text 'lobby_karaoke', Text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
 end
 
 local function bindButtons(self, dances)

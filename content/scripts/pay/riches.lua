@@ -23,6 +23,6 @@ function Riches:onDailyInfoRes(ms)
     end)
     self[kind.send](self)
   end
-  if kind ~= kinds[kGold] then return Box.Ask(words, buy) end
+  if kind ~= kinds[kGold] then return Box.Ask(Text(kind.name), words, buy) end
   Qm.UIManager.OpenWindow('MoneyExchangeWindow', { function() end, words, buy })
 end

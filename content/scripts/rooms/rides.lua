@@ -2,6 +2,7 @@
 
 RoomRides = {}
 
+local kRideAlong = 8400
 local kStepAside = 0.8  -- where a passenger gets off
 
 function Room:OnRoomHideInviteRes(stream)
@@ -11,7 +12,7 @@ function Room:OnRoomHideInviteRes(stream)
     return function() AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree }) end
   end
   local question = Text('room_ride_offer'):format(Room.ChatName(offer.driversn, offer.inviternick, false))
-  if not Box.Ask(question, answer(true), answer(false)) then answer(false)() end
+  if not Box.Ask(Text(kRideAlong), question, answer(true), answer(false)) then answer(false)() end
 end
 
 -- The named passengers have got on, or off.

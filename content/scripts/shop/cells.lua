@@ -34,7 +34,7 @@ end
 
 function MultiShopItemInfo:OnBuy()
   if not self:IsWithinLimit() then return end
-  Box.Ask(Text 'shop_buy_this', function() self:onEnsure(true) end, function() self:onEnsure(false) end)
+  Box.Ask(self._ItemData.Name, Text 'shop_buy_this', function() self:onEnsure(true) end, function() self:onEnsure(false) end)
 end
 
 function MultiShopItemInfo:onEnsure(yes)

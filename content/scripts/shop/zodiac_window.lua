@@ -76,6 +76,6 @@ end
 
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
-  Box.Ask(Text('zodiac_redraw'):format(self.redrawCost),
+  Box.Ask(Text 'zodiac_title', Text('zodiac_redraw'):format(self.redrawCost),
     function() AskServer 'CS_PacketExchangeShopResetReq' end)
 end

@@ -98,7 +98,7 @@ function TaskWindow:BuyPlan()
   if own.VIPLevel < values.FUNDS_VIP then return Hint('task_plan_vip', values.FUNDS_VIP) end
   if own.Diamond < values.FUNDS_COST then return Riches.OfferTopUp() end
   local plan = TaskLists.plan
-  Box.Ask(Text('task_plan_ask', values.FUNDS_COST, TaskLists.offer.count, plan[#plan].goal),
+  Box.Ask(Text 'task_plan', Text('task_plan_ask', values.FUNDS_COST, TaskLists.offer.count, plan[#plan].goal),
     function() AskServer 'CS_PacketBuyGrowReq' end)
 end
 

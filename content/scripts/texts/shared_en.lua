@@ -36,7 +36,7 @@ Texts.Add('en', {
   [4011] = 'Whisper',
 
   [268] = 'Do you want to leave?',  -- a round, or the game
-  quit_title = 'Quit the game',
+  quit_title = 'Quit the game', leave_room = 'Leave the room', leave_round = 'Leave the round',
 
   back = 'Back',
   done = 'Done',

@@ -14,7 +14,7 @@ local kSigns = {
 local function enter(building, window)
   if building ~= 'my_house' then return Qm.UIManager.OpenWindow(window, {}) end
   if CoupleHome.IsMarried() then return CoupleHouse.SendEnterCoupleHouse(true) end
-  Box.Tell(Text 'house_for_couples', Text 'place_my_house')
+  Box.Tell(Text 'place_my_house', Text 'house_for_couples')
 end
 
 -- Houses open their windows, by the door and by the sign.

@@ -219,7 +219,7 @@ TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
   EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
   WaitFor("MessageBoxCountDownWindow");
   Shot("asked");
-  EXPECT_EQ(Text("MessageBoxCountDownWindow/Mask/Background/Others"), room().RoomInfo->roomname);
+  EXPECT_EQ(Text("MessageBoxCountDownWindow/Mask/Background/Others"), "A question");
   EXPECT_TRUE(server.Received<CS_PacketGameStartReq>().empty());
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
 }
