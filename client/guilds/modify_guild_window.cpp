@@ -65,7 +65,8 @@ GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
 void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   SCRIPTED_STATIC(ModifyGuildWindow, AskToRename, name, yes);
   const int charters = BagDataManager::Instance().GetItemNum(GuildManager::CHANGE_NAME_CARD_ID);
-  Box::Ask("guild_new_name", charters < 1 ? Format(Helper::GetLanguage(kPaysForName), GuildManager::CHANGE_NAME_CARD_PRICE)
+  Box::Ask("guild_new_name",
+           charters < 1 ? Format(Helper::GetLanguage(kPaysForName), GuildManager::CHANGE_NAME_CARD_PRICE)
                         : Format(Helper::GetLanguage(kUsesCharter), charters),
            [name, yes] {
              GuildManager::Instance().RenameReq(name);

@@ -209,7 +209,8 @@ void GuildWindow::onBtnMemberDetailClicked(Value who) {
 }
 
 void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
-  Box::Ask("guild_mine", Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
+  Box::Ask("guild_mine",
+           Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
            [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
 }
 

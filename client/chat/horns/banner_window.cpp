@@ -138,7 +138,8 @@ void BannerWindow::OnSendMsg() {
     return RequestSendBannerMsg();
   }
   const int cost = offer->Cost;
-  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, cost), {this, &BannerWindow::ReturnCallBack});
+  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, cost),
+           {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [=] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),
                                 cost);

@@ -160,9 +160,11 @@ void WeddingRoomPlayerItem::ToChat(Value param) {
 
 void WeddingRoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(WeddingRoomPlayerItem, OnClickKick, object);
-  Box::Ask(_name->Text(), Texts::kAskToSendOut, [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
-    if (yes && row && row->_usersn == asked) row->OnKickCallBack(yes);  // it may show somebody else by now
-  });
+  Box::Ask(_name->Text(), Texts::kAskToSendOut,
+           [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
+             if (yes && row && row->_usersn == asked)
+               row->OnKickCallBack(yes);  // it may show somebody else by now
+           });
 }
 
 void WeddingRoomPlayerItem::OnKickCallBack(bool yes) {

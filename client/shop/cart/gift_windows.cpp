@@ -28,7 +28,8 @@ constexpr int kChooseWhomToAsk = 2137, kChooseReceiver = 2198, kGiftIsOnItsWay =
 bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
   const Gender gender = ItemDataManager::CheckGender(itemId);
   if (gender == Gender::Both || static_cast<int>(gender) == static_cast<int>(receiver.gender)) return true;
-  Box::Tell(ItemDataManager::Instance().GetItem(itemId)->Name + Helper::GetLanguage(kWouldNotFit));
+  Box::Tell("gift_title",
+            ItemDataManager::Instance().GetItem(itemId)->Name + Helper::GetLanguage(kWouldNotFit));
   return false;
 }
 

@@ -97,6 +97,6 @@ std::string AmountText(const Item& item, std::int64_t amount, int piecesText) {
 
 bool SaysOwnedForGood(const Item& item) {
   if (!ItemCell::IsOwnedForGood(item.ID)) return false;
-  Box::Tell(Format(Helper::GetLanguage(kOwnedForGood), item.Name));
+  Box::Tell("shop_owned", Format(Helper::GetLanguage(kOwnedForGood), item.Name));
   return true;
 }

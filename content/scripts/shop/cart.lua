@@ -82,7 +82,7 @@ local function saysOwnedForGood(self)
   for code in pairs(self.buyItems) do
     if ItemCell.IsOwnedForGood(code) then
       local name = ItemDataManager.Instance:GetItem(code).Name
-      Box.Tell(Text(kOwnedForGood, name))
+      Box.Tell(Text 'shop_owned', Text(kOwnedForGood, name))
       return true
     end
   end

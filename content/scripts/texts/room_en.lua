@@ -23,7 +23,7 @@ Texts.Add('en', {
   [260] = 'Not everybody is ready yet.',
   [261] = 'Take a place on the floor first.',
   [313] = 'You are watching already.',
-  [8036] = 'Everybody is ready. Start the round?',
+  [8036] = 'Everybody is ready. Start the round? It begins by itself in a moment.',
   [8062] = 'It takes two couples, each a boy and a girl.',
   [8098] = 'The teams must be of one size.',
 

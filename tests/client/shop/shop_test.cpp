@@ -370,7 +370,7 @@ TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   WaitFor(kYes + "One");
-  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "Cart") << "what it is about";
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Others/LabelTitle"), "Yours") << "what it is about";
   Tap(kYes + "One");
   EXPECT_TRUE(server.Received<CS_PacketItemShopBuyReq>().empty());
   Tap(kCart + "Give");
