@@ -58,7 +58,7 @@ function SocialSystemMenu:onUser(pars)
   local isOwn = Profile.IsOwn(self.m_curusersn)
   if isOwn then self:HideAllBtn() else self:handleMenuList() end
   self.m_SelectBoard:SetActive(isOwn)
-  self:Part('Grid', 'Actions'):Reposition()
+  self:Part('Table', 'Actions'):Reposition()
 end
 
 function SocialSystemMenu:ShowInfo(board, data, showReturn)

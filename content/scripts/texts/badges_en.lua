@@ -10,7 +10,7 @@ Texts.Add('en', {
   badges_all = 'All badges',
   badges_mine = 'My badges',
   badges_of = '{0} badges',
-  badges_take = 'Claim',
+  badges_take = 'Collect',
   badges_go = 'Go',
   badges_wear = 'Wear badges',
   badges_worn = 'Worn',

@@ -11,7 +11,7 @@ Texts.Add('en', {
   [9354] = 'Tap Start first.',
   [9356] = '{0} h {1} min',
   [9357] = '{0} min',
-  claw_title = 'Claw corner',
+  claw_title = 'Claw Corner',
   claw_my_toys = 'My toys',
   claw_ranking = 'Ranking',
   claw_swap = 'Swap',

@@ -17,7 +17,7 @@ Texts.Add('en', {
   mail_letter = 'Letter',
   mail_read = 'Read',
   mail_from = 'From',
-  mail_take = 'Take it all',
+  mail_take = 'Collect it all',
   mail_pay = 'Pay',
   mail_refuse = 'Say no',
   mail_visit = 'Visit',

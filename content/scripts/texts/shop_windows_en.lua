@@ -2,7 +2,7 @@
 
 Texts.Add('en', {
   [3] = 'Buy',
-  [100] = 'Clothes', [104] = 'Hair', [105] = 'Tops', [106] = 'Trousers', [107] = 'Outfits', [108] = 'Shoes',
+  [100] = 'Clothes', [104] = 'Hair', [105] = 'Tops', [106] = 'Legs', [107] = 'Outfits', [108] = 'Shoes',
   [109] = 'Wings', [110] = 'Face', [113] = 'Useful', [114] = 'Presents', [115] = 'Chests', [257] = 'Looks',
   [8231] = 'Wings', [8314] = 'Skin',
   [270] = 'Nothing like that on this shelf.',
@@ -14,9 +14,9 @@ Texts.Add('en', {
   shop_couples_note = 'Looks that belong together.',
   shop_boutique_note = 'The finest things in town.',
   shop_empty = 'Nothing here. Try another shelf, or search anew.',
-  shop_week = 'Prices are for 7 days', shop_charm = 'Charm, if you keep it for ever',
+  shop_week = 'Prices are for 7 days', shop_charm = 'Charm, if yours for ever',
   shop_new = 'New', shop_hot = 'Hot', shop_owned = 'Yours',
-  shop_others = 'Other shops', shop_look = 'My look',
+  shop_others = 'Other shops', shop_look = 'Tried on',
   shop_everyday = 'Everyday', shop_boutique = 'Boutique', shop_sale = 'Sale', shop_mystery = 'Mystery',
   shop_zodiac = 'Zodiac', shop_party = 'Party', shop_lottery = 'Lucky lights',
   shop_leave = 'Leave the shop? Your cart will be emptied.',

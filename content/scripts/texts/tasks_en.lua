@@ -5,7 +5,7 @@ require 'Lua.core.result_codes'
 
 Texts.Add('en', {
   task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Time here',
-  task_achievements = 'Achievements', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
+  task_achievements = 'Badges', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
   task_worth = '+{0} for prizes', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
   task_sign_in = 'Collect the daily gift', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
   task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
