@@ -9,7 +9,7 @@ Texts.Add('en', {
   [176] = 'You already own {0} for good.',
   [6000] = 'Forever',
   [6001] = 'Yours, {0} days left',
-  [8221] = 'x{0}',
+  [8221] = '×{0}',
 
   -- Buying
   [1146] = 'It is yours!',
@@ -93,7 +93,7 @@ Texts.Add('en', {
   present_for_whom = 'For whom?',
   present_nobody = 'Nobody else is here yet.',
   present_none = 'No presents yet. They come to those who dance.',
-  interact_title = 'Together',
+  interact_title = 'Act together',
   interact_go = 'Do it',
   interact_alone = 'On my own',
   [9086] = 'You have {0}',

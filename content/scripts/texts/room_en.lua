@@ -9,7 +9,7 @@ Texts.Add('en', {
   room_watchers = 'Watchers',
   room_people = 'People',
   room_invite = 'Invite',
-  room_gift = 'Gift',
+  room_gift = 'Present',
   room_act = 'Act',
   room_bag = 'Bag',
   room_setup = 'Setup',

@@ -7,7 +7,7 @@ Texts.Add('en', {
   [31] = 'Gold',
   [32] = 'Diamonds',
   [123] = 'Forever',
-  [170] = 'x{0}',
+  [170] = '×{0}',
   [171] = 'For {0} days',
   [2210] = 'The reward is yours.',
   reward_title = 'For you',

@@ -18,7 +18,7 @@ Texts.Add('en', {
   sing_voice = 'Voice',
   sing_stop = 'Stop',
   sing_say = 'Say',
-  sing_comment = 'Note',
+  sing_comment = 'Comment',
   sing_more = 'More',
   sing_songs = 'Songs',
 
