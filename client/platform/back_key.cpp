@@ -1,8 +1,10 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/device/device.hpp"
-#include "engine/widgets/interface.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/input_field.hpp"
 
 // Escape on a desktop presses what leads back from the window in front. A phone's back key, and with it that
 // of a store's edition, asks whether to quit.
@@ -16,17 +18,44 @@ namespace {
 
 constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead back
 
+bool TakesTap(const Node* target, Vector3 place) {
+  const auto eye = InterfaceCamera::For(target);
+  return eye && InterfaceCamera::TopMost(Vector2(eye->GetCamera()->WorldToScreen(place))).get() == target;
+}
+
+// What fills the screen and answers a tap closes what lies on it, as menus and notes do.
+bool ClosesByATapBeside(const Listener& listener) {
+  constexpr float kNearEdge = 0.47f;
+  const auto box = listener.node->Get<BoxCollider>();
+  if (!box || !listener.onClick.size() || box->size.x < InterfaceRoot::kWidth ||
+      box->size.y < InterfaceRoot::kHeight)
+    return false;
+  const Node& node = *listener.node;
+  return std::ranges::any_of(std::array{Vector3(-kNearEdge, kNearEdge, 0), Vector3(kNearEdge, -kNearEdge, 0)},
+                             [&](Vector3 corner) {
+                               return TakesTap(&node, node.ToWorld(box->center + corner * box->size));
+                             });
+}
+
 Node* WayBackFrom(const std::string& name) {
   const auto window = Qm::UIManager::GetWindow(name);
   if (!window || !window->Root) return nullptr;
   for (auto* sound : window->Root->AllInChildren<SoundEffect>()) {
     Node* button = sound->node;
-    const auto eye = InterfaceCamera::For(button);
-    if (sound->soundID != kLeaves || !button->IsActive() || !button->Get<Button>() || !eye) continue;
-    const Vector3 place = eye->GetCamera()->WorldToScreen(button->Position());
-    if (InterfaceCamera::TopMost(Vector2(place)).get() == button) return button;
+    if (sound->soundID == kLeaves && button->IsActive() && button->Get<Button>() &&
+        TakesTap(button, button->Position()))
+      return button;
   }
+  for (auto* listener : window->Root->AllInChildren<Listener>())
+    if (listener->IsActive() && ClosesByATapBeside(*listener)) return listener->node;
   return nullptr;
+}
+
+// Whoever writes wants to stop writing, and not to lose it. While a scene changes, and in the moment after it,
+// a key was meant for what was there before.
+bool MeansNoWindow() {
+  if (auto field = InputField::Focused()) return field->SetFocus(false), true;
+  return SceneManager::Instance().startLoad || World::Find("HeldTaps");
 }
 
 }  // namespace
@@ -38,6 +67,7 @@ bool BackKey::LeadsBack() {
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
   const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press takes that back
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
+  if (MeansNoWindow()) return true;
   std::ranges::reverse(windows);
   for (auto& name : windows)
     if (Node* button = WayBackFrom(name)) {

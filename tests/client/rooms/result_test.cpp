@@ -76,6 +76,9 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   WaitForRoom();
   Seconds(0.3);
   EXPECT_FALSE(Reaches(kBegin)) << "a tap that comes late was meant for OK";
+  Input::PostKey(Key::Escape);
+  Seconds(0.2);
+  EXPECT_FALSE(Sees("QuitAppWindow")) << "and so was a key";
   Until("the end of that", [this] { return !Sees("/TopUI/HeldTaps"); }, 1);
   Until("the gift", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
 }
