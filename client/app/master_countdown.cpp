@@ -37,6 +37,18 @@ bool SeesStart() {
   return InterfaceCamera::TopMost(Vector2(place)) == start;
 }
 
+// Who has touched nothing since the question was last put off, and the time before, has gone away: the others
+// wait for nobody.
+bool IsAway() {
+  constexpr int kPatience = 2;
+  static int silent = 0;
+  static std::optional<Vector3> touched;
+  silent = std::exchange(touched, InterfaceCamera::LastTouch()) == touched ? silent + 1 : 0;
+  if (silent < kPatience) return false;
+  touched.reset();
+  return true;
+}
+
 void Answered(bool start) {
   auto room = Room::CurrentRoom();
   if (!room || Room::IsGaming()) return;
@@ -62,7 +74,7 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   if (!GoesOn()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     Announce(MA_WaitRoomMasterStart);
-  else if (SeesStart())
+  else if (SeesStart() || IsAway())
     Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, Answered);
   else
     Answered(false);

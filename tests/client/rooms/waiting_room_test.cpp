@@ -224,6 +224,16 @@ TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
 }
 
+TEST_F(WaitingRoom, AMasterWhoHasGoneAwayWithAListOpenHoldsNobody) {
+  server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
+  Create({});
+  WaitForCompany();
+  Tap(kButtons + "Grid/Setting");
+  Seconds(100);
+  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+  Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; }, 120);
+}
+
 TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTime) {
   Create({});
   WaitForCompany();
@@ -231,6 +241,11 @@ TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTi
   Until("the question's time", [] { return News() == "The host wants to wait a little."; }, 60);
   EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
   Shot("choosing");
+  for (int put = 0; put < 3; ++put) {
+    Seconds(60);
+    EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+    Tap("DanceSettingWindow/Left/SelectModel/" + std::string(put % 2 ? "Left" : "Right"));
+  }
   UIManager::CloseWindow("DanceSettingWindow");
   Seconds(55);
   Room::ChangeMusicReq(20022, 1, 1, false);
