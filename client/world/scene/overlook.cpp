@@ -41,7 +41,6 @@ void Overlook::Drag(Vector2 delta) {
 }
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
-  isSweeping = false;
   dragfinish = !isPressed;
 }
 void Overlook::Update() {
@@ -77,6 +76,7 @@ Routine Overlook::Sweep() {
   isSweeping = true;
   for (const float goal : {place->right, place->left, node->Position().x})
     while (place && isSweeping && std::abs(goal - node->Position().x) > kClose) {
+      if (Input::TouchCount() || Input::Wheel() != 0) co_return;  // also over a button or a menu
       const float way = goal - node->Position().x,
                   speed = std::clamp(std::abs(way) * kEases, kSlowest, kFastest) * Time::Frame();
       if (!Pan(std::clamp(way, -speed, speed))) break;

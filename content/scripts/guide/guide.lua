@@ -12,7 +12,9 @@ function GuideManager:GetActiveGuide(step)
 end
 
 -- Boxes that the player has to answer, and news that the guide would talk over.
-local kGoFirst = { 'TopUI/Loading/Picture', 'MessageBoxWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
+local kGoFirst = {
+  'TopUI/Loading/Picture', 'MessageBoxWindow', 'PopupMenuWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow',
+}
 
 local function isFree()
   if Helper.isTraceing then return false end  -- the player is being led elsewhere

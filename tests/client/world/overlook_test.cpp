@@ -1,0 +1,13 @@
+#include "client/world/scene/overlook.hpp"
+#include "tests/client/playing.hpp"
+
+TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
+  const Ref<Node> eye = Overlook::Instance->node;
+  const float start = eye->Position().x;
+  Overlook::Instance->StartRoutine("Sweep");
+  Until("a look aside", [&] { return eye->Position().x > start + 1; });
+  Tap("CommunityWindow/BottomRight/More");
+  const float end = eye->Position().x;
+  Seconds(1);
+  EXPECT_EQ(eye->Position().x, end);
+}
