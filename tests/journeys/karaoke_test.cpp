@@ -120,6 +120,7 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - room().anchorInfo->mcash);
   EXPECT_EQ(Text(screen + "Top/LabelSceneName"), "Juno");
+  EXPECT_EQ(Text("AnchorSingWindow/Anchor"), room().GetRoleData(room().RoomInfo->mastersn)->nick);
   PlayUntil(13);
   Tap(screen + "LifeBg/ButtonLike");
   Tap(screen + "LifeBg/ButtonLike");

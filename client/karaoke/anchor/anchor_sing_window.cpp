@@ -5,7 +5,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 
-// The screen of a song in an anchor's room: it names who asked for the song, and shows no score.
+// The screen of a song in an anchor's room: beside the anchor it names who asked for the song, and shows no score.
 class AnchorSingWindow : public SongWindow {
  public:
   void OnOpen(Args pars) override;
@@ -23,6 +23,8 @@ void AnchorSingWindow::OnOpen(Args pars) {
   for (const char* part : {"LifeBg/ButtonLike", "LifeBg/ButtonDislike", "BottomRight/Normal/SelectSong"})
     Show(part, !_isSinger);
   if (!_room || _room->anchorSongList.empty()) return;
+  if (auto anchor = _room->GetRoleData(_controller->SingerId()))
+    GetChildComponent<Label>("Anchor")->SetText(anchor->nick);
   const auto& request = *_room->anchorSongList.front();
   Write("Top/LabelSceneName", request.nick);
   if (auto song = MusicManager::Instance().GetSingSongData(request.musicid))

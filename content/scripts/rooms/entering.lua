@@ -69,13 +69,14 @@ end
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
-  leavesResults = self.phase == 'results'
+  local hadResults = self.phase == 'results'
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
   if RoomKinds.Of(self).voice and self.RoomInfo.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT then
     RoomFlow.ForgetOutside()
     return self:StartGame(false)
   end
+  leavesResults = hadResults
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)

@@ -9,7 +9,7 @@ Texts.Add('en', {
   karaoke_pick = 'Pick a song',
   karaoke_mixer = 'Mixer',
   karaoke_not_your_turn = 'Not your turn!',
-  karaoke_asked_for_it = 'asked for it',
+  karaoke_for = 'for',
   karaoke_place_closed = 'This place is closed. Tap it to open it again.',
   karaoke_place_open = 'This place is free again.',
   karaoke_place_taken_away = 'The host has closed this place.',
