@@ -31,10 +31,9 @@ bool ClosesByATapBeside(const Listener& listener) {
       box->size.y < InterfaceRoot::kHeight)
     return false;
   const Node& node = *listener.node;
-  return std::ranges::any_of(std::array{Vector3(-kNearEdge, kNearEdge, 0), Vector3(kNearEdge, -kNearEdge, 0)},
-                             [&](Vector3 corner) {
-                               return TakesTap(&node, node.ToWorld(box->center + corner * box->size));
-                             });
+  return std::ranges::any_of(
+      std::array{Vector3(-kNearEdge, kNearEdge, 0), Vector3(kNearEdge, -kNearEdge, 0)},
+      [&](Vector3 corner) { return TakesTap(&node, node.ToWorld(box->center + corner * box->size)); });
 }
 
 Node* WayBackFrom(const std::string& name) {
@@ -51,8 +50,8 @@ Node* WayBackFrom(const std::string& name) {
   return nullptr;
 }
 
-// Whoever writes wants to stop writing, and not to lose it. While a scene changes, and in the moment after it,
-// a key was meant for what was there before.
+// Whoever writes wants to stop writing, and not to lose it. While a scene changes, and in the moment after
+// it, a key was meant for what was there before.
 bool MeansNoWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
   return SceneManager::Instance().startLoad || World::Find("HeldTaps");

@@ -41,6 +41,8 @@ void DanceGameInfoTip::OnOpen(Args pars) {
   _songitem = pars.Get<SongInfoItem*>(0);
   StartUpdate();
   stripPlace = _songitem->node->LocalPosition();
+  const Ref<Node> board = GetChild("mask");
+  board->SetPosition({_songitem->node->Position().x, board->Position().y, board->Position().z});
   _songitem->node->SetLocalPosition({0, 2048, 0});  // out of sight, and it counts on
   setInfo();
   setTime();

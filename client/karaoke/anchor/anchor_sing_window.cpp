@@ -5,7 +5,8 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 
-// The screen of a song in an anchor's room: beside the anchor it names who asked for the song, and shows no score.
+// The screen of a song in an anchor's room: beside the anchor it names who asked for the song, and shows no
+// score.
 class AnchorSingWindow : public SongWindow {
  public:
   void OnOpen(Args pars) override;

@@ -17,7 +17,9 @@ end
 -- Of the names and combos over the dancers' heads.
 local function keepClear(game)
   local area = game.node:Part('Widget', 'Hud/Left/Area')
-  if game:IsAlone() then area.height = math.max(#game.ranking, 1) * game.m_RankGridSingle.cellHeight end
+  if game:IsAlone() then
+    area.height = math.min(area.height, math.max(#game.ranking, 1) * game.m_RankGridSingle.cellHeight)
+  end
   NameBoardController.Instance.keptClear = area
 end
 

@@ -159,6 +159,34 @@ TEST_F(Bubbles, LookAsTheirTimeSays) {
   Shot("missed");
 }
 
+TEST_F(Bubbles, StayClearOfTheRanking) {
+  constexpr float kRadius = 48;
+  for (int song = 20021; song <= 20028; ++song)
+    for (int diff : {1, 2, 3}) {
+      Rehearse({.mode = 4, .song = song, .diff = diff});
+      const auto ranking = WaitFor("BubbleDanceWindow/Hud/Left/Area")->Get<Widget>();
+      const float edge = ranking->node->ToWorld({0, -ranking->Height(), 0}).y;
+      auto expectBelow = [&](Vector2 place) {
+        const Vector3 top = bubbles().GetNotesPos(place.x, place.y) + Vector3(0, kRadius, 0);
+        EXPECT_LT(bubbles().node->ToWorld(top).y, edge) << song << " " << diff;
+      };
+      for (auto& [key, taps] : bubbles().m_AllShortNotes)
+        for (auto& note : taps) expectBelow(note->notePos);
+      for (auto& [key, holds] : bubbles().m_AllLongNotes)
+        for (auto& note : holds) expectBelow(note->notePos);
+    }
+  for (int mode : {104, 204})
+    for (auto [width, height] : {std::pair(960, 640), {1386, 640}}) {
+      Screen::SetSize(width, height);
+      Rehearse({.mode = mode, .stage = "harbour_stage", .slot = mode == 204 ? 4 : 0});
+      DanceTo(14);
+      Shot("ranking");
+      Tap("BubbleDanceWindow/Hud/Top/Song");
+      Step(0.1);
+      Shot("song");
+    }
+}
+
 TEST_F(Bubbles, PlayByThemselves) {
   Rehearse({.mode = 4, .diff = 3});
   bubbles().m_Auto = true;
