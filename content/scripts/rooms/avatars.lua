@@ -39,6 +39,10 @@ local function markOf(room, index)
   local scene, kind = room.Scene, RoomKinds.Of(room)
   if kind.MarkOf and room.phase == 'waiting' then return kind.MarkOf(room, index) end
   local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
+  if room.phase ~= 'waiting' and room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and scene.showTimePosition
+    and room:GetDancePlayerNum() == 1 and index < RoomSlots.dancers then
+    return scene.showTimePosition  -- the middle, for who dances alone
+  end
   local onTeamMarks = room.phase ~= 'waiting' and
                       (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)
   return onTeamMarks and scene.positionsTeam[index + 1] or scene.positions[index + 1]

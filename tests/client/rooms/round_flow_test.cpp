@@ -1,6 +1,7 @@
 // How a room gets from waiting onto the stage and back, also when the round does not run its course.
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -33,6 +34,8 @@ TEST_F(RoundFlow, TheWaitingRoomLivesWithoutWhatAScriptHasDestroyed) {
 TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   Create({.password = "sesame"});
   Start();
+  const Vector3 middle = room().Scene->showTimePosition->Position();
+  EXPECT_LT(glm::distance(room().GetMyRole()->node->Position(), middle), 0.2f) << "who is alone";
   GiveUp();
   WaitForRoom();
   EXPECT_FALSE(Room::IsGaming());
