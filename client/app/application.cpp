@@ -20,6 +20,7 @@
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
+#include "engine/device/memory.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -59,6 +60,13 @@ void LetGo() {
 }  // namespace
 
 void Application::Start(const Options& options) {
+  static const bool once = [] {
+    PreferLargePages();
+    World::On(World::Phase::After, "saving the settings", Settings::Save);
+    LuaManager::BeforeRestart(LetGo);
+    return true;
+  }();
+  static_cast<void>(once);
   Device::persistentPath = options.home;
   Device::dataPath = options.package;
   Device::quit = false;
@@ -75,12 +83,6 @@ void Application::Start(const Options& options) {
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
   if (options.window) Sound::Open();
-  static const bool once = [] {
-    World::On(World::Phase::After, "saving the settings", Settings::Save);
-    LuaManager::BeforeRestart(LetGo);
-    return true;
-  }();
-  static_cast<void>(once);
   (new Node("GameStart"))->Add<GameStart>();
 }
 

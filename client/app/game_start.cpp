@@ -11,7 +11,6 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
-#include "engine/graphics/texture.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(GameStart, LuaBehaviour);
@@ -31,12 +30,9 @@ struct Dialog {  // shown until it is answered
   }
 };
 
-// Resources and scripts, once more from the beginning with each call. The first window's largest picture is
-// decoded while the scripts start.
-bool Bring(std::shared_ptr<Texture>& backdrop) {
-  if (!Common::ResourceManager::Instance().Init()) return false;
-  Guarded("the first backdrop", [&] { backdrop = Assets::Find<Texture>("UI/LD/festival.png"); });
-  return LuaManager::Instance().Init("'Lua.Main'");
+// Resources and scripts, once more from the beginning with each call.
+bool Bring() {
+  return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
 }
 
 bool CanWrite() {
@@ -76,9 +72,8 @@ Routine GameStart::Steps() {
   co_await GuardAgainstCrashes();  // first: reading the lists may be what ends the game
   if (Device::quit) co_return;
   bool ready = false;
-  Held<Texture> backdrop;  // until the window has it
   for (int i = 1; !ready; ++i) {
-    Guarded("starting the game", [&] { ready = Bring(backdrop); });
+    Guarded("starting the game", [&] { ready = Bring(); });
     if (ready) break;
     if (i == kTries) {
       bool canWrite = CanWrite();

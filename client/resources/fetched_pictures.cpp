@@ -4,6 +4,7 @@
 #include "client/resources/optional_files.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/base/time.hpp"
+#include "engine/graphics/packed_picture.hpp"
 #include "engine/graphics/texture.hpp"
 #include "engine/widgets/small_image.hpp"
 
@@ -18,7 +19,7 @@ void Fill(const std::string& path) {
   auto texture = Assets::Find<Texture>(path);
   auto bytes = Assets::Bytes(path);
   if (!texture || !bytes) return;
-  const Picture picture = Picture::Decode(*bytes);
+  const Picture picture = PackedPicture::Read(*bytes);
   texture->Write(0, 0, picture.width, picture.height, picture.pixels.data());
   SmallImage::Refresh(texture);
 }

@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "engine/base/late_function.hpp"
+#include "engine/graphics/picture_size.hpp"
 
 namespace {
 
@@ -58,13 +59,6 @@ std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*,
   return std::move(target.bytes);
 }
 
-// Asked before anything is decoded: a small file may claim gigabytes.
-void RequireSize(std::int64_t width, std::int64_t height) {
-  constexpr std::int64_t kLargestSide = 16384, kMostPixels = 25'000'000;
-  if (std::max(width, height) > kLargestSide || width * height > kMostPixels)
-    throw std::runtime_error("the picture is too large");
-}
-
 // A JPEG file is a chain of segments, each with a mark and its length; the one that begins a frame has the
 // size.
 void RequireSizeOfJpeg(std::string_view bytes) {
@@ -76,7 +70,7 @@ void RequireSizeOfJpeg(std::string_view bytes) {
     if (mark == kFill) {
       ++at;
     } else if (mark >= kFirstFrame && mark <= kLastFrame && !std::ranges::count(kNoFrames, mark)) {
-      return RequireSize(number(at + 7), number(at + 5));
+      return RequirePictureSize(number(at + 7), number(at + 5));
     } else {
       at += 2 + std::max(2, number(at + 2));
     }
@@ -92,7 +86,7 @@ Picture DecodePng(std::string_view bytes) {
     if (!done) throw std::runtime_error(std::string("a damaged picture: ") + file.message);
   };
   require(png_image_begin_read_from_memory(&file, bytes.data(), bytes.size()));
-  RequireSize(file.width, file.height);
+  RequirePictureSize(file.width, file.height);
   file.format = PNG_FORMAT_RGBA;
   file.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
   Picture picture(static_cast<int>(file.width), static_cast<int>(file.height));

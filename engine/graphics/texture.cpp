@@ -4,6 +4,7 @@
 #include <future>
 
 #include "engine/graphics/gl.hpp"
+#include "engine/graphics/packed_picture.hpp"
 
 // Scripts read the size.
 struct TextureFields {
@@ -25,24 +26,22 @@ void Multiply(std::uint8_t* pixels, std::size_t count) {
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
 }
 
-// Large pictures of the game are decoded in the background, while their window is built. Main thread.
-struct Decoded {
+// Those of a damaged file are clear: its window opens all the same.
+std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view file, std::size_t size) {
   std::vector<std::uint8_t> pixels;
+  Guarded("asset " + path, [&] { pixels = PackedPicture::Read(file).pixels; });
+  if (pixels.size() != size) pixels.assign(size, 0);
+  return pixels;
+}
+
+// What an asset is made of, for who draws or reads it first. Main thread.
+struct Decoded {
+  std::vector<std::uint8_t> pixels;  // none: the source gives them
   std::string source;
 };
 std::unordered_map<const Texture*, std::future<Decoded>>& Decoding() {
   static auto* all = new std::unordered_map<const Texture*, std::future<Decoded>>;  // textures may outlive it
   return *all;
-}
-
-Decoded DecodeAsset(const std::string& path, std::string bytes, std::size_t size) {
-  Decoded result;
-  Guarded("asset " + path, [&] { result.pixels = Picture::Decode(bytes).pixels; });
-  if (result.pixels.size() == size)
-    result.source = std::move(bytes);
-  else
-    result.pixels.assign(size, 0);  // a damaged one stays clear
-  return result;
 }
 
 void TakeDecoded(const Texture* texture, std::vector<std::uint8_t>& pixels, std::string& source) {
@@ -53,7 +52,25 @@ void TakeDecoded(const Texture* texture, std::vector<std::uint8_t>& pixels, std:
   pixels = std::move(decoded.pixels), source = std::move(decoded.source);
 }
 
+std::shared_ptr<Texture> Later(std::pair<int, int> size, std::launch when, std::function<Decoded()> decode) {
+  Picture empty;
+  std::tie(empty.width, empty.height) = size;
+  auto texture = std::make_shared<Texture>(std::move(empty));
+  Decoding()[texture.get()] = std::async(when, std::move(decode));
+  return texture;
+}
+
+// The game's own pictures are unpacked when they are drawn.
+std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) {
+  std::pair size(1, 1);
+  Guarded("asset " + path, [&] { size = PackedPicture::SizeOf(bytes); });
+  return Later(size, std::launch::deferred,
+               [bytes = std::move(bytes)]() mutable { return Decoded{.source = std::move(bytes)}; });
+}
+
+// Large ones that were made elsewhere are decoded in the background, while their window is built.
 std::shared_ptr<Texture> ReadAsset(const std::string& path, std::string bytes) {
+  if (PackedPicture::Is(bytes)) return ReadPacked(path, std::move(bytes));
   constexpr std::size_t kLarge = 100'000;  // bytes of a file: some milliseconds of work
   constexpr std::size_t kWidth = 16, kHeight = 20, kMost = 16384;  // a PNG begins with its size
   if (bytes.size() < kLarge || !bytes.starts_with("\x89PNG")) return Texture::FromBytes(std::move(bytes));
@@ -64,13 +81,12 @@ std::shared_ptr<Texture> ReadAsset(const std::string& path, std::string bytes) {
   };
   const std::size_t width = number(kWidth), height = number(kHeight);
   if (!width || !height || std::max(width, height) > kMost) return Texture::FromBytes(std::move(bytes));
-  Picture empty;
-  empty.width = static_cast<int>(width), empty.height = static_cast<int>(height);
-  auto texture = std::make_shared<Texture>(std::move(empty));
   // Without a screen hardly anybody wants the pixels; who does has them decoded then.
-  Decoding()[texture.get()] = std::async(Screen::Draws() ? std::launch::async : std::launch::deferred,
-                                         DecodeAsset, path, std::move(bytes), width * height * 4);
-  return texture;
+  return Later({static_cast<int>(width), static_cast<int>(height)},
+               Screen::Draws() ? std::launch::async : std::launch::deferred,
+               [path, bytes = std::move(bytes), size = width * height * 4]() mutable {
+                 return Decoded{PixelsOf(path, bytes, size), std::move(bytes)};
+               });
 }
 const bool reader = Assets::AddReader<Texture>(ReadAsset);
 
@@ -103,9 +119,9 @@ void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
   if (x < 0 || y < 0 || w < 0 || h < 0 || x + w > width || y + h > height)
     throw std::out_of_range("writing beyond a texture");
   TakeDecoded(this, pixels, source);
-  if (pixels.empty()) pixels = Picture::Decode(source).pixels;
-  source.clear();
   std::size_t size = format == Format::Color ? 4 : 1;
+  if (pixels.empty()) pixels = PixelsOf(path, source, static_cast<std::size_t>(width) * height * size);
+  source.clear();
   for (int row = 0; row < h; ++row)
     std::memcpy(&pixels[(static_cast<std::size_t>(y + row) * width + x) * size], from + row * w * size,
                 w * size);
@@ -116,15 +132,17 @@ void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
 Picture Texture::Read() const {
   auto* self = const_cast<Texture*>(this);
   TakeDecoded(this, self->pixels, self->source);
-  if (pixels.empty()) return Picture::Decode(source);
-  Picture picture(width, height);
-  if (format == Format::Color)
+  Picture picture;
+  picture.width = width, picture.height = height;
+  const std::size_t size = static_cast<std::size_t>(width) * height * 4;
+  if (pixels.empty()) {
+    picture.pixels = PixelsOf(path, source, size);
+  } else if (format == Format::Color) {
     picture.pixels = pixels;
-  else
-    for (std::size_t i = 0; i < pixels.size(); ++i) {
-      std::memset(&picture.pixels[i * 4], 255, 3);
-      picture.pixels[i * 4 + 3] = pixels[i];
-    }
+  } else {
+    picture.pixels.assign(size, 255);
+    for (std::size_t i = 0; i < pixels.size(); ++i) picture.pixels[i * 4 + 3] = pixels[i];
+  }
   return picture;
 }
 
@@ -132,19 +150,6 @@ unsigned Texture::Use() {
   bool fresh = !name || generation != Screen::Generation();
   if (!fresh && firstDirty >= endDirty) return name;
   TakeDecoded(this, pixels, source);
-  if (pixels.empty()) pixels = Picture::Decode(source).pixels;
-  std::size_t size = format == Format::Color ? 4 : 1;
-  int first = fresh ? 0 : firstDirty, rows = fresh ? height : endDirty - firstDirty;
-  std::uint8_t* from = &pixels[static_cast<std::size_t>(first) * width * size];
-  std::vector<std::uint8_t> copy;
-  if (format == Format::Color) {
-    const std::size_t count = static_cast<std::size_t>(rows) * width;
-    if (source.empty()) {  // else the pixels are dropped below
-      copy.assign(from, from + count * size);
-      from = copy.data();
-    }
-    Multiply(from, count);
-  }
   GLenum layout = format == Format::Color ? GL_RGBA : GL_RED;
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   if (fresh) {
@@ -168,9 +173,24 @@ unsigned Texture::Use() {
   } else {
     glBindTexture(GL_TEXTURE_2D, name);
   }
-  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, width, rows, layout, GL_UNSIGNED_BYTE, from);
+  std::size_t size = format == Format::Color ? 4 : 1;
+  auto send = [&](int first, int rows, std::uint8_t* from) {
+    if (format == Format::Color) Multiply(from, static_cast<std::size_t>(rows) * width);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, width, rows, layout, GL_UNSIGNED_BYTE, from);
+  };
+  if (pixels.empty()) {
+    bool isWhole = false;
+    Guarded("asset " + path, [&] { PackedPicture::Unpack(source, send), isWhole = true; });
+    if (!isWhole) pixels.resize(static_cast<std::size_t>(width) * height * size);
+  }
+  if (!pixels.empty()) {
+    const int first = fresh ? 0 : firstDirty, end = fresh ? height : endDirty;
+    const auto row = [&](int y) { return pixels.begin() + static_cast<std::ptrdiff_t>(y * size) * width; };
+    // Those that the file can give again are not kept.
+    auto sent = source.empty() ? std::vector(row(first), row(end)) : std::exchange(pixels, {});
+    send(first, end - first, sent.data());
+  }
   if (filter == Filter::Mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
   firstDirty = endDirty = 0;
-  if (!source.empty()) std::vector<std::uint8_t>().swap(pixels);  // the file can give them again
   return name;
 }

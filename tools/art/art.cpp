@@ -6,6 +6,7 @@
 //   content/art/sources                is not built
 #include "engine/base/math.hpp"
 #include "engine/base/text.hpp"
+#include "engine/graphics/packed_picture.hpp"
 #include "tools/art/pack.hpp"
 #include "tools/art/svg.hpp"
 #include "tools/build/build.hpp"
@@ -61,7 +62,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   auto drawings = build.Files("art/" + folder, ".svg"), inputs = drawings;
   Build::Path names = build.content / "art" / folder / "names.txt";
   if (std::filesystem::exists(names)) inputs.push_back(names);
-  if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "2")) return;
+  if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "3")) return;
   std::vector<Packed> pictures;
   std::map<std::string, std::string> slices;
   for (auto& file : drawings) For(file, [&] { AddDrawing(file, pictures, slices); });
@@ -74,7 +75,7 @@ void PackAtlas(Build& build, const std::string& folder) {
     list += "/>\n";
   }
   if (std::filesystem::exists(names)) For(names, [&] { list += OtherNames(Build::Read(names), pictures); });
-  build.WriteAsset("UI/" + folder + ".png", all.Png());
+  build.WriteAsset("UI/" + folder + ".png", PackedPicture::Pack(all));
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
 
@@ -89,17 +90,17 @@ void PutPictures(Build& build, const std::string& folder, bool pairs) {
     for (auto& file : build.Files("art/" + folder, suffix)) {
       auto path = std::filesystem::relative(file, build.content / "art" / folder);
       const bool isPhoto = suffix == std::string_view(".jpg");
-      if (!build.Changed("picture " + file.string(), {file}, pairs || isPhoto ? "2" : "1")) continue;
+      if (!build.Changed("picture " + file.string(), {file}, isPhoto && !pairs ? "2" : "3")) continue;
       For(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;
         if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // pictures are known by their bytes
-        Picture picture =
+        const Picture picture =
             suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
-        SpreadColors(picture);
-        build.WriteAsset(asset, picture.Png());
-        if (pairs) build.WriteAsset("UI/LD/" + place + "Alpha/" + name, OpacityOf(picture).Png());
+        build.WriteAsset(asset, PackedPicture::Pack(picture));
+        if (pairs)
+          build.WriteAsset("UI/LD/" + place + "Alpha/" + name, PackedPicture::Pack(OpacityOf(picture)));
       });
     }
 }

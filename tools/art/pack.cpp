@@ -38,35 +38,11 @@ Picture PackPictures(std::vector<Packed>& pictures) {
 
   Picture all(side, height);
   for (auto& entry : pictures) {
-    auto& from = entry.picture;
-    SpreadColors(from);
+    const auto& from = entry.picture;
     for (int v = -1; v <= from.height; ++v)
       for (int u = -1; u <= from.width; ++u)
         std::memcpy(all.At(entry.x + u, entry.y + v),
                     from.At(std::clamp(u, 0, from.width - 1), std::clamp(v, 0, from.height - 1)), 4);
   }
   return all;
-}
-
-void SpreadColors(Picture& picture) {
-  for (int round = 0; round < 2; ++round) {
-    Picture before = picture;
-    auto known = [&](int x,
-                     int y) {  // a pixel that has a colour: alpha, or one that it got in the round before
-      const std::uint8_t* pixel = before.At(x, y);
-      return pixel[3] || pixel[0] || pixel[1] || pixel[2];
-    };
-    for (int y = 0; y < picture.height; ++y)
-      for (int x = 0; x < picture.width; ++x) {
-        if (known(x, y)) continue;
-        int sum[3] = {0, 0, 0}, count = 0;
-        for (int v = std::max(y - 1, 0); v <= std::min(y + 1, picture.height - 1); ++v)
-          for (int u = std::max(x - 1, 0); u <= std::min(x + 1, picture.width - 1); ++u)
-            if (known(u, v)) {
-              ++count;
-              for (int i = 0; i < 3; ++i) sum[i] += before.At(u, v)[i];
-            }
-        for (int i = 0; count && i < 3; ++i) picture.At(x, y)[i] = static_cast<std::uint8_t>(sum[i] / count);
-      }
-  }
 }

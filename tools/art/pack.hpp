@@ -13,6 +13,3 @@ struct Packed {
 // Lays pictures side by side into one; their edges are drawn one pixel further, so that neighbours never
 // shine through.
 Picture PackPictures(std::vector<Packed>& pictures);
-
-// Gives transparent pixels the colour of those beside them: smooth scaling mixes it in at the edges.
-void SpreadColors(Picture& picture);

@@ -1,24 +1,17 @@
 #include "tools/bundles/stand_ins.hpp"
 
 #include "engine/base/text.hpp"
-#include "engine/graphics/picture.hpp"
+#include "engine/graphics/packed_picture.hpp"
 
 namespace {
 
 constexpr std::string_view kFolder = "UI/LD/";
 constexpr std::size_t kWorthFetching = 4 << 10;  // bytes
 
-// A PNG tells it in its first bytes; decoding them all would slow every build.
 std::pair<int, int> SizeOf(const std::string& bytes) {
-  constexpr std::size_t kWidthAt = 16, kHeightAt = 20;
-  auto number = [&](std::size_t at) {
-    int value = 0;
-    for (unsigned char byte : bytes.substr(at, 4)) value = value << 8 | byte;
-    return value;
-  };
-  if (bytes.starts_with("\x89PNG")) return {number(kWidthAt), number(kHeightAt)};
-  const Picture picture = Picture::Decode(bytes);
-  return {picture.width, picture.height};
+  if (PackedPicture::Is(bytes)) return PackedPicture::SizeOf(bytes);
+  const Picture photo = Picture::Decode(bytes);
+  return {photo.width, photo.height};
 }
 
 }  // namespace
@@ -42,6 +35,6 @@ const std::string* StandIns::For(const std::string& path, const std::string& byt
     return nullptr;
   const auto size = SizeOf(bytes);
   std::string& clear = bySize[size];
-  if (clear.empty()) clear = Picture(size.first, size.second).Png();
+  if (clear.empty()) clear = PackedPicture::Pack({size.first, size.second});
   return &clear;
 }

@@ -12,7 +12,6 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
-#include "engine/device/memory.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -53,7 +52,6 @@ void StandFor(const std::string& edition, DesktopPhone& phone) {
 }  // namespace
 
 int main(int count, char** words) {
-  PreferLargePages();
   Application::Options options{
       .package = "build/content/package.zip", .home = "build/home/player", .window = true};
   std::string pictures, lastWindow;

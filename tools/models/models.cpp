@@ -2,6 +2,7 @@
 // becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
 // Those that are fetched later lie below an "Optional" folder (see `ModelPath`). What index.json says of a
 // place becomes its lights, its camera moves and its scene.
+#include "engine/graphics/packed_picture.hpp"
 #include "tools/build/build.hpp"
 #include "tools/models/companions.hpp"
 #include "tools/models/figures.hpp"
@@ -88,8 +89,8 @@ void BuildModels(Build& build) {
   }
   for (auto& file : build.Files("models", ".png")) {
     std::string path = std::filesystem::relative(file, build.content).generic_string();
-    if (path.find("/renders/") == path.npos && build.Changed(path, {file}))
-      build.WriteAsset(path, Build::Read(file));
+    if (path.find("/renders/") == path.npos && build.Changed(path, {file}, "2"))
+      build.WriteAsset(path, PackedPicture::Pack(Picture::Load(file)));
   }
   for (auto& file : build.Files("scenes", ".scene"))
     if (build.Changed("scenes/" + file.filename().string(), {file}))

@@ -5,13 +5,21 @@
 #include "client/resources/downloader.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/packed_picture.hpp"
 #include "engine/graphics/texture.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
 
+namespace {
+Picture Built(const std::string& path) {
+  return PackedPicture::Read(*Files::Read("build/content/assets/" + path));
+}
+}  // namespace
+
 TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
   const std::string path = "UI/LD/claw_machine.png";
-  const Picture real = Picture::Load("build/content/assets/" + path);
+  const Picture real = Built(path);
   ASSERT_FALSE(OptionalFiles::AreHere("Optional/" + path));
   auto texture = Assets::Load<Texture>(path);
   EXPECT_EQ(texture->Width(), real.width);
@@ -37,5 +45,5 @@ TEST_F(Playing, APictureThatCannotBeFetchedIsTriedForAsLongAsItIsHeld) {
     ASSERT_EQ(OptionalFiles::AreHere("Optional/" + path), tries == 4);
     if (tries == 3) std::filesystem::remove_all(obstacle);
   }
-  EXPECT_TRUE(texture->Read().pixels == Picture::Load("build/content/assets/" + path).pixels);
+  EXPECT_TRUE(texture->Read().pixels == Built(path).pixels);
 }

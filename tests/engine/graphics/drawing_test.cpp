@@ -2,6 +2,7 @@
 
 #include "engine/graphics/batch.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/graphics/packed_picture.hpp"
 #include "engine/graphics/particles.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/graphics/screen.hpp"
@@ -232,6 +233,29 @@ TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictur
   EXPECT_EQ(Screen::DrawCalls(), 2);
 }
 
+TEST_F(DrawingTest, PackedPicturesAreShownAndOfDamagedOnesNothing) {
+  InterfaceCamera();
+  Picture picture(512, 600);
+  for (int y = 0; y < picture.height; ++y)
+    for (int x = 0; x < picture.width; ++x) picture.At(x, y)[y < 300 ? 0 : 2] = picture.At(x, y)[3] = 255;
+  const std::string whole = PackedPicture::Pack(picture);
+  Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
+    return path == "whole.png" ? whole : whole.substr(0, whole.size() - 1);
+  });
+  auto board = Board({-40, -30, 80, 60}, 0xffffffff, 1);
+  for (bool isWhole : {true, false}) {
+    if (!isWhole) ExpectErrors("cut.png");
+    board->textures[0] = Assets::Load<Texture>(isWhole ? "whole.png" : "cut.png");
+    for (bool lost : {false, true}) {
+      if (lost) Screen::LoseContext();
+      World::Frame(0.1);
+      EXPECT_EQ(PixelAt(48, 50), isWhole ? 0xff0000u : 0u);
+      EXPECT_EQ(PixelAt(48, 10), isWhole ? 0x0000ffu : 0u);
+    }
+  }
+  Assets::RemoveSource("pictures");
+}
+
 TEST_F(DrawingTest, ClipsFollowTheirSpace) {
   InterfaceCamera();
   auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);
@@ -313,23 +337,47 @@ TEST(TextureTest, ScriptsReadItsSizeAndColourMaterials) {
   EXPECT_FLOAT_EQ(material->color.r, 0.5f);
 }
 
-// Large ones are decoded in the background.
-TEST(TextureTest, ALargeDamagedPictureStaysClearAndSaysSo) {
-  Picture noise(400, 200);
+Picture Noise(int width, int height) {
+  Picture noise(width, height);
   std::uint32_t random = 1;
   for (auto& part : noise.pixels)
     part = static_cast<std::uint8_t>((random = random * 1664525 + 1013904223) >> 24);
-  const std::string whole = noise.Png();
-  Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
-    return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
-  });
-  EXPECT_EQ(Assets::Load<Texture>("whole.png")->Read().Difference(noise, 0), 0);
-  Assets::Load<Texture>("whole.png");  // nobody waits for this one
-  ExpectErrors("half.png");
-  auto half = Assets::Load<Texture>("half.png");
-  EXPECT_EQ(half->Width(), 400);
-  EXPECT_EQ(half->Read().Difference(Picture(400, 200), 0), 0);
-  Assets::RemoveSource("pictures");
+  return noise;
+}
+
+// The game's own are packed; large ones of others are decoded in the background.
+TEST(TextureTest, ADamagedPictureStaysClearAndSaysSo) {
+  const Picture noise = Noise(400, 200);
+  for (const std::string& whole : {noise.Png(), PackedPicture::Pack(noise)}) {
+    Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
+      return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
+    });
+    EXPECT_EQ(Assets::Load<Texture>("whole.png")->Read().Difference(noise, 0), 0);
+    Assets::Load<Texture>("whole.png");  // nobody waits for this one
+    ExpectErrors("half.png");
+    auto half = Assets::Load<Texture>("half.png");
+    EXPECT_EQ(half->Width(), 400);
+    EXPECT_EQ(half->Read().Difference(Picture(400, 200), 0), 0);
+    Assets::RemoveSource("pictures");
+  }
+}
+
+TEST(PackedPictureTest, GivesEachPixelAgainAndTrustsNoFile) {
+  const Picture noise = Noise(300, 700);
+  const std::string whole = PackedPicture::Pack(noise);
+  EXPECT_EQ(PackedPicture::SizeOf(whole), std::pair(300, 700));
+  EXPECT_TRUE(PackedPicture::Read(whole).pixels == noise.pixels);
+  auto with = [&](std::size_t at, char byte) {
+    std::string damaged = whole;
+    damaged[at] = static_cast<char>(damaged[at] ^ byte);
+    return damaged;
+  };
+  constexpr std::size_t kWidth = 4, kHeight = 8;
+  for (const std::string& damaged :
+       {std::string("TPX1"), whole.substr(0, 12), whole.substr(0, whole.size() - 1), with(kWidth, 1),
+        with(kHeight + 3, 0x7f), with(kHeight + 3, -128), with(whole.size() / 2, 1),
+        with(whole.size() - 1, 1)})
+    EXPECT_THROW(PackedPicture::Read(damaged), std::runtime_error);
 }
 
 TEST(PictureTest, ComparesAndEncodes) {
