@@ -4,6 +4,7 @@
 #include "client/protocol/messages/pets.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/widgets/scroll_view.hpp"
 #include "server/player/players.hpp"
 #include "tools/live/crowd.hpp"
 #include "tools/live/live_game.hpp"
@@ -138,4 +139,22 @@ BENCH(covered_triangles, "of the square's") {
   const double covered = square.Measure().triangles;
   Keep("tasks");
   return covered / usual;
+}
+
+// What a window costs in which nothing moves.
+BENCH(resting_window, "of one that scrolls") {
+  Square square(false);
+  const SoftwareWindow screen;
+  square.Open("TaskWindow");
+  square.Seconds(kSettlingSeconds);
+  constexpr int kMeasured = 60, kEachWay = 10;
+  const double resting = ThreadMilliseconds([&] { square.Frames(kMeasured); });
+  auto* list = World::Find("TaskWindow/Page/List")->NeedInChildren<ScrollView>();
+  const double scrolling = ThreadMilliseconds([&] {
+    for (int frame = 0; frame < kMeasured; ++frame) {
+      list->Drag({0, frame / kEachWay % 2 ? -12.0f : 12.0f});
+      square.Frames(1);
+    }
+  });
+  return resting / scrolling;
 }

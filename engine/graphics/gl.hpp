@@ -47,6 +47,7 @@ bool CastsShadow(const Shader* shader);
 Vector4 Linear(const Color& color);                                   // for lighting
 void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // white for none
 void SetBlending(Blending blending);
+std::uint64_t TextureChanges();  // how often one has been made or written, so far
 void CountDrawCall();
 void BindFrame();  // what the screen's picture is drawn into
 
@@ -88,4 +89,7 @@ class ScenePainter {
  public:
   static void Draw(const Camera& camera, bool paints);  // or only notes whom it sees
   static void EndFrame();                               // tells renderers whether they were seen
+  static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // among widgets
+  // A number that changes with anything that it would draw; none while something there moves by itself.
+  static std::optional<std::size_t> StampOf(const Camera& camera);
 };

@@ -255,6 +255,13 @@ void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t fi
   CountDrawCall();
 }
 
+DrawOrder ScenePainter::OrderOf(const Camera& camera, const Renderer& renderer) {
+  if (!camera.layered) return std::numeric_limits<DrawOrder>::min();
+  if (renderer.order) return renderer.order;
+  const DrawPlace* place = renderer.PlaceAbove();
+  return place ? place->OrderOfContent() : 0;
+}
+
 void ScenePainter::Draw(const Camera& camera, bool paints) {
   // What it sees, in order. A scene camera draws the whole scene first and widgets upon it.
   static std::vector<Entry> entries;
@@ -264,11 +271,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
     auto ball = renderer->Bounds();
     if (!camera.Sees(ball.center, ball.radius) || StandsInTheWay(*renderer, ball, camera)) continue;
-    DrawOrder order = std::numeric_limits<DrawOrder>::min();
-    if (camera.layered) {
-      order = renderer->order;
-      if (const DrawPlace* place = order ? nullptr : renderer->PlaceAbove()) order = place->OrderOfContent();
-    }
+    const DrawOrder order = OrderOf(camera, *renderer);
     if (Cover::Hides(camera, order)) continue;
     renderer->seenNow = true;
     entries.push_back({order, entries.size(), renderer, nullptr});

@@ -24,7 +24,8 @@ struct State {
   std::vector<SDL_Event> events;  // for the next frame
   Uint32 fetchedAt = 0;
   int drawCalls = 0, lastDrawCalls = 0;
-  bool wantsToQuit = false, drawn = false, painted = false;
+  bool wantsToQuit = false, drawn = false, painted = false, kept = false;
+  std::optional<std::size_t> stamp;  // of the picture that the window shows
 };
 State state;
 
@@ -85,9 +86,11 @@ void HandleEvents() {
         World::Pause(true);
         break;
       case SDL_APP_DIDENTERFOREGROUND:
+        state.stamp.reset();
         World::Pause(false);
         break;
       case SDL_WINDOWEVENT:
+        state.stamp.reset();  // it may have been covered, or have lost its picture
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) World::Focus(true);
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) World::Focus(false);
         if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
@@ -107,6 +110,18 @@ void HandleEvents() {
 void DrawScenes(bool paints) {
   for (Camera* camera : Camera::Active())
     if (!Cover::Hides(*camera)) Guarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });
+}
+
+// A number that changes with the picture; none while something in it moves by itself.
+std::optional<std::size_t> StampOfAll() {
+  std::size_t stamp = Stamped(1, state.generation, state.width, state.height, TextureChanges());
+  for (Camera* camera : Camera::Active()) {
+    if (Cover::Hides(*camera)) continue;
+    const auto own = ScenePainter::StampOf(*camera);
+    if (!own) return {};
+    stamp = Stamped(stamp, *own);
+  }
+  return stamp;
 }
 
 // Without smooth edges there is nothing to resolve.
@@ -138,8 +153,11 @@ bool IsOnShow() {
 
 // Without a window on show a frame is painted when somebody looks: a test plays thousands and keeps a few.
 void Draw() {
-  bool now = IsOnShow();
-  if (now)
+  const bool now = IsOnShow();
+  const auto stamp = now ? StampOfAll() : std::nullopt;
+  const auto shown = std::exchange(state.stamp, stamp);
+  state.kept = stamp && stamp == shown;
+  if (now && !state.kept)
     Paint();
   else
     DrawScenes(false);
@@ -152,7 +170,7 @@ void Look() {
 }
 
 void Present() {
-  if (!IsOnShow()) return;
+  if (!IsOnShow() || state.kept) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
@@ -255,6 +273,11 @@ Picture Screen::Shot() {
 }
 
 std::shared_ptr<Texture> Screen::Copy() { return std::make_shared<Texture>(Shot()); }
+
+bool Screen::KeptPicture() { return state.kept; }
+void Screen::Repaint() {
+  if (Draws() && state.drawn) Paint();
+}
 
 int Screen::DrawCalls() {
   Look();

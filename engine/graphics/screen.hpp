@@ -29,7 +29,11 @@ class Screen {
   static Picture Shot();
   static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
 
-  static int DrawCalls();  // of the last frame
+  // A window whose picture would be the same keeps it: nothing is painted.
+  static bool KeptPicture();  // in the last frame
+  static void Repaint();      // all the same
+
+  static int DrawCalls();  // of the last frame, or of the picture that was kept
   // The graphics card has forgotten everything; it is sent again as it is drawn. Phones do this after a
   // pause.
   static void LoseContext();

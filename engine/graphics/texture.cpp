@@ -19,6 +19,8 @@ REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const textureFieldsE
 
 namespace {
 
+std::atomic<std::uint64_t> changes = 0;  // some are made in the background
+
 // Pictures carry plain colours; the graphics card wants them times alpha, so that edges filter cleanly.
 void Multiply(std::uint8_t* pixels, std::size_t count) {
   for (std::uint8_t* p = pixels; p < pixels + count * 4; p += 4)
@@ -92,17 +94,20 @@ const bool reader = Assets::AddReader<Texture>(ReadAsset);
 
 }  // namespace
 
+std::uint64_t TextureChanges() { return changes; }
+
 Texture::Texture(int width, int height, Format format)
     : width(width),
       height(height),
       format(format),
-      pixels(static_cast<std::size_t>(width) * height * (format == Format::Color ? 4 : 1)) {}
+      pixels(static_cast<std::size_t>(width) * height * (format == Format::Color ? 4 : 1)) {
+  ++changes;
+}
 
 Texture::Texture(Picture picture)
-    : width(picture.width),
-      height(picture.height),
-      format(Format::Color),
-      pixels(std::move(picture.pixels)) {}
+    : width(picture.width), height(picture.height), format(Format::Color), pixels(std::move(picture.pixels)) {
+  ++changes;
+}
 
 std::shared_ptr<Texture> Texture::FromBytes(std::string bytes) {
   auto texture = std::make_shared<Texture>(Picture::Decode(bytes));
@@ -125,6 +130,7 @@ void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
   for (int row = 0; row < h; ++row)
     std::memcpy(&pixels[(static_cast<std::size_t>(y + row) * width + x) * size], from + row * w * size,
                 w * size);
+  ++changes;
   firstDirty = endDirty > firstDirty ? std::min(firstDirty, y) : y;
   endDirty = std::max(endDirty, y + h);
 }

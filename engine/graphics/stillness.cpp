@@ -1,0 +1,66 @@
+// Whether a picture would look like the one before, which is then kept. Whatever widgets are drawn from
+// counts; texts and pictures that are written do so by TextureChanges.
+#include "engine/graphics/cover.hpp"
+#include "engine/graphics/gl.hpp"
+#include "engine/graphics/particles.hpp"
+
+namespace {
+
+struct Stamp {
+  std::size_t value = 0;
+
+  template <class T>
+  void AddAll(std::span<const T> things) {
+    const std::span bytes = std::as_bytes(things);
+    value = Stamped(value, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+  }
+  template <class... Things>
+  void Add(const Things&... things) {  // without gaps between their members
+    (AddAll(std::span<const Things>(&things, 1)), ...);
+  }
+};
+
+void AddMaterial(Stamp& stamp, const Material& m) {
+  stamp.Add(m.shader, m.texture.get(), m.mask.get(), m.textureScale, m.textureOffset, m.color);
+}
+
+void AddBatch(Stamp& stamp, const Batch& batch) {
+  stamp.AddAll(std::span<const PaintVertex>(batch.vertices));
+  stamp.AddAll(std::span<const std::uint32_t>(batch.indices));
+  stamp.Add(batch.order, batch.node->World(), batch.depthTest);
+  for (auto& texture : batch.textures) stamp.Add(texture.get());
+  if (batch.material) AddMaterial(stamp, *batch.material);
+  for (auto& clip : batch.clips) {
+    stamp.Add(clip.region, clip.softness);
+    if (clip.space) stamp.Add(clip.space->World());
+  }
+}
+
+// Figures breathe, water flows, sparks fly. Between two bursts there are no sparks.
+bool MovesByItself(const Renderer& renderer, const Camera& camera) {
+  if (!camera.Sees(renderer.node->layer)) return false;
+  auto* particles = dynamic_cast<const ParticleSystem*>(&renderer);
+  if (particles && !particles->Count()) return false;
+  const auto ball = renderer.Bounds();
+  return camera.Sees(ball.center, ball.radius) &&
+         !Cover::Hides(camera, ScenePainter::OrderOf(camera, renderer));
+}
+
+}  // namespace
+
+std::optional<std::size_t> ScenePainter::StampOf(const Camera& camera) {
+  if (std::ranges::any_of(Renderer::All(), [&](auto* one) { return MovesByItself(*one, camera); })) return {};
+  Stamp stamp;
+  stamp.Add(camera.View(), camera.Projection(), camera.PixelRect(), camera.clear, camera.background);
+  if (camera.clear == CameraClear::Sky) {
+    const Light& light = Light::Now();
+    stamp.Add(light.skyTop, light.skyMiddle, light.skyBottom, Light::Any());
+  }
+  for (const Batch* batch : Batch::All()) {
+    const Node* node = batch->node.get();
+    if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) &&
+        !Cover::Hides(camera, batch->order))
+      AddBatch(stamp, *batch);
+  }
+  return stamp.value;
+}

@@ -1,0 +1,54 @@
+// A window's picture is kept while nothing in it changes. Here it is painted all the same each time, and
+// compared.
+#include "engine/objects/world.hpp"
+#include "tests/client/playing.hpp"
+#include "tests/hidden_window.hpp"
+
+struct StillWindow : Playing {
+  static constexpr int kWidth = 480, kHeight = 320;
+  HiddenWindow window{kWidth, kHeight};
+  static inline std::function<void()> afterDrawing;
+  int kept = 0;
+
+  StillWindow() {
+    constexpr int kLast = 1;
+    static const bool joined = (World::On(
+                                    World::Phase::Draw, "comparing",
+                                    [] {
+                                      if (afterDrawing) afterDrawing();
+                                    },
+                                    kLast),
+                                true);
+    static_cast<void>(joined);
+    afterDrawing = [this] { Compare(); };
+  }
+  ~StillWindow() override { afterDrawing = nullptr; }
+
+  void Compare() {
+    if (!Screen::KeptPicture()) return;
+    ++kept;
+    const Picture shown = Screen::Shot();
+    Screen::Repaint();
+    const Picture fresh = Screen::Shot();
+    EXPECT_TRUE(shown.pixels == fresh.pixels) << "a picture was kept that had changed";
+  }
+};
+
+TEST_F(StillWindow, ShowsWhatAFreshPictureWould) {
+  auto look = [&](double seconds = 0.5) { Seconds(seconds); };
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  for (auto* tab : {"Prizes", "Growth", "Online", "Daily"}) {
+    Tap(Format("TaskWindow/Tabs/{0}", tab));
+    look();
+  }
+  Drag({kWidth / 2, kHeight / 3}, {kWidth / 2, kHeight / 2});
+  look(2);  // until the list rests
+  Tap("TaskWindow/Tabs/Achievements");
+  look();
+  Open("ChatWindow");
+  Type("ChatWindow/Container/Bottom/RightFloorArea/multi/txt/InputChat", "Anybody here?");
+  look(1);
+  server.CutLines();
+  look(3);
+  EXPECT_GT(kept, 120);
+}
