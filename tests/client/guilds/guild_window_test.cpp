@@ -172,6 +172,9 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Seconds(0.7);
   Shot("badge");
+  Input::PostKey(Key::Escape);  // as a tap beside it does
+  Until("all badges again", [&] { return !Sees("GuildIconDetailWindow"); });
+  Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_promote");
   Seconds(0.7);
   Shot("new_badge");

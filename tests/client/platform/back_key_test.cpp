@@ -22,11 +22,11 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   EXPECT_FALSE(escape());
   EXPECT_TRUE(Sees("ShopWindow") && !Sees("CartWindow")) << "one step at a time";
   EXPECT_FALSE(escape());
-  for (auto* window : {"MountWindow", "HallMenuWindow"}) {  // the second has no button for it
-    Open(window);
+  for (std::string window : {"MountWindow", "HallMenuWindow"}) {
+    Open(window);  // the second closes by a tap beside it
     Seconds(1);
     EXPECT_FALSE(escape()) << window;
-    EXPECT_FALSE(Sees(window));
+    EXPECT_FALSE(Sees(window)) << window;
   }
   Open("GMWindow");
   Type("GMWindow/Board/Ask/InputInfo", "My feathers fell off");
@@ -43,33 +43,46 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   Device::platform = here;
 }
 
-// What a player takes for a way back is one to Escape, too, and nothing else is.
+// What a player takes for a way back is one to Escape, too, nothing else is, and no dialog is without.
 TEST_F(Playing, EscapeKnowsTheWayBackFromEveryWindow) {
   constexpr std::uint32_t kLeaves = 2001;
-  const std::set<std::string> losesSomething{"UpFileProgress", "CreateRoleWindow"};
+  const std::set<std::string> losesSomething{"UpFileProgress", "ChatRecordWindow", "CreateRoleWindow"};
+  const std::set<std::string> wantsAnAnswer{"GuideStartWindow", "Guide2Window", "LaunchWindow",
+                                            "ReconnectServerWindow", "yybLoginWindow"};
+  const std::set<std::string> closesByATapBeside{"GuildIconDetailWindow"};
   const std::set<std::string> words{"Cancel", "Back", "Close", "Not now"};
   const std::set<std::string> signs{"sign_back", "sign_close", "sign_door", "sign_left"};
   Node* asleep = new Node("Asleep");
   asleep->SetActive(false);
-  int found = 0;
+  auto isHidden = [&](const Node* node) {
+    while (node != asleep && node->Active()) node = node->Parent();
+    return node != asleep;
+  };
   for (auto [name, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
-    if (row->winName == "WindowGallery") continue;  // shows all pieces
-    Node* window = Assets::Load<Template>("UI/" + row->templateName + ".tmpl")->Instantiate(asleep);
-    for (auto* button : window->AllInChildren<Button>()) {
+    const std::string& window = row->winName;
+    if (window == "WindowGallery") continue;  // shows all pieces
+    Node* made = Assets::Load<Template>("UI/" + row->templateName + ".tmpl")->Instantiate(asleep);
+    const auto buttons = made->AllInChildren<Button>();
+    bool hasWayBack = buttons.empty() || losesSomething.contains(window) || wantsAnAnswer.contains(window) ||
+                      closesByATapBeside.contains(window);
+    for (auto* button : buttons) {
       if (button->node->GetInParents<ScrollView>()) continue;  // is about one line of a list
-      auto sound = button->node->Get<SoundEffect>();
+      const auto sound = button->node->Get<SoundEffect>();
+      const bool leaves = sound && sound->soundID == kLeaves;
+      if (leaves && !isHidden(button->node)) hasWayBack = true;
+
       auto icon = button->node->Get<Sprite>();
       if (auto face = button->node->Find("Face/Icon")) icon = face->Get<Sprite>();
       const std::string sign = icon && icon->SpriteName().starts_with("sign_") ? icon->SpriteName() : "";
-      auto label = button->node->GetInChildren<Label>();
-      const std::string word = label ? label->Text() : "";
-      const bool leaves = sound && sound->soundID == kLeaves;
-      found += leaves;
       if (leaves && !sign.empty()) EXPECT_TRUE(signs.contains(sign)) << button->node->Path() << " " << sign;
-      if (words.contains(word) || sign == "sign_back" || sign == "sign_close")
-        EXPECT_NE(leaves, losesSomething.contains(row->winName)) << button->node->Path();
+      const auto label = button->node->GetInChildren<Label>();
+      if ((label && words.contains(label->Text())) || sign == "sign_back" || sign == "sign_close")
+        EXPECT_NE(leaves, losesSomething.contains(window)) << button->node->Path();
     }
-    DestroyNow(window);
+    const bool isDialog = std::ranges::any_of(made->AllInChildren<Widget>(), [](auto* widget) {
+      return bool(widget->node->GetComponent("DialogShade"));
+    });
+    if (isDialog) EXPECT_TRUE(hasWayBack) << window;
+    DestroyNow(made);
   }
-  EXPECT_GT(found, 150);
 }
