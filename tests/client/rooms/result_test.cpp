@@ -142,6 +142,6 @@ TEST_F(ResultScreens, OfTeamsNameTheWinner) {
             : red < blue ? "lose"
                          : "draw");
   EXPECT_TRUE(Sees("DanceResultTeamWindow/Buttons/Count"));
-  Tap("DanceResultTeamWindow/Buttons/OK");
+  Input::PostKey(Key::Escape);  // is OK
   WaitForRoom();
 }
