@@ -141,7 +141,9 @@ struct HttpServer::Inner {
     if (!request.has_header("Content-Length") || request.has_header("Transfer-Encoding") ||
         request.has_header("Content-Encoding"))
       return 411;
-    if (request.get_header_value<std::uint64_t>("Content-Length") <= kLargeForm) return 0;
+    const auto length = ToNumber<std::uint64_t>(request.get_header_value("Content-Length"));
+    if (!length) return 400;
+    if (*length <= kLargeForm) return 0;
     const auto admits = ServiceAt(request.path).admits;
     return admits && admits(HeadOf(request)) ? 0 : 403;
   }
