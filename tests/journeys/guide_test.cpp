@@ -51,6 +51,7 @@ struct GuideJourney : AtKaraoke {
       Tap(step->target);
     } else {
       ExpectTheHoleOnItsControl();
+      EXPECT_TRUE(!step->target.starts_with("BagWindow") || SeesTheFigure());
       Tap(kHole);
     }
     Until(Format("the end of step {0}", step->id), [&] { return Step() != step->id; });
@@ -95,6 +96,9 @@ struct GuideJourney : AtKaraoke {
     });
   }
 
+  static bool SeesTheFigure() {
+    return std::ranges::any_of(World::Find("AvatarCameras")->AllInChildren<Camera>(), &Camera::IsActive);
+  }
   static GuideManager& Guide() { return GuideManager::Instance(); }
   const int startGold = RoleManager::Instance().SelfData()->Gold;
   std::string choice = "btn_dance";

@@ -11,9 +11,16 @@ namespace {
 // On the shade behind a dialog.
 class DialogShade : public Component {
  public:
-  static inline std::set<int> shown;
-  void OnEnable() override { shown.insert(Id()); }
-  void OnDisable() override { shown.erase(Id()); }
+  static inline std::set<int> shown, behindPreviews;
+  bool sparesPreviews = false;  // it is drawn after them, or not at all
+  void OnEnable() override {
+    shown.insert(Id());
+    if (!sparesPreviews) behindPreviews.insert(Id());
+  }
+  void OnDisable() override {
+    shown.erase(Id());
+    behindPreviews.erase(Id());
+  }
 };
 
 // On a panel of the overlay or the camera of a preview: while a shade is shown it is away, since even pale it
@@ -21,9 +28,10 @@ class DialogShade : public Component {
 class BehindDialogs : public Component {
  public:
   void Update() override {
-    if (isBehind == Dimming::ShadeIsShown()) return;
+    const auto camera = node->Get<Camera>();
+    if (isBehind == (camera ? Dimming::HidesPreviews() : Dimming::ShadeIsShown())) return;
     isBehind = !isBehind;
-    if (const auto camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
+    if (camera) return camera->SetEnabled(!isBehind);
     if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
   }
@@ -35,6 +43,8 @@ class BehindDialogs : public Component {
 }  // namespace
 
 bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
+bool Dimming::HidesPreviews() { return !DialogShade::behindPreviews.empty(); }
 
 CLASS(DialogShade, Component);
+FIELDS(DialogShade, sparesPreviews);
 CLASS(BehindDialogs, Component);
