@@ -4,6 +4,8 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/script/script.hpp"
 
 using namespace Qm;
@@ -18,6 +20,19 @@ TEST_F(Playing, AGiftReachesTheScreen) {
   Open("BagWindow");
   Seconds(2);
   Shot("bag");
+}
+
+TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
+  const auto boundsOf = [this](const std::string& path) {
+    return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
+  };
+  Open("ShopWindow");
+  TopUI::Instance().ShowTip("That is in your cart already.");
+  Seconds(0.5);
+  Shot("tip_over_a_window");
+  const Rect tip = boundsOf("/TopUI/Tips/Tip(Clone)");
+  EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("ShopWindow/Right/Shelves/Tabs/Clothes")));
+  EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("/TopUI/Riches/Riches/Gold")));
 }
 
 TEST_F(Playing, AnotherPlayerHearsOfIt) {

@@ -2,6 +2,9 @@
 
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/ui/overlay/dimming.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/interface.hpp"
 
 CLASS(Tip, LuaBehaviour);
 FIELDS(Tip, sprite);
@@ -48,9 +51,29 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   label->SetText(text);
   plate->SetWidth(static_cast<int>(label->PrintedSize().x) + 2 * kEnds);
   plate->SetHeight(std::max(plate->Height(), static_cast<int>(label->PrintedSize().y) + 2 * kRims));
+  FindRoom(plate->LocalSize());
   cell->startY = cell->root->LocalPosition().y;
   cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
   return cell;
+}
+
+// Over a scene below the upper row. Over a window in that row, beside the currencies: what it tells about is
+// mostly the window's first line.
+void Tip::FindRoom(Vector2 size) {
+  constexpr float kRises = 64, kOverScene = 199, kUpperRow = 41, kCurrencies = 508, kMargin = 8;
+  const Vector2 half = InterfaceRoot::Size() / 2.0f;
+  const auto camera = InterfaceCamera::For(node);
+  if (!camera) return;
+  const Vector3 usual = camera->GetCamera()->WorldToScreen(node->Parent()->ToWorld({0, kOverScene, 0}));
+  const auto below = InterfaceCamera::TopMost(Vector2(usual));
+  const auto layer = below ? InterfaceRoot::Of(below.get()) : nullptr;
+  Vector2 place(0, kOverScene);
+  if (layer && layer->node->name == "NormalUI") {
+    place.y = half.y - std::max(kUpperRow, size.y / 2 + kMargin);
+    if (std::ranges::count(TopUI::Instance().Shown(), TopName::Riches) && !Dimming::ShadeIsShown())
+      place.x = std::max(std::min(0.0f, half.x - kCurrencies - size.x / 2), size.x / 2 + kMargin - half.x);
+  }
+  node->SetLocalPosition({place.x, place.y - kRises, 0});
 }
 
 Routine Tip::Live(CellPtr cell) {

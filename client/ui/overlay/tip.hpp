@@ -34,6 +34,7 @@ class Tip : public LuaBehaviour {
 
   void ShowNext();
   CellPtr Create(const std::string& text);
+  void FindRoom(Vector2 size);
   Routine Live(CellPtr cell);
   Routine Push(CellPtr cell);
   void Report(const CellPtr& cell);
