@@ -1,21 +1,12 @@
 -- Big horns on the screen, their shop, and the banner's form.
 
 local kWriteFirst = 2208
-local kBanner = 60  -- its height and a gap
-local place
+local latest  -- of the line, as it came
+local waits = false
 
 function SuperHorn:Start()
-  SuperHorn.ins, place = self, self._lamp.localPosition
+  SuperHorn.ins = self
   self:regionmsg()
-end
-
--- A banner would cover the horn's line, which makes room for it.
-local showBanner = body(TrottingHorseLamp, 'SetVisible')
-function TrottingHorseLamp:SetVisible(visible)
-  showBanner(self, visible)
-  if SuperHorn.ins and place then
-    SuperHorn.ins._lamp:SetLocalPosition(Vector3(place.x, place.y - (visible and kBanner or 0), place.z))
-  end
 end
 
 -- One form at a time. The open chat window shows the line itself.
@@ -23,8 +14,26 @@ local showLamp, showBubble = body(SuperHorn, 'onDaLaBaHengFuRes'), body(SuperHor
 local function isOnTheBoard() return ChatWindow.instance and ChatWindow.instance.channelselidx <= 1 end
 local function hasBubble() return SuperHorn2.ins and SuperHorn2.ins.node:IsActive() and not ChatWindow.instance end
 
+local function isBannerShown() return TrottingHorseLamp.ins ~= nil and TrottingHorseLamp.ins:Visible() end
+
 function SuperHorn:onDaLaBaHengFuRes(stream)
-  if not hasBubble() and not isOnTheBoard() then showLamp(self, stream) end
+  if hasBubble() or isOnTheBoard() then return end
+  latest, waits = stream, isBannerShown()
+  if not waits then showLamp(self, stream) end
+end
+
+-- Between a window's titles and its page is room for one of them: the line comes when the banner has passed.
+local showBanner = body(TrottingHorseLamp, 'SetVisible')
+function TrottingHorseLamp:SetVisible(visible)
+  showBanner(self, visible)
+  local horn = SuperHorn.ins
+  if visible and horn and horn._lamp:IsActive() then
+    horn._lamp:SetActive(false)
+    waits = true
+  elseif not visible and waits then
+    waits = false
+    horn:onDaLaBaHengFuRes(latest)
+  end
 end
 
 function SuperHorn2:onDaLaBaHengFuRes(stream)

@@ -218,7 +218,6 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Tap(kYes);
   Until("the banner", [&] { return TrottingHorseLamp::Ins()->Visible() && !Sees("BannerWindow"); });
   EXPECT_EQ(TrottingHorseLamp::Ins()->mCurrentContent.find("[ff0000]"), std::string::npos);
-  const float belowTheBanner = SuperHorn::ins->_lamp->LocalPosition().y;
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
@@ -242,10 +241,8 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   EXPECT_EQ(ChatWindow::instance->channelselidx, ChatWindow::kBigHorn);
   Tap(kTabs + "MoveUp/ToggleChannel/Button");
   Until("the lamp", [&] { return SuperHorn::ins->_lamp->Active(); }, 40);
+  EXPECT_FALSE(TrottingHorseLamp::Ins()->Visible()) << "there is room for one of them";
   Shot("lamp");
-  Until(
-      "its place once the banner has passed",
-      [&] { return SuperHorn::ins->_lamp->LocalPosition().y > belowTheBanner; }, 40);
   Tap(kBottom + "btnAutoLaba");
   Tap(layer + "btnStop");
   EXPECT_FALSE(ChatManager::Instance().isAutoLaba);
