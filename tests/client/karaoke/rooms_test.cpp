@@ -5,6 +5,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/graphics/screen.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 
@@ -62,6 +63,20 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   Shot("karaoke_closed_seat");
   Tap(kRoom + "TopLeft/Return");
   WaitFor(kHall + "BottomRight/Create");
+}
+
+TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
+  OpenOwnRoom();
+  std::deque<Guest> audience;
+  for (auto* name : {"Ada", "Ben", "Cleo", "Dora"}) {
+    Join(audience.emplace_back(server, name), "sesame");
+    const Role& role = *room().GetRole(audience.back().usersn);
+    for (float shoulder : {-0.2f, 0.2f}) {
+      const float x = Camera::Main()->WorldToScreen(role.node->Position() + Vector3(shoulder, 0.8f, 0)).x;
+      EXPECT_TRUE(x > 0 && x < static_cast<float>(Screen::Width())) << name << " " << x;
+    }
+  }
+  Shot("audience");
 }
 
 TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
