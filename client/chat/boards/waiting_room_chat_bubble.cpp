@@ -28,7 +28,8 @@ ChatBubble::ChatBubble(Node* root)
       _bg(Helper::GetElement<ChatCellBgs>(root, "bg")),
       _lab(Helper::GetElement<Label>(root, "labelcc/LabelContent")),
       _soundleft(Helper::GetElement<Widget>(root, "labelcc/soundleft")),
-      _soundright(Helper::GetElement<Widget>(root, "labelcc/soundright")) {}
+      _soundright(Helper::GetElement<Widget>(root, "labelcc/soundright")),
+      cover(Helper::GetElement<Widget>(root, "Cover")) {}
 
 void ChatBubble::BindRole(Role* role) {
   SCRIPTED(ChatBubble, BindRole, role);
@@ -54,10 +55,25 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   };
   const float width = fill(), screen = InterfaceRoot::Size().x;
   const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x * (_curtype ? 1 : -1);
-  if (x <= 0 || x + width <= screen / 2) return;
-  _curtype = !_curtype;  // the screen ends on that side
-  fill();
-  UpdateMousePos();
+  if (x > 0 && x + width > screen / 2) {
+    _curtype = !_curtype;  // the screen ends on that side
+    fill();
+    UpdateMousePos();
+  }
+  const Rect skin = _bg->BoundsIn(_root.get());
+  cover->SetSize(NearestInt(skin.width), NearestInt(skin.height));
+  cover->node->SetLocalPosition({skin.x + skin.width / 2, skin.y + skin.height / 2, 0});
+}
+
+// Off the window's own parts, faces, and what others have said since.
+void ChatBubble::FindPlace(FreePlaces& places) {
+  constexpr float kFarthest = 120;
+  if (!_root->IsActive()) return way.reset();
+  const Rect home = cover->BoundsIn(_root->Parent()->Parent());
+  way = places.WayFor(home, kFarthest, way);
+  const Vector2 step = way.value_or(Vector2(0));
+  places.Take(FreePlaces::Moved(home, step));
+  _root->SetLocalPosition(_root->LocalPosition() + Vector3(step, 0));
 }
 
 void ChatBubble::Show(bool s) {
@@ -70,13 +86,28 @@ void ChatBubble::Show(bool s) {
 
 void ChatBubble::UpdateMousePos() {
   SCRIPTED(ChatBubble, UpdateMousePos);
+  if (!_mousebone || !_cam) return;
+  const auto head = PlaceOf(kAboveFace, *_root->Parent());
+  if (head) _root->SetLocalPosition({head->x + (_curtype ? kBesideHead : -kBesideHead), head->y, 0});
+  _root->SetActive(_isShow && head);
+}
+
+// Of a point over the head bone; none behind the camera.
+std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) const {
   const auto interface = InterfaceCamera::For(_root.get());
-  if (!_mousebone || !_cam || !interface) return;
-  const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + kAboveFace);
-  const Vector3 head =
-      _root->Parent()->ToLocal(interface->GetCamera()->ScreenToWorld({onScreen.x, onScreen.y, 0}));
-  _root->SetLocalPosition({head.x + (_curtype ? kBesideHead : -kBesideHead), head.y, 0});
-  _root->SetActive(_isShow && onScreen.z > 0);  // not from behind the camera
+  if (!_mousebone || !_cam || !interface) return {};
+  const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + fromBone);
+  if (onScreen.z <= 0) return {};
+  return Vector2(space.ToLocal(interface->GetCamera()->ScreenToWorld({onScreen.x, onScreen.y, 0})));
+}
+
+std::optional<Rect> ChatBubble::Face() const {
+  constexpr float kBelowHair = 0.5f;
+  const Node& space = *_root->Parent()->Parent();
+  const auto low = PlaceOf(Vector3(0), space), high = PlaceOf(kAboveFace * kBelowHair, space);
+  if (!low || !high) return {};
+  const float size = high->y - low->y;
+  return Rect{low->x - size, low->y, 2 * size, size};
 }
 
 void ChatBubble::Update(float t) {
@@ -138,7 +169,21 @@ void WaitingRoomChatBubble::OnOpen(Args pars) {
 bool WaitingRoomChatBubble::OnUpdate(float seconds) {
   SCRIPTED(WaitingRoomChatBubble, OnUpdate, seconds);
   for (auto& [usersn, bubble] : _ChatBubbleList) bubble->Update(seconds);
+  Arrange();
   return false;
+}
+
+void WaitingRoomChatBubble::Arrange() {
+  places.Clear(InterfaceRoot::FullRect());
+  for (auto* cover : WordCover::Shown())
+    if (!cover->node->IsBelow(Root.get())) places.Take(cover->node->Need<Widget>()->BoundsIn(Root.get()));
+  std::vector<ChatBubble*> shown;
+  for (auto& [usersn, bubble] : _ChatBubbleList) {
+    if (bubble->_isShow) shown.push_back(bubble.get());
+    if (const auto face = bubble->Face()) places.Take(*face);
+  }
+  std::ranges::sort(shown, std::greater(), [](auto* bubble) { return bubble->_chat->idx; });
+  for (auto* bubble : shown) bubble->FindPlace(places);
 }
 
 void WaitingRoomChatBubble::onChatRoomRes(const Bytes& ms) {

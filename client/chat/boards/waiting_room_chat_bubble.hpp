@@ -3,6 +3,7 @@
 
 #include "client/model/chat/chat_message.hpp"
 #include "client/ui/ui_window.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/base/held.hpp"
 
 class Camera;
@@ -19,6 +20,8 @@ class ChatBubble : public Object {
   void UpdateMousePos();
   void Update(float t);
   void Destroy();
+  void FindPlace(FreePlaces& places);
+  std::optional<Rect> Face() const;  // among the bubbles
 
   float _useTime = 0, _lifeTime = 4;
   bool _isShow = false;
@@ -30,6 +33,11 @@ class ChatBubble : public Object {
   Ref<Widget> _soundleft, _soundright;
   Ref<Role> _role;
   Ref<Camera> _cam;
+
+ private:
+  std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
+  Ref<Widget> cover;           // as large as the skin: names keep out of it
+  std::optional<Vector2> way;  // from beside the head to a free place
 };
 
 // The bubbles of a room or a house. It opens with the first avatar and closes with the last.
@@ -50,4 +58,6 @@ class WaitingRoomChatBubble : public UIWindow {
 
  private:
   void Say(const ChatMessage::Ptr& line);
+  void Arrange();
+  FreePlaces places;
 };

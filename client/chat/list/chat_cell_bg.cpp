@@ -99,6 +99,11 @@ void ChatCellBgs::Surround(Node* content, int id, Vector2 size) {
   SetCellBg({_flip ? -size.x : 0, size.y, 0}, id, static_cast<int>(size.x), static_cast<int>(size.y));
 }
 
+Rect ChatCellBgs::BoundsIn(const Node* space) const {
+  const auto shown = _childs.find(_curshowid);
+  return shown != _childs.end() && shown->second ? shown->second->_bg->BoundsIn(space) : Rect{};
+}
+
 Maybe<Node> ChatCellBgInstance::getCellInstance(int id) {
   SCRIPTED(ChatCellBgInstance, getCellInstance, id);
   if (!_cells.contains(id))

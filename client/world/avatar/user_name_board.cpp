@@ -16,8 +16,8 @@
 
 CLASS(UserNameBoard, FloatingWords);
 FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp, lingwu, badgeGo,
-       guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel,
-       mark);
+       guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel, mark,
+       sign);
 METHODS(UserNameBoard, Matters);
 
 namespace {
@@ -216,6 +216,7 @@ Rect UserNameBoard::Home() const {
   constexpr float kBlank = 4;  // on both sides, or two names would read as one
   Rect name = PlaceOf(*nameLabel);
   if (m_VipSpr->IsActive()) name = FreePlaces::Around(name, PlaceOf(*m_VipSpr));
+  if (sign && sign->IsActive()) name = FreePlaces::Around(name, PlaceOf(*sign));
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
 }
 

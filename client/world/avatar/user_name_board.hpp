@@ -20,6 +20,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<Sprite> m_VipSpr, m_Expression;
   Ref<Panel> panel;
   Ref<Widget> mark;  // a sign above the own name, which the others leave free
+  Ref<Widget> sign;  // one beside the name, which goes where it goes
 
   void SetData(Role* role);
   void UpdateData();

@@ -172,8 +172,7 @@ Role* CoupleHouse::MakeRole(const std::shared_ptr<RoleData>& data, const std::sh
       PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot())->Add<Role>();
   role->SetData(data, false, false);
   Upstairs::ShowChatBubble(role, true);
-  role->ShowName(true, false);
-  role->player = slot;
+  role->player = slot;  // without a name: at home the two know each other
   if (data->ID == Self() && CameraControl::Instance) {
     // The scene's view is made for the middle of the room, where the avatar stands until now.
     CameraControl::Instance->Lock(role->Controller());

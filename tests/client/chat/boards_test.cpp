@@ -15,6 +15,8 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "engine/device/files.hpp"
 #include "engine/sound/microphone.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -216,6 +218,14 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
                              ada.usersn, 20005);
   Seconds(1);
   Shot("room");
+  std::vector<Rect> words;  // what is said and who is who: none lies on another
+  for (int speaker : {usersn, ada.usersn}) {
+    words.push_back(bubbles.at(speaker)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr));
+    words.push_back(room().GetRole(speaker)->NameBoard()->nameLabel->BoundsIn(nullptr));
+  }
+  for (auto one = words.begin(); one != words.end(); ++one)
+    EXPECT_TRUE(
+        std::none_of(one + 1, words.end(), [&](auto& other) { return FreePlaces::Meet(*one, other); }));
   Seconds(4);
   EXPECT_FALSE(bubbles.at(usersn)->_isShow);
 

@@ -1,9 +1,11 @@
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/chat/chat_sender.hpp"
 #include "client/house/couple_house_window.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
@@ -94,10 +96,16 @@ TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   Until("one sleeper", [&] { return Plays(Me(), RoleMotion::HOUSEBED); });
   TapOn(window->yizi[0].get());
   Until("the chair", [&] { return SeatOf(usersn) == POS_HOUSE_CHAIR; });
-  Take(POS_HOUSE_CHAIR, 2);
+  Take(POS_HOUSE_CHAIR, 1);
   Until("the other", [&] { return SeatOf(ada.usersn) == POS_HOUSE_CHAIR; });
+  ada.Send<CS_PacketBabyRoomTalkReq>(
+      [](auto& request) { request.content = "Tea for two, and all of the evening before us. Who pours?"; });
   Seconds(1);
   Shot("chairs");
+  const auto& said = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList.at(ada.usersn);
+  const auto boundsOf = [](Node* part) { return part->Need<Widget>()->BoundsIn(nullptr); };
+  EXPECT_FALSE(
+      FreePlaces::Meet(boundsOf(said->_root->Need("Cover")), boundsOf(WaitFor(kWindow + "TopRight/Plate"))));
   Tap(kWindow + "BottomRight/Leave");
   Until("he stands", [&] { return SeatOf(usersn) == POS_NONE; });
   Tap(kWindow + "TopLeft/Return");
