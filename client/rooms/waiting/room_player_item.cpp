@@ -9,6 +9,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
+#include "client/rooms/waiting/room_menu.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -24,38 +25,11 @@ using enum Qm::ROOMKIND;
 
 namespace {
 
-constexpr int kAskOnStage = 482, kHandOver = 2328, kWhisperLater = 2329, kRideAlong = 8400, kOfferRide = 8402,
-              kLetOff = 8403;
+constexpr int kAskOnStage = 482, kHandOver = 2328, kWhisperLater = 2329;
 
+constexpr auto Entry = &RoomMenu::Entry;
 int Self() { return RoleManager::Instance().UID(); }
 int Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
-
-// The menu may stay open while people come and go, so an entry knows its player, never his slot.
-MenuButton Entry(int text, std::function<void(Room&)> act) {
-  return {Helper::GetLanguage(text), [act](Value) {
-            if (auto room = Room::CurrentRoom()) act(*room);
-          }};
-}
-
-MenuButton GetOff() {
-  return Entry(Texts::kGetOff, [](Room& room) { room.PassengerOff(); });
-}
-
-void AddRiding(std::vector<MenuButton>& menu, Room& room, const Room::Slot& other) {
-  const int usersn = other.baseinfo->usersn;
-  Role* me = room.GetMyRole();
-  if (!me || !room.PlayerInSofa(usersn) || !room.PlayerInSofa(Self())) return;
-  const auto& passengers = room.GetMyPlayer()->passengersn;
-  if (me->Data()->mDriver != 0) return menu.push_back(GetOff());
-  if (Seats(room.GetRole(usersn)) > 0 && passengers.empty())
-    menu.push_back(Entry(kRideAlong, [=](Room& room) { room.RequestPassenger(usersn); }));
-  if (std::ssize(passengers) < Seats(me)) {
-    if (other.passengersn.empty())
-      menu.push_back(Entry(kOfferRide, [=](Room& room) { room.InvitePassenger(usersn); }));
-  } else if (me->mMount && std::ranges::count(passengers, usersn)) {
-    menu.push_back(Entry(kLetOff, [=](Room& room) { room.KickPassenger(usersn); }));
-  }
-}
 
 bool MayInviteToGuild() {
   auto guild = RoleManager::Instance().SelfData()->GuildInfo;
@@ -117,10 +91,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   auto room = Room::CurrentRoom();
   const int usersn = _baseInfo ? _baseInfo->usersn : 0;
   if (!room || room->IDSlot(usersn) < 0) return {};
-  if (usersn == Self()) {
-    Role* me = room->GetMyRole();
-    return me && me->Data()->mDriver != 0 ? std::vector{GetOff()} : std::vector<MenuButton>();
-  }
+  if (usersn == Self()) return RoomMenu::Rides(usersn);
 
   const auto kind = room->RoomInfo->roomkind;
   std::vector<MenuButton> menu;
@@ -137,8 +108,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   }
   if (!SocialSystemMgr::Ins().IsFriend(usersn))
     menu.push_back(Entry(Texts::kAddFriend, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
-  if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
-    AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
+  for (auto& ride : RoomMenu::Rides(usersn)) menu.push_back(ride);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))
     menu.push_back(
         Entry(Texts::kInviteToGuild, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));

@@ -15,6 +15,7 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
   int found = 0;
   for (Role* role : roles.RoleRoot()->AllInChildren<Role>()) {
     if (!role->node->IsActive() || !role->Data() || role->Data()->ID == roles.UID()) continue;
+    if (const auto eye = Camera::Main(); eye && !eye->Sees(role->node->layer)) continue;  // hidden
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);

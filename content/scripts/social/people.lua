@@ -18,6 +18,7 @@ function PersonTap.Offer(usersn, finger)
     offer(kWhisper, 'PrivateChatPlayer')
     if not relations:IsFriend(usersn) then offer(kAddFriend, 'AddFriend') end
   end
+  for _, ride in ipairs(RoomMenu.Rides(usersn)) do entries[#entries + 1] = ride end
   return Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, entries })
 end
 

@@ -38,7 +38,8 @@ void Stroll(Room& room, Session& me) {
   const auto company = room.Dancers();
   const auto& other = *room.slots[AnyOf(company)];
   const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
-  const float turn = Random(0.0f, glm::two_pi<float>());
+  // Cameras look north: who stood south of somebody would hide him from himself.
+  const float turn = Random(0.0f, visits ? glm::pi<float>() : glm::two_pi<float>());
   const Vector2 way(std::cos(turn), std::sin(turn));
   const Vector2 goal =
       visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;

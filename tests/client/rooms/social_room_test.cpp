@@ -110,14 +110,15 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 
   const Vector2 turn = PointOf(WaitFor(kWindow + "Across/Turn"));
+  const float before = CameraControl::Instance->node->Angles().y;
   Drag(turn + Vector2(5, 0), turn + Vector2(12, 0), 0.3);
-  EXPECT_NEAR(CameraControl::Instance->node->Angles().y, 30, 25);
+  EXPECT_NEAR(std::remainder(CameraControl::Instance->node->Angles().y - before, 360), 30, 25);
 
   SitOn("seat_pool_1");
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
-  const Vector3 before = me().GetPosition();
+  const Vector3 floats = me().GetPosition();
   Drag(stick + Vector2(10, 0), stick + Vector2(60, 0), 3);
-  const float swum = glm::distance(before, me().GetPosition());
+  const float swum = glm::distance(floats, me().GetPosition());
   EXPECT_TRUE(swum > 0.2f && swum < 2) << swum;  // up to the rim
   Tap(kSpot + "Play");
   Seconds(0.7);
@@ -180,6 +181,15 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Wear(ada.usersn, kScooter, false);
   Until("the end of the ride", [&] { return me().player->driversn == 0; });
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
+
+  Wear(ada.usersn, kScooter);  // again, and now by a tap on her
+  Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other().node->ToWorld({0, 0.8f, 0}))));
+  Seconds(0.5);
+  Shot("ride_at_the_figure");
+  Choose(3);
+  Until("the second ride", [&] { return me().player->driversn == ada.usersn; });
+  Wear(ada.usersn, kScooter, false);
+  Until("its end", [&] { return me().player->driversn == 0; });
 
   Wear(usersn, kScooter);
   room().InvitePassenger(ada.usersn);
@@ -305,4 +315,18 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   Seconds(2.5);
   Shot("great_fireworks");
   EXPECT_EQ(Owns(usersn, kTorch), 0);
+}
+
+TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
+  const auto isSeen = [&] { return Camera::Main()->Sees(other().node->layer); };
+  const Vector3 eye = CameraControl::Instance->node->Position(), place = other().GetPosition();
+  EXPECT_TRUE(isSeen());
+  EXPECT_GT(glm::distance(Vector3(eye.x, 0, eye.z), place), 1.5f);
+  other().SetPosition(glm::mix(Vector3(eye.x, 0, eye.z), me().GetPosition(), 0.3f));
+  Frames(3);
+  Shot("nobody_before_the_camera");
+  EXPECT_FALSE(isSeen());
+  other().SetPosition(place);
+  Frames(3);
+  EXPECT_TRUE(isSeen());
 }
