@@ -6,7 +6,7 @@ local add, big = Goods.Add, Qm.BIGTYPE
 
 -- Ten codes for each kind; the last digit is the stage. Only the first stage is sold.
 local kFirstPet, kStages = 24000, 3
-local kGold, kExperience = 'It brings more gold from every round.', 'It brings more experience from every round.'
+local kGold, kExperience = 'It brings more gold from every round.', 'It brings more XP from every round.'
 local pets = {
   { 'turtle', 'Tambourine Turtle', kGold, gold = 1500 },
   { 'dog', 'Accordion Pup', kExperience, gold = 1500 },

@@ -12,8 +12,8 @@ local function card(fields)
 end
 
 -- Each prop has a sub-type of its own, so that all can be on at once.
-card { ID = code.ITEMCODE_DOUBLE_EXP_ID, SubType = 309, Name = 'Double Points', Avatar = 'card_double_points', Quality = 2,
-       ActiveOpen = kRoomProp, Tip = 'Your next round brings twice the experience.', gold = 80, order = 9 }
+card { ID = code.ITEMCODE_DOUBLE_EXP_ID, SubType = 309, Name = 'Double XP', Avatar = 'card_double_points', Quality = 2,
+       ActiveOpen = kRoomProp, Tip = 'Your next round brings twice the XP.', gold = 80, order = 9 }
 card { ID = code.ITEMCODE_DOUBLE_GCASH_ID, SubType = 310, Name = 'Double Gold', Avatar = 'card_double_gold', Quality = 2,
        ActiveOpen = kRoomProp, Tip = 'Your next round brings twice the gold.', diamonds = 1, order = 9 }
 card { ID = code.ITEMCODE_WUDI_ID, SubType = 311, Name = 'Safety Net', Avatar = 'card_shield', Quality = 3,
@@ -80,7 +80,7 @@ pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'c
      { { kGolden, 4 }, { kPink, 5 }, { kSun, 8 }, { kGold, 2000 }, { 100009, 1 }, { wear 'stage_suit', kForEver },
        { wear 'star_glasses', kForEver }, { wear 'butterfly_wings', kForEver } })
 pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'present_plum', Quality = 2, gold = 700,
-       status = SaleStatus.New, Tip = 'Three each of Double Points,\\nDouble Gold and Safety Net, and ten roses.' },
+       status = SaleStatus.New, Tip = 'Three each of Double XP,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
 
 -- The festival's present.

@@ -1,6 +1,6 @@
 -- The chat's channels, lines and boards, and what the inhabitants say.
 Texts.Add('en', {
-  [9002] = 'Horn',
+  [9002] = 'Big horn',
   [9003] = 'Lobby',
   [1152] = 'Whisper',
   [351] = 'Room',

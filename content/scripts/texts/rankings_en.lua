@@ -6,7 +6,7 @@ Texts.Add('en', {
   ranking_riches = 'Riches',
   ranking_riches_about = 'Diamonds spent',
   ranking_level = 'Level',
-  ranking_level_about = 'Experience of all rounds',
+  ranking_level_about = 'XP of all rounds',
   ranking_friendship = 'Together',
   ranking_friendship_about = 'Points for time with friends',
   ranking_dancing = 'Dancing',

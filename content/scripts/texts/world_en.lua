@@ -4,7 +4,7 @@ Texts.Add('en', {
   [448] = '{0} is not open yet.',
   [2389] = 'For you',
   [7022] = 'Your pet is hungry.',
-  [8055] = '+{0} experience',
+  [8055] = '+{0} XP',
   [8056] = '+{0} closeness',
   [8416] = 'For two',
   [8417] = 'For {0}',
