@@ -89,7 +89,7 @@ end
 
 -- On a desktop there is no store to do it in.
 local function rate()
-  Box.Ask(Text 'task_rate', Text(Device.IsPhone() and 'rate_in_store' or 'rate_here'), function()
+  Box.Ask(Text 'rate_title', Text(Device.IsPhone() and 'rate_in_store' or 'rate_here'), function()
     if Device.IsPhone() then Device.OpenAddress(ClientConfigs.Instance.versionUrl) end
     AskServer 'CS_PacketActivityHaopingReq'
   end)
