@@ -69,6 +69,9 @@ constexpr const char* kReport = "sendhf";
 void BannerWindow::OnInit() {
   SCRIPTED(BannerWindow, OnInit);
   Listen<CS_PacketChatHengfuRes>({this, &BannerWindow::OnHenFuRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer may be lost
+    if (news.Get<bool>(1, false)) BtnSend->SetIsEnabled(true);
+  });
 }
 
 void BannerWindow::OnOpen(Args pars) {

@@ -256,7 +256,8 @@ void LoversTreeMgr::onWeddingListRes(const Bytes& ms) {
 
 void LoversTreeMgr::onWeddingUpdateBroadcast(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onWeddingUpdateBroadcast, ms);
-  if (windowisOpen && UIManager::GetWindow("LoversTreeWindow")) SendWeddingRoomListReq();
+  const bool isTreeOpen = windowisOpen && UIManager::GetWindow("LoversTreeWindow");
+  if (isTreeOpen || UIManager::GetWindow("WeddingRoomList")) SendWeddingRoomListReq();
 }
 
 void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {

@@ -68,6 +68,9 @@ function BrocastBannerWindow:OnButtonEnsure(button)
     stopWaiting(self)
     if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
   end)
+  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
+    if news[2] then stopWaiting(self) end  -- the answer may be lost
+  end)
   AskServer('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
 end
 

@@ -53,6 +53,13 @@ function ChatWindow:InitInputContent()
   self:GetActiveInput().value = self.editsendcontent
 end
 
+-- This one is for both horns, whose lines are shorter than others.
+function ChatWindow:SendSampleInputOnChange()
+  local input = self.sendsampleInput
+  input.value = ChatManager.Shortened(input.value, input.label, Helper.GetGlobalConfig 'HORN_MAX_NUM')
+  self.editsendcontent = input.value
+end
+
 function ChatWindow:setSendChatInputType()
   local channel = ChatInput.Channel(self)
   self.sendsamplearea:SetActive(HORN_OF[channel] ~= nil)

@@ -105,8 +105,10 @@ end
 function SocialSystemWindow:TakePage(page, number, entries, isShown)
   if self.page ~= page or self.awaited ~= number then return end
   if number == 0 then self.entries = {} end
+  local seen = {}  -- what changes meanwhile pushes people on to the next page
+  for _, entry in ipairs(self.entries) do seen[entry.usersn] = true end
   for _, entry in ipairs(entries) do
-    if not isShown or isShown(entry) then table.insert(self.entries, entry) end
+    if not seen[entry.usersn] and (not isShown or isShown(entry)) then table.insert(self.entries, entry) end
   end
   self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
   self:Draw(true)
@@ -118,7 +120,7 @@ function SocialSystemWindow:Find()
   if wanted == '' then return Hint 'friends_wanted' end
   local known, seen = relations(), {}
   self.found = {}
-  for _, list in ipairs { known.friendList, known.recentlyList, known.nearByList, known.blackList } do
+  for _, list in ipairs { self.entries, known.friendList, known.recentlyList, known.nearByList, known.blackList } do
     for _, entry in ipairs(list) do
       if not seen[entry.usersn] and entry.name:lower():find(wanted, 1, true) then table.insert(self.found, entry) end
       seen[entry.usersn] = true
@@ -183,8 +185,8 @@ function SocialSystemWindow:OnInit()
     relations():onNearByListRes(stream)  -- for the search
     self:TakePage(kNearby, answer.pageNo, answer.info, function(entry) return not relations():IsBlack(entry.usersn) end)
   end)
-  -- A phone takes some seconds to learn where it is.
-  function self.onFix() if self.page == kNearby then self:AskFor(0) end end
+  -- A phone takes some seconds to learn where it is. Who has scrolled on by then keeps their place.
+  function self.onFix() if self.page == kNearby and #self.entries <= kPageOfPlayers then self:AskFor(0) end end
   relations():AddPositionRefrashHandle(self.onFix)
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
   self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)

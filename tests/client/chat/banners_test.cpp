@@ -35,3 +35,28 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
     EXPECT_FALSE(lamp.Visible()) << "the next one has come too early";
   }
 }
+
+TEST_F(Playing, ABannerWhoseAnswerIsLostCanBeSentAgain) {
+  constexpr int kRibbon = 100017;
+  server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 4); });
+  const std::pair<std::string, std::string> forms[] = {
+      {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
+      {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
+  for (auto& [input, send] : forms) {
+    const std::string form = input.substr(0, input.find('/'));
+    Open(form);
+    Type(input, "Good night!");
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(send);
+    server.CutLines();
+    server.Do([&] { server.between = nullptr; });
+    const auto sent = server.Received<CS_PacketChatHengfuReq>().size();
+    Until("the second try", [&] {
+      Tap(send);
+      Seconds(1);
+      return server.Received<CS_PacketChatHengfuReq>().size() > sent;
+    });
+    Until("its answer", [&] { return !Sees(form); });
+    if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
+  }
+}

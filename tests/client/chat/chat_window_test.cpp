@@ -278,9 +278,10 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   EXPECT_EQ(AdaHears<CS_PacketChatHengfuRes>(), "Hello");
   Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
   useFirst();
-  Write("Anybody near?", kHorn);
-  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), "Anybody near?");
-  Read("Anybody near?");
+  const std::string longest(Helper::GetGlobalConfig("HORN_MAX_NUM"), 'i');
+  Write(longest + "!", kHorn);
+  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), longest);
+  Read(longest);
   EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "4");
   Shot("small_horn");
 }

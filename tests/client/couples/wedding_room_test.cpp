@@ -201,6 +201,18 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Tap("WeddingHallWindow/Right/ButtonWeddings");
   Seconds(1);
   Shot("no_weddings");
+  Guest host(server, "Host"), bride(server, "Bride");
+  server.Do([&] {
+    auto& couple =
+        Server::Couples::Get(server, Server::Couples::Join(server, host.usersn, bride.usersn, "Ours"));
+    couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    Server::Wallet::Give(server, host.usersn, MONEYTYPE::GCASH, 5000);
+  });
+  host.Send<CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING, request.passwd = kPassword; });
+  Until("their garden", [this] { return !Sees("WeddingRoomList/Mask/LabelTip"); });
+  host.Send<CS_PacketRoomLeaveReq>();
+  Until("its end", [this] { return Sees("WeddingRoomList/Mask/LabelTip"); });
   Tap("WeddingRoomList/Mask/ButtonClose");
   Tap("WeddingHallWindow/Right/ButtonClose");
   Until("the square", [this] { return Sees("CommunityWindow"); });

@@ -217,17 +217,34 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
 
 TEST_F(Pages, NeighboursComePageByPage) {
   constexpr int kOnAPage = 50;
-  for (int i = 0; i <= kOnAPage; ++i) {
-    Guest one(server, i ? Format("Near{0}", i) : "Ada");
-    one.Send<CS_PacketSetPosReq>(
-        [&](auto& request) { request.pos_x = i ? 120.5f : 80.f, request.pos_y = 30; });
+  auto stand = [](Guest& who, float longitude) {
+    who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = longitude, request.pos_y = 30.6f; });
+  };
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  for (Guest* each : {&ada, &ben}) stand(*each, 80);
+  for (int i = 1; i <= kOnAPage; ++i) {
+    Guest one(server, Format("Near{0}", i));
+    stand(one, 120.5f);
   }
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
+  Until("the first page", [&] { return Lists("Mikuli"); });
+  stand(ben, 120.51f);  // which pushes somebody on to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
     return Lists("Ada");
   });
+  EXPECT_EQ(Lua(R"(local seen, twice = {}, 0
+    for _, entry in ipairs(Qm.UIManager.GetWindow 'SocialSystemWindow'.luaObj.entries) do
+      if seen[entry.usersn] then twice = twice + 1 end
+      seen[entry.usersn] = true
+    end
+    return twice)")
+                .To<int>(),
+            0);
+  Type(kFriends + "Wanted", "Mikuli");
+  Tap(kFriends + "Find");
+  Until("who was on the first page", [&] { return Lists("Mikuli"); });
 }
 
 TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
