@@ -216,7 +216,7 @@ void GuildWindow::showMyAppList() {
   SCRIPTED(GuildWindow, showMyAppList);
   FillRows(GetChild(At(kAppliedList + "/Grid/AppGuildInfo")), myAppliedGuildList, otherAppliedGuilds,
            [this](GuildInfo& row, auto& guild, int i) {
-             Node* root = row.m_Root.get();
+             Node* root = &*row.m_Root;
              root->name = Format("app_guild_{0}", i + 1);
              row.SetData(guild, i + 1);
              row.showApplyBtn(false);

@@ -16,7 +16,7 @@ Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {
   if (!tcpClient) return;
-  tcpClient->Close();
+  Guarded("the end of the line", [this] { tcpClient->Close(); });
   DestroyNow(tcpClient.get());
 }
 

@@ -69,7 +69,7 @@ MsgListening& MsgListening::operator=(MsgListening&& other) noexcept {
 }
 
 MsgListening::~MsgListening() {
-  if (dispatcher) dispatcher->Unregister(id1, id2, handler);
+  if (dispatcher) Guarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });
 }
 
 }  // namespace Qm

@@ -7,7 +7,9 @@ namespace Qm {
 RECORD(UDPClient);
 METHODS(UDPClient, Send);  // from any thread
 
-UDPClient::~UDPClient() { StopReceive(); }
+UDPClient::~UDPClient() {
+  Guarded("the end of a voice line", [this] { StopReceive(); });
+}
 
 void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive,
                              ErrorCallBack onError) {

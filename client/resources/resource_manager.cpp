@@ -48,7 +48,7 @@ ResourceManager::ResourceManager() {
 }
 
 ResourceManager::~ResourceManager() {
-  Qm::Downloader::DropAll();
+  Guarded("the end of the downloads", Qm::Downloader::DropAll);
   Assets::RemoveSource("bundles");
   Assets::WhenLoaded(nullptr);
 }

@@ -122,6 +122,7 @@ void Component::End() {
     leaving.pop_back();
   }
   if (node) std::erase(node->components, this);
+  if (std::exchange(woken, false)) Refresh(false);  // they may also have enabled it again
 }
 
 std::string Component::Place(std::string_view step) const {

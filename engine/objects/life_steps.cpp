@@ -14,6 +14,9 @@ static_assert(std::size(kNames) == static_cast<int>(LifeStep::OnDrag) + 1);
 
 std::unordered_map<const reflect::ClassInfo*, std::shared_ptr<ScriptFunction>> replaced[std::size(kNames)];
 
+// Beside a component's updates: a script has stood in for its OnDisable, and may have left the client's out.
+constexpr std::uint8_t kMayStillRun = 1 << 7;
+
 }  // namespace
 
 const char* NameOf(LifeStep step) { return kNames[static_cast<int>(step)]; }
@@ -45,6 +48,8 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
       WriteLog(LogLevel::Exception, Place(NameOf(step)) + ": " + error.what());
     }
   };
+  if (step == LifeStep::OnDestroy && updates & kMayStillRun)  // else it would be drawn when it is gone
+    guarded([&] { OnDisable(); });
   guarded([&] {
     auto& bodies = replaced[static_cast<int>(step)];
     if (bodies.empty()) return OwnStep(step, argument);
@@ -52,6 +57,7 @@ void Component::TakeStep(LifeStep step, const Value& argument) {
     auto found = bodies.find(knownClass);
     if (found == bodies.end()) return OwnStep(step, argument);
     auto body = found->second;  // it may take itself back
+    if (step == LifeStep::OnDisable) updates |= kMayStillRun;
     auto wanted = updates;
     (*body)(this, argument);
     updates = wanted;  // the body that it replaced may have asked for no more

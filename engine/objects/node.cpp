@@ -176,7 +176,7 @@ void Node::Attach(Component* component) {
   if (!activeInTree || ending) return;
   component->woken = true;
   component->TakeStep(LifeStep::Wake);
-  component->Refresh(activeInTree);
+  if (component->woken) component->Refresh(activeInTree);  // it may have ended itself
 }
 
 Component* Node::AddComponent(std::string_view className) {

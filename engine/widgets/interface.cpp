@@ -322,23 +322,24 @@ Vector3 InterfaceCamera::LastTouch() {
 
 Maybe<InterfaceCamera> InterfaceCamera::For(const Node* node) {
   for (auto* camera : cameras)
-    if (const auto eye = camera->GetCamera(); eye && eye->Sees(node->layer)) return camera;
+    if (const auto eye = camera->GetCamera(); node && eye && eye->Sees(node->layer)) return camera;
   return nullptr;
 }
 Maybe<InterfaceCamera> InterfaceCamera::Find(const Node* node) {
+  if (!node) return nullptr;
   if (const auto above = node->GetInParents<InterfaceCamera>()) return above;
   return node->GetInChildren<InterfaceCamera>();
 }
 
 void InterfaceCamera::Click(Node* target) {
-  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Handling handling(For(target), currentTouch);
   Send(target, LifeStep::OnClick);
 }
 void InterfaceCamera::Press(Node* target, bool down) {
-  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Handling handling(For(target), currentTouch);
   Send(target, LifeStep::OnPress, down);
 }
 void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
-  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Handling handling(For(target), currentTouch);
   Send(target, LifeStep::OnDrag, pixels);
 }

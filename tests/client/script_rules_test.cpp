@@ -1,6 +1,7 @@
 // What scripts may rely on in every class of the client.
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/msg_dispatcher.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -231,4 +232,34 @@ TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) 
   UIWindow().OnDestroy();
   PopupMenuWindow().OnDestroy();
   EXPECT_EQ(Script::Global("told").To<std::string>(), "woken updated updated gone");
+}
+
+TEST_F(ScriptRules, WhatAScriptKeepsFromStoppingIsNotDrawnWhenItIsGone) {
+  ExpectErrors("is gone");
+  auto* panel = (new Node("panel", World::Find("NormalUI/Camera")))->Add<Panel>();
+  for (const char* body : {"", "destroy(self.node) body(Label, 'OnDisable')(self)"}) {
+    Do(Format("function Label:OnDisable() {0} end", body));
+    Node* label = new Node("label", panel->node);
+    label->Add<Label>()->SetText("here");
+    Frames(1);
+    EXPECT_EQ(panel->Widgets().size(), 1u);
+    DestroyNow(label);
+    EXPECT_TRUE(panel->Widgets().empty()) << body;
+    Frames(1);
+  }
+}
+
+TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
+  Do("function Camera:Wake() destroy(self) end");
+  const std::size_t before = Camera::Active().size();
+  (new Node)->Add<Camera>();
+  EXPECT_EQ(Camera::Active().size(), before);
+}
+
+// The client's last words go through scripts, too, and an error there would end the game.
+TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
+  ExpectErrors("late");
+  Do("function Qm.MsgDispatcher:Unregister() error 'late' end");
+  Qm::MsgDispatcher dispatcher;
+  Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
 }

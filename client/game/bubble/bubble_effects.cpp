@@ -75,7 +75,7 @@ Node* BubbleDanceController::MakeObject(const Ref<Node>& original) {
 }
 
 Node* BubbleDanceController::Take(Objects& pool, const Ref<Node>& original, int depth) {
-  Node* object = pool.empty() ? MakeObject(original) : TakeFirst(pool).get();
+  Node* object = pool.empty() ? MakeObject(original) : &*TakeFirst(pool);
   object->Need<Widget>()->SetDepth(depth);
   object->SetLocalAngles(Vector3(0));
   object->SetActive(true);
@@ -99,7 +99,7 @@ EffectTarget* BubbleDanceController::MakeEffect(int id) {
 }
 
 EffectTarget* BubbleDanceController::ShowEffect(Effects& pool, int id, float seconds, Vector3 place) {
-  EffectTarget* effect = pool.empty() ? MakeEffect(id) : TakeFirst(pool).get();
+  EffectTarget* effect = pool.empty() ? MakeEffect(id) : &*TakeFirst(pool);
   effect->node->SetPosition(place);
   effect->ShowEffect(seconds);
   return effect;

@@ -110,7 +110,7 @@ void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
       note->notestate = NOTESTATE_OVER;
       EndTeaching(shortcount, "yingdao_dance_01");
     }
-    Node* picture = note->noteObj.get();
+    Node* picture = &*note->noteObj;
     if (note->notestate == NOTESTATE_UNJUDGED) picture->SetActive(true);
     if (!picture->Active()) continue;
     Place(picture, ahead);

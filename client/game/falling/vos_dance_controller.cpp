@@ -89,10 +89,10 @@ Node* VosDanceController::Make(Node* original, Vector3 pos) {
 
 Node* VosDanceController::Take(Pool& pool, Node* original) {
   if (pool.empty()) return Make(original, Vector3(0));
-  Node* first = pool.front().get();
+  const Ref<Node> first = pool.front();
   pool.erase(pool.begin());
   first->SetActive(true);
-  return first;
+  return &*first;
 }
 
 Node* VosDanceController::CreateLongStartLeft(Vector3 pos) {

@@ -144,7 +144,7 @@ void GuildBattleSofaWindow::AddRole(Args) {
   role->HidePet();
   role->RemovePart(IndependentPart::Wing);
   role->RemovePart(IndependentPart::Leg);
-  Node* spot = (data->Gender == Gender::Boy ? podium->_pos : podium->_pos2).at(place).get();
+  Node* spot = &*(data->Gender == Gender::Boy ? podium->_pos : podium->_pos2).at(place);
   role->SetPosition(spot->Position());
   role->node->SetRotation(spot->Rotation());
   role->RemoveToMuchPart(IndependentPart::Ring);

@@ -22,7 +22,7 @@ Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr
 Room::~Room() { CloseVoiceLink(); }
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
-  if (!room && current) current->Releas();
+  if (!room && current) Guarded("leaving a room", [] { current->Releas(); });
   current = std::move(room);
   iswaitingenterposres = false;
 }

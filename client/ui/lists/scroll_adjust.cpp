@@ -63,7 +63,7 @@ void UIScrollAdjust::Repos() {
 void UIScrollAdjust::Spring() {
   if (!mScrollView || mShowIndex >= Cells()) return;
   Node* panel = mScrollView->GetPanel()->node;
-  const Node* cell = mShowChilds[static_cast<std::size_t>(mShowIndex)].get();
+  const Node* cell = &*mShowChilds[static_cast<std::size_t>(mShowIndex)];
   Vector3 way = panel->ToLocal(cell->Position() - mStartPos) - panel->ToLocal(PanelCenter());
   way.z = 0;
   if (!mScrollView->CanMoveHorizontally()) way.x = 0;

@@ -28,7 +28,7 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
   };
   auto show = [&](std::size_t i, bool on) -> decltype(auto) {
     if constexpr (areNodes)
-      return rows[i]->SetActive(on), rows[i].get();
+      return rows[i]->SetActive(on), &*rows[i];
     else
       return rows[i]->m_Root->SetActive(on), *rows[i];
   };

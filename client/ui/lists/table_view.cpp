@@ -57,7 +57,9 @@ void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Obj
 }
 
 void ScrollList::Destroy() {
-  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});
+  Guarded("the end of a list", [this] {
+    if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});
+  });
   host = nullptr;
 }
 

@@ -72,7 +72,9 @@ MoveInterface::MoveInterface(Node* panel, ChatInfo::ChatWindowUpdate* host)
 }
 
 MoveInterface::~MoveInterface() {
-  if (auto* ticking = host.get()) ticking->DettachUpdate({&mover, &MoveHelper::update});
+  Guarded("the end of a moving panel", [this] {
+    if (auto* ticking = host.get()) ticking->DettachUpdate({&mover, &MoveHelper::update});
+  });
 }
 
 void MoveInterface::Enter() {

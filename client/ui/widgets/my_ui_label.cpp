@@ -109,7 +109,7 @@ void MyUILabel::PlaceSymbols() {
       sprites.push_back(child->Add<Sprite>());
     }
     const std::string& name = found[i]->spriteName;
-    Sprite* sprite = sprites[i].get();
+    Sprite* sprite = &*sprites[i];
     sprite->SetAtlas(symbols->atlas);
     sprite->SetSprite(name);
     sprite->SetDepth(Depth() + 1);

@@ -22,7 +22,7 @@ class NameBoards : public LuaBehaviour {
       Node* object = PrefabManager::Load(path, node);
       if (!object) return nullptr;
       object->SetLayerOfTree(layer);
-      known = object->template GetInChildren<Board>();
+      known = object->template NeedInChildren<Board>();
       board = known;
     }
     known->SetData(owner);

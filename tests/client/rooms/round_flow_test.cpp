@@ -31,6 +31,13 @@ TEST_F(RoundFlow, TheWaitingRoomLivesWithoutWhatAScriptHasDestroyed) {
   Frames(2);
 }
 
+TEST_F(RoundFlow, ARoomIsLeftAlsoWhenAScriptFailsOnTheWay) {
+  ExpectErrors("leaving a room");
+  Create({.password = "sesame"});
+  Lua("function Room:Releas() error 'late' end Room.SetCurrentRoom(nil)");
+  EXPECT_FALSE(Room::CurrentRoom());
+}
+
 TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   Create({.password = "sesame"});
   Start();
