@@ -62,12 +62,23 @@ std::shared_ptr<Texture> Later(std::pair<int, int> size, std::launch when, std::
   return texture;
 }
 
-// The game's own pictures are unpacked when they are drawn.
+// The game's own pictures are unpacked when they are drawn. Each start reads all assets anew when it has
+// looked for an update: what has not changed is still on the graphics card.
 std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) {
+  struct Made {
+    std::weak_ptr<Texture> texture;
+    std::size_t hash;
+  };
+  static auto* all = new std::unordered_map<std::string, Made>;
+  auto& made = (*all)[path];
+  const std::size_t hash = std::hash<std::string>()(bytes);
+  if (auto same = made.texture.lock(); same && made.hash == hash) return same;
   std::pair size(1, 1);
   Guarded("asset " + path, [&] { size = PackedPicture::SizeOf(bytes); });
-  return Later(size, std::launch::deferred,
-               [bytes = std::move(bytes)]() mutable { return Decoded{.source = std::move(bytes)}; });
+  auto texture = Later(size, std::launch::deferred,
+                       [bytes = std::move(bytes)]() mutable { return Decoded{.source = std::move(bytes)}; });
+  made = {texture, hash};
+  return texture;
 }
 
 // Large ones that were made elsewhere are decoded in the background, while their window is built.

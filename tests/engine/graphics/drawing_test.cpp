@@ -362,6 +362,18 @@ TEST(TextureTest, ADamagedPictureStaysClearAndSaysSo) {
   }
 }
 
+TEST(TextureTest, WhatAnUpdateLeavesAsItIsStaysTheSame) {
+  auto load = [](const Picture& picture) {
+    Assets::RemoveSource("pictures");
+    Assets::AddSource("pictures", [&](std::string_view) { return PackedPicture::Pack(picture); });
+    return Assets::Load<Texture>("shown.png");
+  };
+  const auto shown = load(Noise(4, 4));
+  EXPECT_EQ(load(Noise(4, 4)), shown);
+  EXPECT_EQ(load(Noise(4, 8))->Height(), 8);
+  Assets::RemoveSource("pictures");
+}
+
 TEST(PackedPictureTest, GivesEachPixelAgainAndTrustsNoFile) {
   const Picture noise = Noise(300, 700);
   const std::string whole = PackedPicture::Pack(noise);
