@@ -3,6 +3,8 @@
 #include <malloc.h>
 #include <unistd.h>
 
+#include <fstream>
+
 #include "benchmarks/bench.hpp"
 #include "client/core/helper.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
@@ -74,10 +76,12 @@ struct Tour : Devices, LiveGame {
     VisitHome();
   }
 
-  // The live heap: the size of the process would also tell how the allocator
-  // keeps what it got back. Decoded music is left out, since it depends on the
-  // moment. The server lives here, too, so what it gains counts.
-  double Bytes() {
+  struct Size {
+    double heap, resident;  // bytes: what is in use, and what the process keeps from others
+  };
+  // Decoded music is left out, since it depends on the moment. The server lives here, too, so what it gains
+  // counts.
+  Size Measure() {
     Seconds(5);
     Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
     auto& sound = SoundController::Instance;
@@ -87,10 +91,16 @@ struct Tour : Devices, LiveGame {
     Lua("collectgarbage() collectgarbage()");
     const auto heap = mallinfo2();
     SoundController::PlayIfSilent();
-    return static_cast<double>(heap.uordblks + heap.hblkhd);
+    return {static_cast<double>(heap.uordblks + heap.hblkhd), Resident()};
   }
 
  private:
+  static double Resident() {
+    double all = 0, resident = 0,
+           shared = 0;  // pages; shared ones are those of files, which the system can drop
+    std::ifstream("/proc/self/statm") >> all >> resident >> shared;
+    return (resident - shared) * static_cast<double>(sysconf(_SC_PAGESIZE));
+  }
   void ReturnToSquare() {
     UIManager::OpenWindow("EmptyWindow");
     UIManager::CloseAllHoverWindow();
@@ -166,17 +176,20 @@ struct Tour : Devices, LiveGame {
 
 }  // namespace
 
-BENCH(memory_growth,
-      "%") {  // from the end of the first round to that of the last
+// From the end of the first round to that of the last: the heap or the whole process, whichever grows more.
+BENCH(memory_growth, "%") {
   constexpr double kHour = 3600;
   const auto home = std::filesystem::temp_directory_path() / Format("memory_bench_{0}", getpid());
-  std::vector<double> bytes;  // after each round
+  std::vector<Tour::Size> sizes;  // after each round
   {
     Tour tour(home);
-    for (const double end = Time::Real() + kHour; Time::Real() < end; bytes.push_back(tour.Bytes()))
+    for (const double end = Time::Real() + kHour; Time::Real() < end; sizes.push_back(tour.Measure()))
       tour.Round();
   }
   std::filesystem::remove_all(home);
-  for (double after : bytes) LogInfo(Format("after a round: {0:0.0} MB", after / (1 << 20)));
-  return (bytes.back() / bytes.front() - 1) * 100;
+  for (auto& [heap, resident] : sizes)
+    LogInfo(Format("after a round: {0:0.0} MB in use, {1:0.0} MB resident", heap / (1 << 20),
+                   resident / (1 << 20)));
+  const auto &first = sizes.front(), &last = sizes.back();
+  return (std::max(last.heap / first.heap, last.resident / first.resident) - 1) * 100;
 }
