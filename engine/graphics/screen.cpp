@@ -24,7 +24,7 @@ struct State {
   std::vector<SDL_Event> events;  // for the next frame
   Uint32 fetchedAt = 0;
   int drawCalls = 0, lastDrawCalls = 0;
-  bool wantsToQuit = false, drawn = false, painted = false, kept = false;
+  bool wantsToQuit = false, drawn = false, painted = false, kept = false, isBegun = false;
   std::optional<std::size_t> stamp;  // of the picture that the window shows
 };
 State state;
@@ -127,24 +127,27 @@ std::optional<std::size_t> StampOfAll() {
 // Without smooth edges there is nothing to resolve.
 GLuint Finished() { return state.frames[state.samples ? 1 : 0]; }
 
+// A phone's card works on a small part of the picture at a time, and need not put away what nobody reads
+// again.
+void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
+  glInvalidateFramebuffer(target, static_cast<GLsizei>(surfaces.size()), surfaces.begin());
+}
+
 void Paint() {
   MakeBuffers();
-  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
-  glDisable(GL_SCISSOR_TEST);
-  glViewport(0, 0, state.width, state.height);
-  glDepthMask(GL_TRUE);
-  glClearColor(0, 0, 0, 1);
-  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   state.drawCalls = 0;
+  state.isBegun = false;
   DrawScenes(true);
+  BindFrame();  // also when nobody has drawn
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   state.painted = true;
-  if (!state.samples) return;
+  if (!state.samples) return Drop(GL_FRAMEBUFFER, {GL_DEPTH_ATTACHMENT});
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                     GL_NEAREST);
+  Drop(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
 }
 
 bool IsOnShow() {
@@ -284,7 +287,18 @@ int Screen::DrawCalls() {
   return state.lastDrawCalls;
 }
 void CountDrawCall() { ++state.drawCalls; }
-void BindFrame() { glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]); }
+
+// The picture begins when somebody draws into it, and so after the shadows: a phone's card that turned to
+// them half-way would put the whole picture away, and fetch it again.
+void BindFrame() {
+  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
+  if (std::exchange(state.isBegun, true)) return;
+  glDisable(GL_SCISSOR_TEST);
+  glViewport(0, 0, state.width, state.height);
+  glDepthMask(GL_TRUE);
+  glClearColor(0, 0, 0, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
 
 void Screen::LoseContext() {
   if (!Draws()) return;

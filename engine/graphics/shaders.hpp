@@ -123,12 +123,10 @@ float Tap(sampler2DShadow map, vec3 at, vec2 texels) {
   return texture(map, at + vec3(texels / vec2(textureSize(map, 0)), 0));
 }
 float OnMap(vec3 at, float lit) { return any(greaterThan(abs(at - 0.5), vec3(0.5))) ? 1.0 : lit; }
-// Taps are the dearest part of a pixel. The edge of a shadow that moves needs one more, or it crawls.
+// Taps are the dearest part of a pixel. The edge of a shadow that moves needs a second one, or it crawls.
 float Lit(vec3 still, vec3 moving) {
-  float scenery = Tap(shadows[0], still, vec2(0.5, 0.5)) + Tap(shadows[0], still, vec2(-0.5, -0.5));
-  float figures = Tap(shadows[1], moving, vec2(1.2, 0.3)) + Tap(shadows[1], moving, vec2(-0.86, 0.89)) +
-                  Tap(shadows[1], moving, vec2(-0.34, -1.19));
-  return min(OnMap(still, scenery / 2.0), OnMap(moving, figures / 3.0));
+  float figures = Tap(shadows[1], moving, vec2(0.9, 0.4)) + Tap(shadows[1], moving, vec2(-0.9, -0.4));
+  return min(OnMap(still, texture(shadows[0], still)), OnMap(moving, figures / 2.0));
 }
 #endif
 void main() {
