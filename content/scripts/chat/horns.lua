@@ -22,6 +22,12 @@ function SuperHorn:onDaLaBaHengFuRes(stream)
   if not waits then showLamp(self, stream) end
 end
 
+local forget = body(SuperHorn, 'AppReset')
+function SuperHorn:AppReset(pars)  -- the next player reads no old horn
+  waits = false
+  forget(self, pars)
+end
+
 -- Between a window's titles and its page is room for one of them: the line comes when the banner has passed.
 local showBanner = body(TrottingHorseLamp, 'SetVisible')
 function TrottingHorseLamp:SetVisible(visible)
@@ -29,7 +35,7 @@ function TrottingHorseLamp:SetVisible(visible)
   local horn = SuperHorn.ins
   if visible and horn and horn._lamp:IsActive() then
     horn._lamp:SetActive(false)
-    waits = true
+    waits = latest ~= nil
   elseif not visible and waits then
     waits = false
     horn:onDaLaBaHengFuRes(latest)
