@@ -228,7 +228,8 @@ Room& Anchors::OpenRoom(Session& player) {
   if (Room* open = Rooms::Of(player); open && Of(*open) == player.usersn) return *open;
   PacketRoomInfo settings;
   settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
-  settings.roomkind = ROOMKIND::ROOMKIND_ANCHOR;
+  const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // her audience sees how good her line is
+  settings.roomkind = isSenior ? ROOMKIND::ROOMKIND_ANCHOR_SENIOR : ROOMKIND::ROOMKIND_ANCHOR;
   settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
   settings.diff = Choices::kEasy;
   settings.stageid = server.catalogue.Value("KARAOKE_STAGE");

@@ -32,11 +32,10 @@ Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
 }
 
 const RoomKind kKaraoke{{ROOMKIND_KTV}, ForSinging({.choose = ChooseSinging})};
-const RoomKind kStudio{{ROOMKIND_ANCHOR},
+const RoomKind kStudio{{ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
                        ForSinging({.open = OpenStudio, .slots = kBigRoom, .outlivesMaster = [](Room& room) {
                                      return !Anchors::Of(room);  // it closes
                                    }})};
-const RoomKind kGreatStudio{{ROOMKIND_ANCHOR_SENIOR}, ForSinging({.slots = kBigRoom})};
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
+#include "server/karaoke/anchors_kept.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tests/client/media/in_library.hpp"
@@ -596,4 +597,24 @@ TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
   Until("the song", [&] { return song->_loadFinish; });
   talkForFourSeconds();
   EXPECT_FALSE(song->_isBegin);
+}
+
+TEST_F(InSong, TheAudienceOfASeniorAnchorSeesHowGoodHerLineIs) {
+  constexpr int kSungOften = 20;
+  Guest ada(server, "Ada");
+  int number = 0;
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    auto& kept = server.store.Get<Kept::Anchor>(ada.usersn);
+    kept.songs = {kSong};
+    kept.times = {kSungOften};
+    number = Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)).info.roomno;
+  });
+  Client::Send<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number; });
+  WaitFor(kStudio + "BottomRight/SelectSong");
+  ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = kSong; });
+  ada.Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();
+  song = WaitFor("AnchorSingWindow/Container/LyricController", 60)->Get<SingController>();
+  ada.Send<CS_PacketIAMKAReq>([](auto& request) { request.level = 1; });
+  Until("her line", [&] { return song->singerDelay->SpriteName() == "pic_wifi_s_1"; });
 }
