@@ -6,8 +6,6 @@ local kPreviewLayer = 9
 local kStands, kRides = Vector3(0, -0.9, 3.2), Vector3(0, -1.15, 5.1)  -- its place before its camera
 local kFaces, kRidesPast = 170, 150
 
-local function hideWorld(hide) Raise(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, hide) end
-
 function Mannequin.New(window)
   local self, me = setmetatable({ window = window }, Mannequin), RoleManager.Instance:Self()
   if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
@@ -20,12 +18,10 @@ function Mannequin.New(window)
     node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
   end)
   RoleManager.Instance:SetExtra(self.role)
-  hideWorld(true)
   return self
 end
 
 function Mannequin:End()
-  hideWorld(false)
   RoleManager.Instance:SetExtra(nil)
   AvatarCameras.Instance:DelCamera(self.camera)
 end

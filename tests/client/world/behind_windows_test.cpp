@@ -1,6 +1,8 @@
 // The town is drawn only where a window lets it be seen.
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 struct BehindWindows : InRoom {
@@ -42,4 +44,21 @@ TEST_F(BehindWindows, TheTownComesBackWheneverNothingCoversIt) {
   Create({.password = "1234"});
   Seconds(1);
   EXPECT_TRUE(IsDrawn(room().GetMyRole()->node)) << "another place, and the window gone";
+}
+
+// Each window is drawn alone, and again with all that it hides.
+TEST_F(BehindWindows, NothingIsMissingFromAPicture) {
+  Screen::Open(Screen::Kind::Offscreen);
+  const std::tuple<const char*, int, int> screens[] = {
+      {"TaskWindow", 960, 640},  {"BagWindow", 960, 640},        {"LoversTreeWindow", 960, 640},
+      {"ChatWindow", 1400, 640}, {"LuckyDrawWindow", 1400, 640}, {"PetWindow", 960, 720}};
+  for (auto [window, width, height] : screens) {
+    Screen::SetSize(width, height);
+    Open(window);
+    EXPECT_TRUE(Cover::front.camera) << window;
+    const Picture alone = Screen::Shot();
+    Cover::front = {};
+    Screen::Repaint();
+    EXPECT_TRUE(Screen::Shot().pixels == alone.pixels) << window << " on " << width << " x " << height;
+  }
 }
