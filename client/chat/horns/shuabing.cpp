@@ -35,13 +35,16 @@ void Shuabing::NewShuaPing(Args pars) {
 
 void Shuabing::Refresh() {
   SCRIPTED(Shuabing, Refresh);
-  constexpr float kFadeSeconds = 1, kSmall = 0.9f, kGrowSeconds = 0.3f;
+  constexpr float kLegibleSeconds = 0.6f, kFadeSeconds = 0.4f, kSmall = 0.9f, kGrowSeconds = 0.3f;
   if (!itemid) return;
   ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemDataManager::Instance().GetItem(itemid));
   GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
   auto bg = GetChild("Sprite");
+  Tween::Stop(bg);  // who gives on keeps it open
   bg->Need<Widget>()->SetAlpha(1);
-  Tween::Fade(bg, 0, kFadeSeconds).Then([this] { Qm::UIManager::CloseWindow(Name()); });
+  Tween::Fade(bg, 0, kFadeSeconds).After(kLegibleSeconds).Then([this] {
+    Qm::UIManager::CloseWindow(Name());
+  });
   bg->SetLocalScale(Vector3(kSmall));
   Tween::Scale(bg, Vector3(1), kGrowSeconds);
 }

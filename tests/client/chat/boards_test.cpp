@@ -277,6 +277,8 @@ TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
     ada.Send<CS_PacketItemSendPresentReq>(
         [&](auto& request) { request.targetsn = usersn, request.itemcode = kCrown, request.itemcnt = 3; });
   Until("their count", [this] { return Sees("Shuabing") && Text("Shuabing/Sprite/Label") == "×6"; });
+  Seconds(0.4);
+  EXPECT_GT(WaitFor("Shuabing/Sprite")->Get<Widget>()->Alpha(), 0.7f) << "nobody could read it";
   Shot("counted_presents");
   Until("the news", [] { return !Lines(ChatChannel::Sys).empty(); });
   Seconds(1);
