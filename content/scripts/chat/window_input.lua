@@ -113,6 +113,11 @@ function ChatWindow:OnAutoLabaStartClicked()
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)
+  if self.labaAutoCount.value then  -- which is a part of the line
+    local counted = #(' x' .. ChatManager.Instance.currentAutoLabaCount + count)
+    text = ChatManager.Shortened(text, self.inputLabaText.label, Helper.GetGlobalConfig 'HORN_MAX_NUM' - counted)
+    self.inputLabaText.value = text
+  end
   ChatManager.Instance:StartAutoLaba(text, count, self.labaAutoCount.value)
   showAutoHorn(self)
 end

@@ -230,6 +230,7 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Until("horns", [&] { return Text(layer + "LeftLaba/LeftLabaLabel").ends_with("5"); });
   Type(layer + "SendText", "Come and dance, everybody, the harbour stage is lit! [:(2)]");
   Type(layer + "SendCount", "0");
+  Tap(layer + "AutoCount/ToggleAutoCount");
   Tap(layer + "btnStart");
   Read("Come and dance");
   Shot("auto_horn");
