@@ -12,6 +12,7 @@ namespace {
 
 constexpr std::string_view kMagic = "TPX1";
 constexpr std::size_t kHeader = 12;
+constexpr int kWindow = 20;  // 1 MB: what a phone must keep at hand while it unpacks
 
 std::int64_t Number(std::string_view bytes, std::size_t at) {
   std::int64_t value = 0;
@@ -29,8 +30,7 @@ std::size_t Checked(std::size_t result) {
 }  // namespace
 
 std::string PackedPicture::Pack(const Picture& picture) {
-  constexpr int kLevel = 16;   // higher ones take six times as long for 4 % less
-  constexpr int kWindow = 20;  // 1 MB: what a phone must keep at hand while it unpacks
+  constexpr int kLevel = 16;  // higher ones take six times as long for 4 % less
   std::string packed(kMagic);
   for (int side : {picture.width, picture.height})
     for (int i = 0; i < 4; ++i) packed += static_cast<char>(side >> (8 * i));
@@ -67,6 +67,7 @@ void PackedPicture::Unpack(std::string_view bytes, const TakeRows& take) {
     throw std::runtime_error("a damaged picture: its pixels do not fill it");
   const int most = std::clamp(static_cast<int>(kAtOnce / row), 1, height);
   const std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);
+  Checked(ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, kWindow));
   const auto pixels = std::make_unique_for_overwrite<std::uint8_t[]>(row * most);
   ZSTD_inBuffer in{bytes.data(), bytes.size(), 0};
   std::size_t left = 1;  // 0 when the checksum has been read, too
