@@ -4,6 +4,7 @@
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
@@ -72,9 +73,17 @@ void Player::Tap(Vector2 point) {
   }
 }
 
+// A window whose camera is off would still take touches.
+static bool IsDrawn(Node* widget) {
+  const auto panel = widget->GetInParents<Panel>();
+  return !panel ||
+         std::ranges::any_of(Camera::Active(), [&](auto* one) { return one->Sees(panel->node->layer); });
+}
+
 bool Player::Reaches(const std::string& path) {
   if (!Sees(path)) return false;
   Node* target = World::Find(path);
+  if (!IsDrawn(target)) return false;
   return !target->Get<BoxCollider>() || InterfaceCamera::TopMost(PointOf(target)).get() == target;
 }
 
