@@ -7,9 +7,10 @@ std::int64_t since = 0, until = 0;  // frames, of the latest time that something
 }
 
 void Cover::Hang(const Cover& cover) {
-  if (cover.camera && !front.camera) since = Time::Frames();
-  if (cover.camera) until = Time::Frames();
   front = cover;
+  if (!cover.camera) return;
+  if (until + 1 < Time::Frames()) since = Time::Frames();  // one window may take over from another
+  until = Time::Frames();
 }
 
 bool Cover::Forgets(std::int64_t drawn, int frames) {

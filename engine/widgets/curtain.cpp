@@ -32,7 +32,8 @@ class Curtain : public Component {
     const auto image = node->Get<Image>();
     const auto camera = InterfaceCamera::For(node);
     const auto eye = camera ? camera->GetCamera() : nullptr;
-    if (!image || !eye || !eye->IsActive() || eye->viewport != Rect{0, 0, 1, 1}) return {};
+    if (!image || !image->IsActive() || !eye || !eye->IsActive() || eye->viewport != Rect{0, 0, 1, 1})
+      return {};
     const auto panel = image->GetPanel();
     if (!panel || !panel->ClipsOfContent()->empty() || !image->GetTexture() || image->GetMaterial() ||
         image->FinalAlpha() < kSolid)

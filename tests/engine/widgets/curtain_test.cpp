@@ -1,4 +1,5 @@
 // What lies behind a picture that fills the screen is not drawn, and counts as unseen.
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
@@ -52,6 +53,7 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
   Node* window = cloth->node->Parent();
   const std::pair<const char*, std::function<void(bool)>> gaps[] = {
       {"it fades in", [&](bool is) { window->Get<Panel>()->SetAlpha(is ? 0.9f : 1); }},
+      {"it is switched off", [&](bool is) { cloth->SetEnabled(!is); }},
       {"it can be seen through", [&](bool is) { cloth->SetAlpha(is ? 0.5f : 1); }},
       {"it has no picture yet", [&](bool is) { cloth->SetTexture(is ? nullptr : Geometry::White()); }},
       {"it slides in", [&](bool is) { window->SetLocalPosition({is ? 40 : 0, 0, 0}); }},
@@ -66,4 +68,23 @@ TEST_F(CurtainTest, LeavesNoGapUndrawn) {
     set(false);
     EXPECT_FALSE(IsSeen(town)) << "no longer: " << gap;
   }
+}
+
+// Making a crowd's meshes anew takes long.
+TEST_F(CurtainTest, WhatItHidIsKeptUntilItIsBack) {
+  constexpr int kUsually = 300, kReading = 400;  // frames
+  auto isForgotten = [drawn = Time::Frames()] { return Cover::Forgets(drawn, kUsually); };
+  auto* first = Hang("first");
+  Frame(kReading);
+  auto* second = Hang("second");
+  Frame(kReading);
+  EXPECT_FALSE(isForgotten());
+  DestroyNow(second->node->Parent());
+  Frame(kReading);
+  EXPECT_FALSE(isForgotten()) << "a second window has come and gone";
+  DestroyNow(first->node->Parent());
+  Frame();
+  EXPECT_FALSE(isForgotten()) << "the first picture without a window";
+  Frame(kReading);
+  EXPECT_TRUE(isForgotten()) << "it is not where it was";
 }
