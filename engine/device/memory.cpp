@@ -10,14 +10,15 @@
 #include "engine/base/background.hpp"
 
 void PreferLargePages() {
-  constexpr int kRoom = 256 << 20;         // addresses only, until they are used
-  constexpr int kLargestBlock = 32 << 20;  // larger ones come from the system, and go back to it
+  constexpr int kRoom = 256 << 20;  // addresses only, until they are used
+  constexpr int kLargestBlock =
+      8 << 20;  // larger ones, such as songs, come from the system and go back to it
   constexpr std::uintptr_t kPage = 2 << 20;
   constexpr std::uintptr_t kStart = 96 << 20;  // what the first window needs in any case
   mallopt(M_MMAP_THRESHOLD, kLargestBlock);
   mallopt(M_TRIM_THRESHOLD, kRoom);
   mallopt(M_TOP_PAD, kRoom);
-  mallopt(M_ARENA_MAX, 1);  // other threads, too: a backdrop is decoded by one
+  mallopt(M_ARENA_MAX, 1);  // other threads, too: songs are decoded by one
   const auto from = (reinterpret_cast<std::uintptr_t>(sbrk(0)) + kPage - 1) & ~(kPage - 1);
   void* volatile block = std::malloc(kPage);  // makes the heap grow now
   std::free(block);
