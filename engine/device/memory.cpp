@@ -10,9 +10,8 @@
 #include "engine/base/background.hpp"
 
 void PreferLargePages() {
-  constexpr int kRoom = 256 << 20;  // addresses only, until they are used
-  constexpr int kLargestBlock =
-      8 << 20;  // larger ones, such as songs, come from the system and go back to it
+  constexpr int kRoom = 256 << 20;        // addresses only, until they are used
+  constexpr int kLargestBlock = 8 << 20;  // a song is larger: it comes from the system, and goes back to it
   constexpr std::uintptr_t kPage = 2 << 20;
   constexpr std::uintptr_t kStart = 96 << 20;  // what the first window needs in any case
   mallopt(M_MMAP_THRESHOLD, kLargestBlock);
