@@ -32,7 +32,8 @@ float Meet(const std::array<Vector3, 3>& corners, const Vector3& from, const Vec
 }
 
 bool IsSolid(const Material* material) {
-  return material && (material->ShaderName() == "paint" || material->ShaderName() == "brass");
+  const std::string_view shader = material ? material->ShaderName() : "";
+  return shader == "paint" || shader == "brass" || shader == "glow";  // panes glow
 }
 
 }  // namespace

@@ -122,13 +122,16 @@ function Room:UpdateRoles()
   RoomAvatars.FollowPlayer(self)
 end
 
--- The first look at the town, past the places where others stand: one of them before the camera would fill it.
+-- The first look at the town, past stalls and the places where others stand: what is before the camera would fill it.
 local function townView(room)
   local kElbowRoom, kTurns = 2.3, { 0, -20, 20, -40, 40, -60, 60 }  -- units; degrees to the side
   local own, tilt = markOf(room, room:SelfSlot()):Position(), math.rad(kTownView.x)
   local function isFree(turn)
     local x, z = math.sin(math.rad(turn)), math.cos(math.rad(turn))  -- the way that the camera looks
     local away = kTownDistance * math.cos(tilt)
+    if WalkGround.Instance and not WalkGround.Instance:IsFree(Vector3(own.x - x * away, 0, own.z - z * away)) then
+      return false
+    end
     for _, mark in ipairs(room.Scene.positions) do
       local place = mark:Position()
       local right, ahead = place.x - own.x + x * away, place.z - own.z + z * away

@@ -1,3 +1,4 @@
+#include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -315,6 +316,34 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   Seconds(2.5);
   Shot("great_fireworks");
   EXPECT_EQ(Owns(usersn, kTorch), 0);
+}
+
+TEST_F(InRoom, AStallNeverStandsBeforeANewcomerInASocialRoom) {
+  std::vector<std::unique_ptr<Guest>> others;
+  int number = 0;
+  for (int place = 1; place < 8; ++place) {
+    auto& guest = *others.emplace_back(std::make_unique<Guest>(server, Format("Guest{0}", place)));
+    if (place == 1)
+      number = guest
+                   .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+                     request.roomname = "Full", request.passwd = "sesame";
+                     request.roomkind = ROOMKIND::ROOMKIND_SNS;
+                   })
+                   ->roominfo->roomno;
+    else
+      guest.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
+          [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
+    GameNetHandler::EnterRoomReq(number, "sesame");
+    WaitForRoom();
+    Seconds(1);
+    Shot(Format("place_{0}", place));
+    const Vector3 figure = room().GetMyRole()->Controller()->Position(),
+                  eye = CameraControl::Instance->node->Position();
+    EXPECT_EQ(SightLines::Instance->FreeShare(figure, eye), 1) << place;
+    EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
+    Tap(kWindow + "TopLeft/Return");
+    Until("the hall", [this] { return Sees("HallWindow") || Sees("CarnivalHallWindow"); });
+  }
 }
 
 TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
