@@ -206,6 +206,12 @@ void UserNameBoard::Introduce() {
   isIntroducedUntil = Time::Game() + kSeconds;
 }
 
+bool UserNameBoard::IsAt(Vector2 screenPoint) const {
+  if (!boardCamera || !nameLabel->node->IsActive() || panel->GetAlpha() == 0) return false;
+  const Vector3 point = boardCamera->ScreenToWorld({screenPoint, 0});
+  return nameLabel->LocalRect().Contains(Vector2(nameLabel->node->ToLocal(point)));
+}
+
 bool UserNameBoard::IsIntroduced() const { return isIntroducedUntil > Time::Game(); }
 
 bool UserNameBoard::HasNews() const {

@@ -31,6 +31,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Rect Home() const;                               // of the name, over the head
   void StandAside(Vector2 from) { aside = from; }  // it belongs there now
   void Introduce();                                // somebody has tapped the avatar
+  bool IsAt(Vector2 screenPoint) const;            // the name, as it is seen
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode

@@ -2,20 +2,36 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 
 CLASS(PersonTap, Object);
 
 namespace {
 // A body is a few balls, one above the other.
 constexpr float kHeights[] = {0.45f, 0.8f, 1.15f}, kRadius = 0.28f;
+
+std::vector<Role*> OthersInSight() {
+  auto& roles = RoleManager::Instance();
+  auto others = roles.RoleRoot()->AllInChildren<Role>();
+  std::erase_if(others, [&](const Role* role) {
+    const auto eye = Camera::Main();
+    return !role->node->IsActive() || !role->Data() || role->Data()->ID == roles.UID() ||
+           (eye && !eye->Sees(role->node->layer));
+  });
+  return others;
+}
+
 }  // namespace
 
+int PersonTap::Named(Vector2 finger) {
+  for (Role* role : OthersInSight())
+    if (const auto board = role->NameBoard(); board && board->IsAt(finger)) return role->Data()->ID;
+  return 0;
+}
+
 int PersonTap::Find(const Ray& ray, float nearerThan) {
-  auto& roles = RoleManager::Instance();
   int found = 0;
-  for (Role* role : roles.RoleRoot()->AllInChildren<Role>()) {
-    if (!role->node->IsActive() || !role->Data() || role->Data()->ID == roles.UID()) continue;
-    if (const auto eye = Camera::Main(); eye && !eye->Sees(role->node->layer)) continue;  // hidden
+  for (Role* role : OthersInSight()) {
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);

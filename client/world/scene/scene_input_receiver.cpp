@@ -21,7 +21,8 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
   if (!camera || !camera->IsActive()) return;
   auto hit = Physics::Pick(*camera, screenPoint);
-  const int person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
+  int person = PersonTap::Named(screenPoint);
+  if (!person) person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
   if (person && PersonTap::Offer(person, screenPoint * InterfaceRoot::PixelSize())) return;
   const auto receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
   if (!receiver) return;

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
@@ -120,6 +121,10 @@ TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
   Tap(Vector2(
       CameraControl::Instance->MainCamera()->WorldToScreen(other->node->Position() + Vector3(0, 0.8f, 0))));
   Look("person");
+  UIManager::CloseWindow("PopupMenuWindow");
+  const auto board = other->NameBoard();
+  Until("the name", [&] { return board->panel->GetAlpha() == 1; });
+  Tap(Vector2(board->BoardCamera()->WorldToScreen(board->nameLabel->node->Position())));
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap("SocialSystemMenu/Actions/addfriend");
   WaitFor("SocialSystemMenu/Actions/delfriend");
