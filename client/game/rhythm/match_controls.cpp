@@ -11,6 +11,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/dance_animator.hpp"
@@ -24,6 +25,8 @@ using Qm::UIManager;
 
 namespace {
 
+constexpr int kHasLeft = 4117;
+constexpr float kTipSeconds = 2;
 constexpr double kExpressionRest = 2;
 
 void ShowScenery(bool visible) {
@@ -59,7 +62,11 @@ void DanceGame::ListenToRoom() {
 
 void DanceGame::OnRoleLeaveRoom(Args pars) {
   SCRIPTED(DanceGame, OnRoleLeaveRoom, pars);
-  if (const int id = pars.Get<int>(0); m_RoleDatas.contains(id)) m_RoleOffline[id] = true;
+  if (const auto dancer = m_RoleDatas.find(pars.Get<int>(0)); dancer != m_RoleDatas.end()) {
+    m_RoleOffline[dancer->first] = true;
+    if (m_IsStart)
+      TopUI::Instance().ShowTip(dancer->second->Name + Helper::GetLanguage(kHasLeft), kTipSeconds);
+  }
   ShowWatchers(*m_labWatchCount);
 }
 

@@ -1,4 +1,5 @@
 // How a room gets from waiting onto the stage and back, also when the round does not run its course.
+#include "client/game/rhythm/dance_game.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -89,6 +90,23 @@ TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
   server.CutLines();
   ada.Send<CS_PacketGameSyncReq>();
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
+}
+
+TEST_F(RoundFlow, WhoDancesOnHearsWhoHasLeft) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create({.password = "sesame"});
+  for (Guest* each : {&ada, &ben}) {
+    Join(*each, "sesame");
+    each->Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  }
+  Until("both", [] { return room().AllPlayerReady(); });
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  for (Guest* each : {&ada, &ben}) each->Send<CS_PacketGameSyncReq>();
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  ada.Send<CS_PacketRoomLeaveReq>();
+  Until("the line", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Ada has left.");
+  Shot("one_has_left");
 }
 
 TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
