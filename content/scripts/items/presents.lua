@@ -21,12 +21,18 @@ function PresentSendWindow:onBtnSendClicked()
   Raise(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, slot, true, self.currentNum)
 end
 
--- In a room its window shows them. Elsewhere a line tells of it, and the log says from whom.
+-- In a room its window shows them. Elsewhere a line tells of it, and the log knows the giver's name.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     if present.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE or Room.CurrentRoom() then return end
-    local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
-    TopUI.Instance:ShowTip(Text('present_came'):format(present.itemcnt, name), kSeconds, nil)
+    AskServer('CS_PacketItemPresentLogReq', {}, function(answer)
+      for _, entry in ipairs(answer and answer.presentlog or {}) do
+        if entry.usersn == present.sourcesn then
+          local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
+          return TopUI.Instance:ShowTip(Text('present_came'):format(entry.nick, present.itemcnt, name), kSeconds, nil)
+        end
+      end
+    end)
   end)
 end
 

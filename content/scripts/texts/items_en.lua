@@ -87,7 +87,7 @@ Texts.Add('en', {
   -- Presents and interactions
   present_title = 'Presents',
   present_one = 'A present',
-  present_came = 'A present for you: %d x %s. Your profile tells from whom.',
+  present_came = '%s has a present for you: %d x %s',
   present_give = 'Give',
   present_choose = 'Choose',
   present_for_whom = 'For whom?',

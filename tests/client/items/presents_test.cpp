@@ -172,7 +172,7 @@ TEST_F(Playing, APresentOutsideARoomIsToldOf) {
   Guest ada{server, "Ada"};
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
-  Until("the line", [] { return Lua("return told:find '2 x Rose' ~= nil").To<bool>(); });
+  Until("the line", [] { return Lua("return told:find 'Ada .*2 x Rose' ~= nil").To<bool>(); });
 }
 
 TEST_F(InSong, APresentIsForTheSingerWithoutAChoice) {
