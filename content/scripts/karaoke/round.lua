@@ -71,6 +71,10 @@ local function opener(window)
     stepUp(room, room:GetRole(singer))
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})
+    if room.readsSongs and singer ~= RoleManager.Instance:UID() then  -- another's song takes nobody's list away
+      Qm.UIManager.OpenWindow('SingSelectSongWindow', {})
+    end
+    room.readsSongs = false
   end
   return open
 end

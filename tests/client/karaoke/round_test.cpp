@@ -424,6 +424,22 @@ TEST_F(InSong, AnAnchorTalksWithoutMusicUntilSheLeavesAndEarnsByHerSongs) {
   Until("the music", [&] { return music.IsPlaying(); });
 }
 
+TEST_F(InSong, AnothersSongTakesNobodysListAway) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  Tap(kRoom + "BottomRight/SelectSong");
+  WaitFor("SingSelectSongWindow");
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+  ada.Send<CS_PacketGameStartReq>();
+  WaitForTheRound();
+  Seconds(1);
+  Shot("still_choosing");
+  EXPECT_TRUE(Sees("SingSelectSongWindow"));
+  Tap("SingSelectSongWindow/ButtonClose");
+  EXPECT_TRUE(Reaches(kScreen + "TopLeft/Return"));
+}
+
 TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Listen();
   PlayUntil(1);
