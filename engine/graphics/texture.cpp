@@ -1,13 +1,13 @@
 #include "engine/graphics/texture.hpp"
 
 #include <cstring>
-#include <future>
 
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/packed_picture.hpp"
 
-// Scripts read the size.
 struct TextureFields {
+  static std::string& SourceOf(Texture& texture) { return texture.source; }
+  // Scripts read the size.
   static constexpr reflect::Field fields[] = {
       {"width", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, width)},
       {"height", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, height)}};
@@ -36,32 +36,6 @@ std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view fil
   return pixels;
 }
 
-// What an asset is made of, for who draws or reads it first. Main thread.
-struct Decoded {
-  std::vector<std::uint8_t> pixels;  // none: the source gives them
-  std::string source;
-};
-std::unordered_map<const Texture*, std::future<Decoded>>& Decoding() {
-  static auto* all = new std::unordered_map<const Texture*, std::future<Decoded>>;  // textures may outlive it
-  return *all;
-}
-
-void TakeDecoded(const Texture* texture, std::vector<std::uint8_t>& pixels, std::string& source) {
-  auto found = Decoding().find(texture);
-  if (found == Decoding().end()) return;
-  Decoded decoded = found->second.get();
-  Decoding().erase(found);
-  pixels = std::move(decoded.pixels), source = std::move(decoded.source);
-}
-
-std::shared_ptr<Texture> Later(std::pair<int, int> size, std::launch when, std::function<Decoded()> decode) {
-  Picture empty;
-  std::tie(empty.width, empty.height) = size;
-  auto texture = std::make_shared<Texture>(std::move(empty));
-  Decoding()[texture.get()] = std::async(when, std::move(decode));
-  return texture;
-}
-
 // The game's own pictures are unpacked when they are drawn. Each start reads all assets anew when it has
 // looked for an update: what has not changed is still on the graphics card.
 std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) {
@@ -73,33 +47,17 @@ std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) 
   auto& made = (*all)[path];
   const std::size_t hash = std::hash<std::string>()(bytes);
   if (auto same = made.texture.lock(); same && made.hash == hash) return same;
-  std::pair size(1, 1);
-  Guarded("asset " + path, [&] { size = PackedPicture::SizeOf(bytes); });
-  auto texture = Later(size, std::launch::deferred,
-                       [bytes = std::move(bytes)]() mutable { return Decoded{.source = std::move(bytes)}; });
+  Picture unopened;
+  unopened.width = unopened.height = 1;
+  Guarded("asset " + path, [&] { std::tie(unopened.width, unopened.height) = PackedPicture::SizeOf(bytes); });
+  auto texture = std::make_shared<Texture>(std::move(unopened));
+  TextureFields::SourceOf(*texture) = std::move(bytes);
   made = {texture, hash};
   return texture;
 }
 
-// Large ones that were made elsewhere are decoded in the background, while their window is built.
 std::shared_ptr<Texture> ReadAsset(const std::string& path, std::string bytes) {
-  if (PackedPicture::Is(bytes)) return ReadPacked(path, std::move(bytes));
-  constexpr std::size_t kLarge = 100'000;  // bytes of a file: some milliseconds of work
-  constexpr std::size_t kWidth = 16, kHeight = 20, kMost = 16384;  // a PNG begins with its size
-  if (bytes.size() < kLarge || !bytes.starts_with("\x89PNG")) return Texture::FromBytes(std::move(bytes));
-  auto number = [&](std::size_t at) {
-    std::size_t value = 0;
-    for (std::size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<std::uint8_t>(bytes[i]);
-    return value;
-  };
-  const std::size_t width = number(kWidth), height = number(kHeight);
-  if (!width || !height || std::max(width, height) > kMost) return Texture::FromBytes(std::move(bytes));
-  // Without a screen hardly anybody wants the pixels; who does has them decoded then.
-  return Later({static_cast<int>(width), static_cast<int>(height)},
-               Screen::Draws() ? std::launch::async : std::launch::deferred,
-               [path, bytes = std::move(bytes), size = width * height * 4]() mutable {
-                 return Decoded{PixelsOf(path, bytes, size), std::move(bytes)};
-               });
+  return PackedPicture::Is(bytes) ? ReadPacked(path, std::move(bytes)) : Texture::FromBytes(std::move(bytes));
 }
 const bool reader = Assets::AddReader<Texture>(ReadAsset);
 
@@ -127,14 +85,12 @@ std::shared_ptr<Texture> Texture::FromBytes(std::string bytes) {
 }
 
 Texture::~Texture() {
-  Decoding().erase(this);
   if (name && generation == Screen::Generation()) glDeleteTextures(1, &name);
 }
 
 void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
   if (x < 0 || y < 0 || w < 0 || h < 0 || x + w > width || y + h > height)
     throw std::out_of_range("writing beyond a texture");
-  TakeDecoded(this, pixels, source);
   std::size_t size = format == Format::Color ? 4 : 1;
   if (pixels.empty()) pixels = PixelsOf(path, source, static_cast<std::size_t>(width) * height * size);
   source.clear();
@@ -147,8 +103,6 @@ void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
 }
 
 Picture Texture::Read() const {
-  auto* self = const_cast<Texture*>(this);
-  TakeDecoded(this, self->pixels, self->source);
   Picture picture;
   picture.width = width, picture.height = height;
   const std::size_t size = static_cast<std::size_t>(width) * height * 4;
@@ -166,7 +120,6 @@ Picture Texture::Read() const {
 unsigned Texture::Use() {
   bool fresh = !name || generation != Screen::Generation();
   if (!fresh && firstDirty >= endDirty) return name;
-  TakeDecoded(this, pixels, source);
   GLenum layout = format == Format::Color ? GL_RGBA : GL_RED;
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   if (fresh) {

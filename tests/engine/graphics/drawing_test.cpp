@@ -345,21 +345,18 @@ Picture Noise(int width, int height) {
   return noise;
 }
 
-// The game's own are packed; large ones of others are decoded in the background.
 TEST(TextureTest, ADamagedPictureStaysClearAndSaysSo) {
   const Picture noise = Noise(400, 200);
-  for (const std::string& whole : {noise.Png(), PackedPicture::Pack(noise)}) {
-    Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
-      return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
-    });
-    EXPECT_EQ(Assets::Load<Texture>("whole.png")->Read().Difference(noise, 0), 0);
-    Assets::Load<Texture>("whole.png");  // nobody waits for this one
-    ExpectErrors("half.png");
-    auto half = Assets::Load<Texture>("half.png");
-    EXPECT_EQ(half->Width(), 400);
-    EXPECT_EQ(half->Read().Difference(Picture(400, 200), 0), 0);
-    Assets::RemoveSource("pictures");
-  }
+  const std::string whole = PackedPicture::Pack(noise);
+  Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
+    return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
+  });
+  EXPECT_EQ(Assets::Load<Texture>("whole.png")->Read().Difference(noise, 0), 0);
+  ExpectErrors("half.png");
+  auto half = Assets::Load<Texture>("half.png");
+  EXPECT_EQ(half->Width(), 400);
+  EXPECT_EQ(half->Read().Difference(Picture(400, 200), 0), 0);
+  Assets::RemoveSource("pictures");
 }
 
 TEST(TextureTest, WhatAnUpdateLeavesAsItIsStaysTheSame) {
