@@ -183,10 +183,12 @@ void SelfUpdateManager::DownloadGateway() {
   LogInfo(configs.gateways2);
   if (!AreTrusted({configs.gateways, configs.gateways2})) return Fail(0);
   FetchSmall(configs.gateways, configs.gateways2, "gateway.txt", [this] {
-    if (Files::Exists(InData("gateway.txt")))
-      Go(UpdateState::SetResourceUrl);
-    else
-      Fail(0);
+    auto text = Files::Read(InData("gateway.txt"));
+    if (!text) return Fail(0);
+    // Earlier games read on, and learn that they are too old for the server's files.
+    if (auto end = text->find("[earlier games]"); end != text->npos)
+      Files::Write(InData("gateway.txt"), text->substr(0, end));
+    Go(UpdateState::SetResourceUrl);
   });
 }
 

@@ -3,6 +3,17 @@
 #include "engine/base/text.hpp"
 #include "engine/device/files.hpp"
 
+namespace {
+
+// Games that were built before pictures were packed read on after the line in brackets, and are told that
+// there is a new version: with these files they would not start.
+std::string ForEarlierGames(const std::string& url) {
+  return "[earlier games]\nresourceUrl = " + url + "earlier/\nresourceUrl2 =\nupdateInGame = false\n";
+}
+constexpr const char* kNewVersion = "19 0 18.1";  // theirs is 18
+
+}  // namespace
+
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // all else is the game server's own
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
@@ -25,6 +36,8 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
              {"updateInGame", "true"}})
       text += name + " = " + value + "\n";
     if (Files::Exists(folder + "/adverts/list.json")) text += "chargeAdUrl = " + url + "adverts/list.json\n";
-    return HttpServer::Answer{text};
+    return HttpServer::Answer{text + ForEarlierGames(url)};
   });
+  server.Answers("/earlier/Android/newversion.txt",
+                 [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });
 }

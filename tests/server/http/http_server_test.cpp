@@ -277,3 +277,13 @@ TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
     EXPECT_EQ(Get(server.Url() + path).status, 404) << path;
   std::filesystem::remove_all(folder);
 }
+
+// Today's client cuts the gateway file, as each journey shows; earlier ones take what comes last.
+TEST(HttpServer, AsksGamesThatCannotReadItsPicturesToUpdate) {
+  HttpServer server;
+  ServeUpdates(server, "nowhere", 1);
+  const std::string gateway = Get(server.Url() + "gateway.txt").body, name = "\nresourceUrl = ";
+  const auto from = gateway.rfind(name) + name.size();
+  const std::string url = gateway.substr(from, gateway.find('\n', from) - from);
+  EXPECT_GT(std::stod(Get(url + "Android/newversion.txt").body), 18.9);
+}
