@@ -34,7 +34,17 @@ local function outOfSight(mark)
   return math.max(outside, -outside * kBehindSingers) + place.z + (place.x < 0 and kBehindTheList or 0)
 end
 
--- Who has no seat stands among the audience; the player where he is seen best.
+local function isFree(room, mark, slot)
+  local kApart, place = 0.5, mark:Position()
+  for index = 0, RoomSlots.avatars - 1 do
+    local other = index ~= slot and room:RoleAt(index)
+    local stands = other and other:GetPosition()
+    if stands and math.abs(stands.x - place.x) < kApart and math.abs(stands.z - place.z) < kApart then return false end
+  end
+  return true
+end
+
+-- Who has no seat stands among the audience: the player where he is seen best, who comes next where that is free.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
@@ -42,7 +52,11 @@ function RoomSeats.MarkOf(room, slot)
   for index = RoomSlots.dancers + 1, #scene.positions do marks[#marks + 1] = scene.positions[index] end
   table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
   local best = isMaster(room) and marks[1] or table.remove(marks, 1)  -- a master keeps his seat
-  return (slot == room:SelfSlot() or #marks == 0) and best or marks[(slot - 1) % math.max(#marks, 1) + 1]
+  if slot == room:SelfSlot() or #marks == 0 then return best end
+  for _, mark in ipairs(marks) do
+    if isFree(room, mark, slot) then return mark end
+  end
+  return marks[(slot - 1) % #marks + 1]
 end
 
 function RoomSeats.PlaceMarkers(room)

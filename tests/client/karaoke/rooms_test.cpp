@@ -79,6 +79,21 @@ TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
   Shot("audience");
 }
 
+TEST_F(AtKaraoke, AFriendInTheAudienceIsHiddenByNoSingerAndByNoList) {
+  EnterFirstRoom("Karaoke", kRoom);
+  Guest ada(server, "Ada");
+  Join(ada, "");
+  const auto place = [](const Role& role) {
+    return Camera::Main()->WorldToScreen(role.node->Position() + Vector3(0, 0.8f, 0)).x;
+  };
+  Role* friendly = room().GetRole(ada.usersn);
+  EXPECT_LT(place(*friendly), 0.68f * static_cast<float>(Screen::Width()));
+  for (int slot = 0; slot < 10; ++slot)
+    if (Role* other = room().RoleAt(slot); other && other != friendly)
+      EXPECT_GT(std::abs(place(*other) - place(*friendly)), 40) << slot;
+  Shot("with_a_friend");
+}
+
 TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
   EnterTheHall();
   auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
