@@ -35,16 +35,16 @@ target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<cl
   "<client/model/player/role_manager.hpp>" "<server/http/http_server.hpp>" "<gtest/gtest.h>")
 target_compile_options(client_test_sources PRIVATE -O0) # their time goes into the game, which stays optimised
 
-# ctest runs each test in a process of its own, side by side: some take a hundred times as long as others.
-# Their files lie in a folder of this build: somebody else on the machine may run the same ones.
+# Tests keep their files in a folder of this build: somebody else on the machine may run the same ones.
 enable_testing()
-include(GoogleTest)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/scratch)
 foreach(tests engine_tests client_tests)
-  gtest_discover_tests(${tests} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-    NO_PRETTY_VALUES
-    PROPERTIES TIMEOUT 900 ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt"
-      ENVIRONMENT_MODIFICATION "TEST_TMPDIR=set:${CMAKE_BINARY_DIR}/scratch/")
+  file(GENERATE OUTPUT ${tests}.cmake CONTENT "set(program $<TARGET_FILE:${tests}>)
+set(root ${CMAKE_SOURCE_DIR})
+set(scratch ${CMAKE_BINARY_DIR}/scratch/)
+include(${CMAKE_SOURCE_DIR}/cmake/suites.cmake)
+")
+  set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/${tests}.cmake)
 endforeach()
 
 program(content_builder FLOORS engine ground client building SOURCES tools/build/main.cpp)

@@ -1,4 +1,20 @@
-// The sanitizer asks for this. It holds freed memory back only for a while: fresh pages cost a fifth of a
-// test's time.
+// The sanitizer asks for these. Fresh pages cost a third of a test's time: it holds freed memory back only
+// for a while and then uses it again, and what is large has large pages.
+#include <sys/mman.h>
+
+#include <cstddef>
+#include <cstdint>
+
 extern "C" const char* __asan_default_options();
-extern "C" const char* __asan_default_options() { return "quarantine_size_mb=32"; }
+extern "C" const char* __asan_default_options() {
+  return "quarantine_size_mb=32:allocator_release_to_os_interval_ms=-1:max_uar_stack_size_log=16";
+}
+
+extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t size);
+extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t size) {
+  constexpr std::size_t kPage = 4 << 10, kLargePage = 2 << 20;
+  if (size < kLargePage) return;
+  const auto begin = reinterpret_cast<std::uintptr_t>(memory);
+  const auto aligned = (begin + kPage - 1) / kPage * kPage;
+  madvise(reinterpret_cast<void*>(aligned), begin + size - aligned, MADV_HUGEPAGE);
+}

@@ -290,6 +290,7 @@ TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
   EXPECT_THROW(AudioMixer("group a wide"), std::runtime_error);
   ReadMutated(ReadFile("content/sounds/AudioMixer.mixer"),
               [](const std::string& bad) { AudioMixer damaged(bad); });
+  Sound::RenderSeconds(5);  // the next test hears no echo of this one
 }
 
 TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
