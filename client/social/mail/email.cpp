@@ -63,6 +63,11 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
 void Email::OnInit() {
   SCRIPTED(Email, OnInit);
   Listen<CS_PacketNoteListRes>({this, &Email::onEmailListRes});
+  Listen<CS_PacketRedPointRes>([this](const Bytes& stream) {
+    const auto news = Message::Read<CS_PacketRedPointRes>(stream);
+    if (news->point == REDPOINT::REDPOINT_NOTE && news->bNew && IsOpen())
+      EmailManager::Ins().RequestEmailList();
+  });
 }
 
 // The window is kept, so each opening asks: letters may have come since the last one.

@@ -27,6 +27,14 @@ struct Mailbox : Playing {
 
 }  // namespace
 
+TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
+  for (int letter = 0; letter < 2; ++letter) {
+    server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
+    if (letter == 0) Tap("CommunityWindow/BottomRight/Email");
+    WaitFor(Latest());
+  }
+}
+
 TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   const std::string welcome = Latest();
   Tap("CommunityWindow/BottomRight/Email");
