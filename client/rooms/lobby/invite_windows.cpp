@@ -11,6 +11,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 
@@ -28,7 +29,7 @@ using enum USER_STATUS;
 namespace {
 
 constexpr int kToSteps = 6002, kToFallingNotes = 6003, kToDrums = 6004, kToSing = 6005, kToWedding = 6009,
-              kToYourWedding = 6010, kToAnyMode = 6011;
+              kToYourWedding = 6010, kToAnyMode = 6011, kInvited = 3039;
 constexpr float kTimeToAnswer = 30;
 constexpr const char* kRefuses = "RefuseInvite";
 
@@ -207,7 +208,10 @@ void RoomInviteWindow::OnSelectPlayerItem(RoomInvitePlayerItem* item) {
 
 void RoomInviteWindow::OnClickOK(Node* go) {
   SCRIPTED(RoomInviteWindow, OnClickOK, go);
-  if (!_invitePlayers.empty()) GameNetHandler::Instance().InviteReq(std::exchange(_invitePlayers, {}));
+  if (!_invitePlayers.empty()) {
+    GameNetHandler::Instance().InviteReq(std::exchange(_invitePlayers, {}));
+    TopUI::Instance().ShowTip(kInvited);
+  }
   UIManager::CloseWindow(Name());
 }
 

@@ -206,6 +206,7 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Mikuli");
   Shot("invite_players");
   Tap("RoomInviteWindow/Ensure");
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "The invitations are on their way.");
   Until("her coming", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
   EXPECT_EQ(ada.Heard<CS_PacketInviteRes>().size(), 1u);
 }
