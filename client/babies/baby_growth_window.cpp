@@ -12,6 +12,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/animation/tween.hpp"
+#include "engine/base/sort.hpp"
 #include "engine/templates/template.hpp"
 
 CLASS(BabyGrowthWindow, UIWindow);
@@ -190,7 +191,7 @@ void BabyGrowthWindow::UpdateItems() {
   for (auto& garment : manager.babyAvatars)
     if (_SelectSecond == (ItemOf(garment->itemcode)->SubType < kFirstWings ? kClothes : kWings))
       items.push_back({garment->itemcode, garment->sec});
-  std::ranges::stable_sort(items, [this](auto& left, auto& right) { return CompareByUse(left, right) < 0; });
+  Sort(items, [this](auto& left, auto& right) { return CompareByUse(left, right); });
   ShowShopItems(items);
 }
 

@@ -14,6 +14,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/let_go.hpp"
 
 CLASS(BabyThingInfo, ChildWindow);
 FIELDS(BabyThingInfo, item);
@@ -157,7 +158,7 @@ void BabyCareWindow::OnInit() {
 void BabyCareWindow::OnOpen(Args pars) {
   SCRIPTED(BabyCareWindow, OnOpen, pars);
   items = Things();
-  itemList.clear();
+  LetGo(itemList);
   auto pattern = GetChild("Mask/Board/item_list/Grid/ItemInfo");
   for (auto& item : items) {
     Node* row = PrefabManager::Instantiate(pattern);

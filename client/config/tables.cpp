@@ -17,7 +17,9 @@ METHODS(HashTable, At);
 CLASS(ListTable, ConfigLoaderBase);
 METHODS(ListTable, At);
 CLASS(DekeyTable, ConfigLoaderBase);
+MAY_BE_NONE(DekeyTable, GetDictionary, 0);
 CLASS(MultiTable, ConfigLoaderBase);
+MAY_BE_NONE(MultiTable, GetUnit, 0);
 
 namespace {
 

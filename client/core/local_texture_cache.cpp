@@ -5,6 +5,7 @@
 #include "engine/device/files.hpp"
 
 CLASS(LocalTextureCache, LuaObjectBase);
+MAY_BE_NONE(LocalTextureCache, GetTextureByMd5, 0);
 
 Held<Texture> LocalTextureCache::LoadLocalImage(std::string filepath, std::string md5) {
   SCRIPTED(LocalTextureCache, LoadLocalImage, filepath, md5);

@@ -6,6 +6,7 @@
 #include "client/social/page/personal_detail.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "engine/base/let_go.hpp"
 
 using namespace Qm;
 
@@ -141,7 +142,7 @@ void LoversTreeRank::OnOpen(Args pars) {
 
 void LoversTreeRank::OnClose() {
   SCRIPTED(LoversTreeRank, OnClose);
-  tableScrollView = nullptr;
+  LetGo(tableScrollView);
   const bool isOnAPage = !UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("PersonalWindow");
   if (!isOnAPage) {  // which has its own by now
     LoversTreeMgr::Ins().CloseCoupleNameBoard();

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "engine/base/let_go.hpp"
 
 using namespace Qm;
 
@@ -162,7 +163,7 @@ void CoupleChangeRingWindow::OnClose() {
   SCRIPTED(CoupleChangeRingWindow, OnClose);
   if (UIManager::GetWindow("LoversTreeWindow") && UIManager::GetWindow("CoupleBoardWindow"))
     LoversTreeMgr::Ins().setSelfAvatar();
-  tableScrollView = nullptr;
+  LetGo(tableScrollView);
   UIWindow::OnClose();
 }
 

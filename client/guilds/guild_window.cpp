@@ -10,6 +10,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/sort.hpp"
 
 CLASS(GuildWindow, UIWindow);
 FIELDS(GuildWindow, settingopen, holdviewpos, otherAppliedGuilds, currentMember, myguildtableslot,
@@ -177,8 +178,9 @@ void GuildWindow::sendGuildMyInfoRequest() {
 
 void GuildWindow::onGuildListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildListRes, ms);
-  otherGuilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
-  std::ranges::stable_sort(*otherGuilds, [&](auto& one, auto& other) { return guildSort(one, other) < 0; });
+  auto guilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
+  Sort(guilds, [this](auto& one, auto& other) { return guildSort(one, other); });
+  otherGuilds = guilds;
   showGuildList();
 }
 

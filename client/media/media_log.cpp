@@ -7,6 +7,7 @@
 #include "client/model/chat/pen_text.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/double_tap.hpp"
+#include "engine/base/let_go.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -56,7 +57,7 @@ std::string MediaLogWindow::GetTimeText(int seconds) {
 
 void MediaLogWindow::OnClose() {
   SCRIPTED(MediaLogWindow, OnClose);
-  reViewScrollView = nullptr;
+  LetGo(reViewScrollView);
   ListWindow::OnClose();
 }
 

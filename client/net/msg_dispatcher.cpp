@@ -53,8 +53,23 @@ void MsgDispatcher::Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream) {
   }
 }
 
+namespace {
+
+// Whoever listens may be gone while a script's `Unregister` has left its handler in the list: this one is
+// deaf then.
+const Bytes kLastCall;
+
+HandleMsgCallback UntilLastCall(HandleMsgCallback handler) {
+  return [handler = std::move(handler), isOver = false](const Bytes& stream) mutable {
+    isOver |= &stream == &kLastCall;
+    if (!isOver) handler(stream);
+  };
+}
+
+}  // namespace
+
 MsgListening::MsgListening(MsgDispatcher& dispatcher, PacketID id1, PacketID2 id2, HandleMsgCallback handler)
-    : dispatcher(&dispatcher), id1(id1), id2(id2), handler(std::move(handler)) {
+    : dispatcher(&dispatcher), id1(id1), id2(id2), handler(UntilLastCall(std::move(handler))) {
   dispatcher.Register(id1, id2, this->handler);
 }
 
@@ -69,7 +84,9 @@ MsgListening& MsgListening::operator=(MsgListening&& other) noexcept {
 }
 
 MsgListening::~MsgListening() {
-  if (dispatcher) Guarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });
+  if (!dispatcher) return;
+  handler(kLastCall);
+  Guarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });
 }
 
 }  // namespace Qm

@@ -10,6 +10,7 @@
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/base/let_go.hpp"
 
 using namespace Qm;
 
@@ -117,7 +118,7 @@ void PetWindow::showUpgrade() {
                     : Helper::GetLanguage(kGrownUp));
   GetChild(At("Right/Upgrade/Information/spr_need/On"))->SetActive(!canEvolve || pet->level >= level);
 
-  itemList.clear();
+  LetGo(itemList);
   itemDict.clear();
   if (auto cost = CostOfLeaving(canEvolve ? pet->maxevol : pet->maxevol - 1))
     for (auto [key, count] :

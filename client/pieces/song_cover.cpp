@@ -4,6 +4,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(SongCover, Object);
+MAY_BE_NONE(SongCover, Of, 0);
 
 std::shared_ptr<Texture> SongCover::Of(int song) {
   SCRIPTED_STATIC(SongCover, Of, song);

@@ -8,8 +8,10 @@ RECORD(PatchChannel);
 FIELDS(PatchChannel, sdk, platform, source, name, md5_all, md5_mini, size_all, size_mini, patchs);
 RECORD(PatchConfigs);
 FIELDS(PatchConfigs, newVersion, channels);
+MAY_BE_NONE(PatchConfigs, Parse, 0);
 RECORD(VersionUrlConfigs);
 FIELDS(VersionUrlConfigs, channels);
+MAY_BE_NONE(VersionUrlConfigs, Parse, 0);
 RECORD(VersionUrlConfigs::IOSChannel);
 FIELDS(VersionUrlConfigs::IOSChannel, name, url);
 

@@ -13,6 +13,7 @@
 #include "client/protocol/midnight.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/let_go.hpp"
 
 namespace SevenBat {
 RECORD(Reward);
@@ -46,7 +47,7 @@ void SevenBatWindow::OnInit() {
   _dayTables = list("mask/LeftBoard/Scroll View/Grid", &SevenBatWindow::setDayCell);
   _taskTables = list("mask/Board/Scroll View/Container", &SevenBatWindow::setTaskCell);
   _lastRewardTable = list("mask/GridReward", &SevenBatWindow::setLastRewardCell);
-  rewardLists.clear();
+  LetGo(rewardLists);
 }
 
 void SevenBatWindow::OnDestroy() {

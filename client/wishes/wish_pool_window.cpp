@@ -57,6 +57,7 @@ class WishPoolWindow : public UIWindow {
   bool isAnswered = false;
 };
 CLASS(WishPoolWindow, UIWindow);
+MAY_BE_NONE(WishPoolWindow, GetWishInfoItemByUsn, 0);
 FIELDS(WishPoolWindow, TogAllWish, TogGuyWish, TogMyWish, LabColdTime, mywishmanager, mywishunmanager,
        CurWishType, PreWishType, MyWishLst, GuyWishLst, AllWishLst, CDTIME, manager);
 

@@ -145,7 +145,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
 
 bool Method::Needs(std::size_t parameter) const {
   const Type& type = *types[parameter + 1];
-  return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter & 1);
+  return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter % 32 & 1);
 }
 
 Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results) const {

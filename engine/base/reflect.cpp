@@ -19,7 +19,8 @@ namespace reflect {
 
 namespace {
 
-// The number of a parameter, by its name or as a number from 1; beyond the last when there is none such.
+// The place of a parameter, by its name or as a number from 1; beyond the last when there is none such.
+// Before the first one, by the number 0, is the result.
 std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
   if (auto number = ToNumber<int>(name)) return static_cast<std::size_t>(*number - 1);
   std::size_t place = 0;
@@ -36,8 +37,8 @@ void AllowNoArgument(ClassInfo& info, const Remark& remark) {
     bool known = false;
     if (overloads != info.methods.end())
       for (Method* method : overloads->second)
-        if (std::size_t place = PlaceOfParameter(*method, Trim(name)); place < method->count) {
-          method->mayBeNone |= 1u << place;
+        if (std::size_t place = PlaceOfParameter(*method, Trim(name)); place + 1 <= method->count) {
+          method->mayBeNone |= 1u << place % 32;
           known = true;
         }
     if (!known) LogError(Format("MAY_BE_NONE: {0}.{1} has no parameter {2}", info.name, remark.name, name));

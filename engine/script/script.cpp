@@ -1,5 +1,7 @@
 #include "engine/script/script.hpp"
 
+#include <cxxabi.h>
+
 #include "engine/script/error_watch.hpp"
 #include "engine/script/lua.hpp"
 
@@ -135,6 +137,15 @@ ScriptFunction* ReplacementFor(const Method& method, Object* self) {
   return nullptr;
 }
 
+// The client goes on from what a `T*` or a `std::shared_ptr` gives. A look-up that may find nothing gives
+// another type, or says MAY_BE_NONE(Class, Method, 0).
+bool OwesResult(const Method& method) {
+  constexpr auto kResult = static_cast<std::size_t>(-1);  // the place before the first parameter
+  const reflect::Type& type = *method.types[0];
+  return method.Needs(kResult) &&
+         (type.kind != Kind::Object || dynamic_cast<const abi::__pointer_type_info*>(type.id));
+}
+
 void RunOwnBody(Method& method, Object* self, const void* const* arguments, void* result) {
   const reflect::Type& type = *method.types[0];
   std::vector<std::max_align_t> made(type.size / sizeof(std::max_align_t) + 1);
@@ -181,7 +192,11 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   lua::Call(L, passed, results);
   int at = guard.top + 1;
   if (hasResult) {
-    if (!lua_isnil(L, at)) types[0]->assign(result, Get(L, at));
+    if (!lua_isnil(L, at))
+      types[0]->assign(result, Get(L, at));
+    else if (OwesResult(*this))
+      throw ScriptError(
+          Format("the script's {0}.{1} gives nil", reflect::ClassInfo::Find(*owner)->name, name));
     ++at;
   }
   for (int i = 0; i < count; ++i)

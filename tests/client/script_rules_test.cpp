@@ -1,6 +1,9 @@
 // What scripts may rely on in every class of the client.
 #include "client/config/data_manager.hpp"
+#include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_data.hpp"
 #include "client/net/msg_dispatcher.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "tests/client/ui/stage.hpp"
@@ -256,10 +259,22 @@ TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
   EXPECT_EQ(Camera::Active().size(), before);
 }
 
+// It forgets its `return`.
+TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
+  Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
+  EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
+  EXPECT_ANY_THROW(RoleData::GetRoleData(std::make_shared<Qm::PacketUserInfo>()));
+  Do("function LocalTextureCache:GetTextureByMd5() end");
+  EXPECT_FALSE(LocalTextureCache::Instance().GetTextureByMd5("a"));
+}
+
 // The client's last words go through scripts, too, and an error there would end the game.
 TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   ExpectErrors("late");
   Do("function Qm.MsgDispatcher:Unregister() error 'late' end");
   Qm::MsgDispatcher dispatcher;
-  Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
+  bool hears = false;
+  Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
+  dispatcher.Dispatch(Qm::PacketID{}, Qm::PacketID2{}, {});
+  EXPECT_FALSE(hears) << "it is gone";
 }

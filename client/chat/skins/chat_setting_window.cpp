@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "engine/base/sort.hpp"
 
 using namespace Qm;
 
@@ -52,7 +53,7 @@ void ChatSettingWindow::OnOpen(Args pars) {
   std::vector<Row> rows;
   for (auto [id, row] : DataManager::Instance()._chatSettingDatas->GetUnits())
     if (row->type == kBubble) rows.push_back(row);
-  std::ranges::sort(rows, [&](auto& a, auto& b) { return chatSettingSort(a, b) < 0; });
+  Sort(rows, [this](auto& a, auto& b) { return chatSettingSort(a, b); });
   auto original = GetChild(kView + "/Grid/Element");
   original->SetActive(false);
   for (auto& row : rows) {

@@ -5,6 +5,7 @@
 #include "client/couples/tree/couple_rank_window.hpp"
 #include "client/couples/tree/courting_window.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "engine/base/let_go.hpp"
 
 CLASS(LoversTreeWindow, UIWindow);
 
@@ -75,12 +76,12 @@ std::shared_ptr<MoveInterface> LoversTreeWindow::MakePanel(int panel) {
   return std::make_shared<CourtingWindow>(root, host);
 }
 
-// The one that leaves is kept until the next change: it may be the one that asked for this.
 void LoversTreeWindow::onSwitchPanel(Args pars) {
   SCRIPTED(LoversTreeWindow, onSwitchPanel, pars);
   const int next = pars.Get<int>(0, kBoard);
   if (next < kBoard || next > kCourting || (_curwindow && _curwindow->isbusy())) return;
   if (!_curwindow || next != current) {
+    LetGo(leaving);
     leaving = std::exchange(_curwindow, MakePanel(next));
     const int before = std::exchange(current, next);
     if (leaving) {
@@ -109,10 +110,9 @@ void LoversTreeWindow::OnClose() {
   UIWindow::OnClose();
   for (auto* beside : {"CoupleChangeRingWindow", "LoversTreeRank"}) UIManager::CloseWindow(beside, true);
   LoversTreeMgr::Ins().closeAvatar();
-  for (auto& child : std::exchange(_childs, {})) child->Destroy();
-  if (_curwindow) _curwindow->Destroy();
-  _curwindow = nullptr;
-  leaving = nullptr;
+  for (auto& child : LetGo(_childs)) child->Destroy();
+  if (auto& panel = LetGo(_curwindow)) panel->Destroy();
+  LetGo(leaving);
   UIManager::CloseWindow(kWeddings, true);
   HideWorld(false);
 }

@@ -24,6 +24,7 @@
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "engine/base/sort.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(WeddingWaitingWindow, RoomWindow);
@@ -222,13 +223,13 @@ std::vector<int> WeddingWaitingWindow::Order() {
   auto& players = Here().Players;
   std::vector<int> order(players.size());
   for (std::size_t slot = 0; slot < order.size(); ++slot) order[slot] = static_cast<int>(slot);
-  const auto guests = order.begin() + std::min<std::ptrdiff_t>(Room::kDancers, std::ssize(order));
-  std::stable_sort(guests, order.end(), [&](int one, int other) {
+  auto guests = std::span(order).subspan(std::min<std::size_t>(Room::kDancers, order.size()));
+  Sort(guests, [&](int one, int other) {
     auto rank = [&](int slot) {
       const auto staff = Here().SlotID(slot) != 0 ? players[slot]->staff : STAFF_NONE;
       return staff == STAFF_NONE ? INT_MAX : static_cast<int>(staff);
     };
-    return rank(one) < rank(other);
+    return rank(one) < rank(other) ? -1 : 0;
   });
   return order;
 }

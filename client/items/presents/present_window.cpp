@@ -7,6 +7,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/sort.hpp"
 
 using namespace Qm;
 
@@ -75,7 +76,7 @@ void PresentWindow::OnOpen(Args pars) {
   GetChild("Mask/Board/Information/btn_choose")->SetActive(sourceType == kInRoom);
   GetChild("Mask/Board/Information/Riches")->SetActive(sourceType == kInRoom);
   Offer({SC_Room_Present, SC_Other_Present, SC_Bapin_Present});
-  std::ranges::stable_sort(shopItems, [](auto& left, auto& right) { return ShopItemSort(left, right) < 0; });
+  Sort(shopItems, ShopItemSort);
   SlideIn();
   ShowFirstList();
 }

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/let_go.hpp"
 
 using namespace Qm;
 using enum MEDIA_TYPE;
@@ -64,7 +65,7 @@ void MuseumWindow::dataInit() {
   mineKsongList = own(&MuseumWindow::sendmineksongmsg);
   mineDanceList = own(&MuseumWindow::sendminedancemsg);
   searchList.clear();
-  searchprab = nullptr;
+  LetGo(searchprab);
   localRecords.clear();
 }
 
@@ -182,7 +183,7 @@ void MuseumWindow::ShowButtons() {
 }
 
 void MuseumWindow::ForgetFound() {
-  if (auto found = std::exchange(searchprab, nullptr)) found->reset();
+  if (auto& found = LetGo(searchprab)) found->reset();
   awaitedWords.clear();
 }
 
@@ -199,7 +200,7 @@ void MuseumWindow::AskAgain() {
   for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,
                      newsDanceList, newsFriendList})
     list->reset();
-  searchprab = nullptr;
+  LetGo(searchprab);
   ForgetOwn();
   if (!awaitedWords.empty()) onSearchReq({awaitedWords});
   SendMessage();

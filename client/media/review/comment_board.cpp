@@ -3,6 +3,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/pen_text.hpp"
+#include "engine/base/sort.hpp"
 #include "engine/sound/sound.hpp"
 
 RECORD(CommentBoard);
@@ -35,11 +36,10 @@ float CommentBoard::time() const { return static_cast<float>(Sound::Clock() - _s
 void CommentBoard::AddComment(std::vector<Comment> info) {
   SCRIPTED(CommentBoard, AddComment, info);
   std::erase(info, nullptr);
-  auto isBefore = [this](const Comment& a, const Comment& b) { return commentsSortFun(a, b) < 0; };
-  std::ranges::stable_sort(info, isBefore);
-  const auto known = static_cast<std::ptrdiff_t>(_mediaComments.size());
-  _mediaComments.insert(_mediaComments.end(), info.begin(), info.end());
-  std::inplace_merge(_mediaComments.begin(), _mediaComments.begin() + known, _mediaComments.end(), isBefore);
+  auto all = _mediaComments;
+  all.insert(all.end(), info.begin(), info.end());
+  Sort(all, [this](auto& a, auto& b) { return commentsSortFun(a, b); });
+  _mediaComments = all;
 }
 
 void CommentBoard::AddComment(Comment info) {
@@ -77,7 +77,7 @@ std::vector<CommentBoard::Comment> CommentBoard::GetAllComment() {
   SCRIPTED(CommentBoard, GetAllComment);
   auto all = _mediaCommentsGarbage;
   all.insert(all.end(), _mediaComments.begin(), _mediaComments.end());
-  std::ranges::stable_sort(all, [this](auto& a, auto& b) { return commentsSortFun(a, b) < 0; });
+  Sort(all, [this](auto& a, auto& b) { return commentsSortFun(a, b); });
   return all;
 }
 

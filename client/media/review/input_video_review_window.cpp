@@ -9,6 +9,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/sort.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -90,9 +91,10 @@ void InputVideoReviewWindow::InitUI() {
   _curusepenid = chat.PencilID();
   for (auto [id, row] : DataManager::Instance()._chatSettingDatas->GetUnits())
     if (row->type == kPen) _configs.push_back(row);
-  std::ranges::sort(_configs, {}, [&](const Row& row) {
+  const auto place = [&](const Row& row) {
     return std::tuple(!row->def, !chat.checkChatItemHold(row->id), row->id);
-  });
+  };
+  Sort(_configs, [&](auto& a, auto& b) { return place(a) < place(b) ? -1 : 0; });
   for (auto& row : _configs) {
     auto cell = std::make_shared<PenCell>(PrefabManager::Instantiate(_elementprab.get(), _grid->node), row,
                                           OnIntChange{this, &InputVideoReviewWindow::onPenCellClick});

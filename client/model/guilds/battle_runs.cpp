@@ -13,6 +13,7 @@
 #include "client/resources/seven_zip_helper.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/sort.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/device/files.hpp"
 
@@ -202,8 +203,8 @@ int GuildBattleMgr::SortScoreRankBySlotFun(int slot1, int score1, int slot2, int
 void GuildBattleMgr::AddHisUserResult(Results& records) {
   SCRIPTED(GuildBattleMgr, AddHisUserResult, records);
   for (auto& recorder : _gameRecorders) records.push_back(recorder->baseInfo->results.at(0));
-  std::ranges::stable_sort(records, [this](auto& one, auto& other) {
-    return SortScoreRankFun(one->usersn, one->score, other->usersn, other->score) < 0;
+  Sort(records, [this](auto& one, auto& other) {
+    return SortScoreRankFun(one->usersn, one->score, other->usersn, other->score);
   });
 }
 
@@ -220,7 +221,7 @@ bool GuildBattleMgr::SaveRec(std::string path) {
   if (!recorder) return false;
   std::vector<int> order = HisNumbers();
   order.insert(order.begin(), Self());
-  std::ranges::stable_sort(order, {}, [this](int usersn) { return GetBattaleTime(usersn); });
+  Sort(order, [this](int one, int other) { return GetBattaleTime(one) < GetBattaleTime(other) ? -1 : 0; });
   auto& info = *recorder->roomInfo;
   info.battletime.clear();
   for (std::size_t slot = 0; slot <= _gameRecorders.size(); ++slot) {

@@ -15,7 +15,7 @@ FIELDS(RoleData, PartyDanceCoin, TumblerPlayCnt, RefuseLover, RefuseOrderEmail, 
        RoomItemStates, GiftItemCode, GiftItemNum, RegisterTime);
 METHODS(RoleData, MountID, SetMountID, BaozuoID, SetBaozuoID, Color, SetColor, DefaultColor, SetDefaultColor);
 MAY_BE_NONE(RoleData, PetInfo);
-MAY_BE_NONE(RoleData, CreateFormData, data);
+MAY_BE_NONE(RoleData, CreateFormData, data, 0);
 MAY_BE_NONE(RoleData, SetHeadIconByPath, texture);
 MAY_BE_NONE(RoleData, GetHeadIcon, texture);
 

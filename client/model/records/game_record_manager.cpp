@@ -2,6 +2,7 @@
 
 #include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_config_cell.hpp"
+#include "engine/base/let_go.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -28,7 +29,7 @@ void GameRecordManager::SetRecorder(std::shared_ptr<GameRecorder> recorder) {
   mIsReplay = false;
   if (recorder || !Room::Replay) return;
   Room::Replay->ClearRoles();
-  Room::Replay = nullptr;
+  LetGo(Room::Replay);
   mCurRecordFile.clear();
 }
 
@@ -37,7 +38,10 @@ Held<DanceRecorder> GameRecordManager::Dance() const {
 }
 
 Held<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
-void GameRecordManager::SetRoom(std::shared_ptr<Room> room) { Room::Replay = std::move(room); }
+void GameRecordManager::SetRoom(std::shared_ptr<Room> room) {
+  LetGo(Room::Replay);
+  Room::Replay = std::move(room);
+}
 
 Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
   SCRIPTED(GameRecordManager, GetRoomInfo, fileName);

@@ -2,6 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "engine/base/let_go.hpp"
 
 RECORD(Room);
 FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst, _udpServerIp, _udpServerPort,
@@ -23,6 +24,7 @@ Room::~Room() { CloseVoiceLink(); }
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
   if (!room && current) Guarded("leaving a room", [] { current->Releas(); });
+  LetGo(current);
   current = std::move(room);
   iswaitingenterposres = false;
 }

@@ -15,6 +15,7 @@ CLASS(MusicManager, LuaObjectBase);
 FIELDS(MusicManager, FOLDER, SUFFIX, mSingSongs, mDanceSongs, mDanceSongsOffline, mHasSingSongs, mSongStars,
        mGotStarRewards, CurrentDanceSong);
 MAY_BE_NONE(MusicManager, CurrentDanceSong);
+MAY_BE_NONE(MusicManager, Mixer, 0);
 METHODS(MusicManager, AllDanceSongs, AllDanceSongsOffline, AllSingSongs, HasStarReward);
 
 namespace {

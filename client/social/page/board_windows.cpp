@@ -9,6 +9,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/let_go.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);
 FIELDS(PersonalBoardItemInfo, gameObject, btn, btnBuy, nameLab, labelOwn, goldcost, diamondcost, iconTex,
@@ -119,7 +120,7 @@ void PersonalBoardSelect::OnInit() {
 // A board that was only tried leaves the page again.
 void PersonalBoardSelect::OnDestroy() {
   SCRIPTED(PersonalBoardSelect, OnDestroy);
-  for (auto& entry : std::exchange(itemList, {})) entry->Close();
+  for (auto& entry : LetGo(itemList)) entry->Close();
   StopListening();
   if (RoleManager::Instance().SelfData()) Raise(MA_SwitchPersonalBoard, Worn());  // none after signing out
 }

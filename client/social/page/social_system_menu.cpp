@@ -114,7 +114,7 @@ void SocialSystemMenu::handleMenuList() {
   const bool isBlocked = Relations().IsBlack(m_curusersn), isFriend = Relations().IsFriend(m_curusersn);
   const BtnSlot pointless = isFriend ? BtnSlot::addfriend : BtnSlot::delfriend;
   for (auto& [slot, button] : m_btn)
-    setObVisible(button.get(), slot == BtnSlot::unblackit ? isBlocked : !isBlocked && slot != pointless);
+    setObVisible(&*button, slot == BtnSlot::unblackit ? isBlocked : !isBlocked && slot != pointless);
 }
 
 // What they do

@@ -5,6 +5,8 @@
 
 CLASS(FontSymbols, LuaBehaviour);
 FIELDS(FontSymbols, atlas, symbols, list);
+MAY_BE_NONE(FontSymbols, MatchSymbol, 0);
+MAY_BE_NONE(FontSymbols, GetSymbol, 0);
 CLASS(MyUILabel, UILabel);
 FIELDS(MyUILabel, symbols, needCollider);
 

@@ -20,6 +20,7 @@
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "engine/base/let_go.hpp"
 
 RECORD(CoupleHouse);
 FIELDS(CoupleHouse, CurrentHouse, iswaitingenterposres, isCloseUp, m_BabyDatas, m_Babies, m_CurrentBabyId,
@@ -49,7 +50,9 @@ CoupleHouse::CoupleHouse() { Init(); }
 
 void CoupleHouse::SetCurrentHouse(std::shared_ptr<CoupleHouse> house) {
   iswaitingenterposres = false;
-  if (auto last = std::exchange(CurrentHouse, std::move(house))) last->Release();
+  auto& last = LetGo(CurrentHouse);
+  CurrentHouse = std::move(house);
+  if (last) last->Release();
 }
 
 void CoupleHouse::Init() {

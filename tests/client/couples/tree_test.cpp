@@ -17,6 +17,17 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
 
 struct LoversTree : InLove {};
 
+TEST_F(LoversTree, AScriptMayCloseItInTheMiddleOfAPanelsWork) {
+  ExpectErrors("CoupleRankWindow", "LoversTreeWindow", "there is no");
+  Lua(R"(function CoupleRankWindow:setConfessNum()
+           Qm.UIManager.CloseWindow('LoversTreeWindow', true)
+           lives = pcall(function() return self:isbusy() end)
+         end)");
+  Guarded("the tree", [] { UIManager::OpenWindow("LoversTreeWindow"); });
+  EXPECT_TRUE(Lua("return lives").To<bool>()) << "its method still runs";
+  Frames(5);
+}
+
 TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Lua(R"(for _, sign in ipairs(Signs.all) do
            if sign.mark.name == 'board_lovers_tree' then sign.node:Find 'Board':Tell('OnClick', {}) end
