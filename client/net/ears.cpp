@@ -13,7 +13,7 @@ void Ears::Listen(MsgHandle handle, MsgAction action, ClinetMessage handler) {
   events.emplace_back(handle, action, std::move(handler));
 }
 
-void Ears::StopListening() {
-  messages.clear();
-  events.clear();
+void Ears::StopListening() {  // a script may lead here again while they end
+  const auto lastMessages = std::exchange(messages, {});
+  const auto lastEvents = std::exchange(events, {});
 }

@@ -4,7 +4,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_data.hpp"
-#include "client/net/msg_dispatcher.hpp"
+#include "client/net/ears.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -277,4 +277,16 @@ TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
   dispatcher.Dispatch(Qm::PacketID{}, Qm::PacketID2{}, {});
   EXPECT_FALSE(hears) << "it is gone";
+}
+
+TEST_F(ScriptRules, EarsEndOnceWhateverAScriptDoesMeanwhile) {
+  struct : Ears {
+    using Ears::Listen, Ears::StopListening;
+  } ears;
+  int ended = 0;
+  Script::SetGlobal("again", Callback<void()>([&] { ++ended, ears.StopListening(); }));
+  Do("function Qm.MsgDispatcher:Unregister() again() end");
+  for (int i = 0; i < 3; ++i) ears.Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
+  ears.StopListening();
+  EXPECT_EQ(ended, 3);
 }
