@@ -35,8 +35,12 @@ class FillsWidth : public Component {
     for (Node* child : node->Children()) {
       const auto grid = child->Get<Grid>();
       if (const auto shelves = child->Get<Table>()) Widen(*shelves, more);
-      if (!Lengthen(*child, more) && (!grid || Widen(*grid, more)))
-        child->SetLocalPosition(child->LocalPosition() - Vector3(more / 2, 0, 0));
+      if (Lengthen(*child, more)) continue;
+      const float before = beside;
+      if (grid) grid->cellWidth += 2 * std::exchange(beside, 0.f);
+      if (grid && !Widen(*grid, more)) continue;
+      if (grid) KeepTogether(*grid);
+      child->SetLocalPosition(child->LocalPosition() + Vector3(beside - before - more / 2, 0, 0));
     }
     if (const auto scrolled = node->Get<ScrollView>()) scrolled->InvalidateBounds();
     if (!loop) return;
@@ -63,6 +67,14 @@ class FillsWidth : public Component {
     return grid.pivot == Pivot::TopLeft;
   }
 
+  // Two columns far apart look like two lists. So there is as much room beside them as between them.
+  void KeepTogether(Grid& grid) {
+    if (grid.maxPerLine != 2) return;
+    beside = std::max(0.f, grid.cellWidth - cellWidth) / 3;
+    grid.cellWidth -= 2 * beside;
+    grid.Reposition();
+  }
+
   // Shelves one below the other, each with a grid of its own.
   void Widen(Table& shelves, float more) const {
     for (Node* shelf : shelves.node->Children()) {
@@ -83,6 +95,7 @@ class FillsWidth : public Component {
 
   Ref<UIScrollViewLoop> loop;
   float loopWidth = 0;  // of its cells now
+  float beside = 0;     // on each side of two columns
 };
 
 }  // namespace

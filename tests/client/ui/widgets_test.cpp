@@ -84,6 +84,24 @@ TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
   EXPECT_EQ(state(), designed);
 }
 
+TEST_F(Widgets, TwoColumnsStayTogetherOnAWidePage) {
+  Node* page = Place(R"(<Widget name="Page" width="200" height="300"><object name="View">
+    <Panel clipping="Hard" baseClip="0 0 200 300"/><ScrollView/><FillsWidth/>
+    <object name="Grid" at="-50 0"><Grid maxPerLine="2" cellWidth="100" cellHeight="100"/></object></object></Widget>)");
+  const auto grid = page->Find("View/Grid")->Get<Grid>();
+  struct Case {
+    int page, columns;
+    float cell, first;
+  };
+  for (const auto& [width, columns, cell, first] :
+       {Case{260, 2, 120, -60}, {300, 3, 100, -100}, {230, 2, 110, -55}, {200, 2, 100, -50}}) {
+    page->Get<Widget>()->SetWidth(width);
+    EXPECT_EQ(std::tuple(grid->maxPerLine, grid->cellWidth, grid->node->LocalPosition().x),
+              std::tuple(columns, cell, first))
+        << width;
+  }
+}
+
 TEST_F(Widgets, PicturesFollowEachOther) {
   auto animation =
       Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
