@@ -6,7 +6,9 @@ Ears::Ears() = default;
 Ears::~Ears() = default;
 
 void Ears::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
-  messages.emplace_back(Client::Dispatcher(), id1, id2, std::move(handler));
+  Qm::MsgListening begun(Client::Dispatcher(), id1, id2,
+                         std::move(handler));  // a script may end the others here
+  messages.push_back(std::move(begun));
 }
 
 void Ears::Listen(MsgHandle handle, MsgAction action, ClinetMessage handler) {

@@ -289,4 +289,9 @@ TEST_F(ScriptRules, EarsEndOnceWhateverAScriptDoesMeanwhile) {
   for (int i = 0; i < 3; ++i) ears.Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
   ears.StopListening();
   EXPECT_EQ(ended, 3);
+  Do("function Qm.MsgDispatcher:Register() stop() end");
+  Script::SetGlobal("stop", Callback<void()>([&] { ears.StopListening(); }));
+  for (int i = 0; i < 5; ++i) ears.Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
+  ears.StopListening();
+  EXPECT_EQ(ended, 3 + 5);
 }
