@@ -177,7 +177,7 @@ void RecvConfessionWindow::onReplyRes(const Bytes& ms) {
 void MyRecvLoveLetter::ElementLoveLetter::setObject(Node* o) {
   SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, setObject, o);
   ElementBase::setObject(o);
-  Listener::Get(o)->SetClick([this](Node*) { OnBgClick(); });
+  Listener::Get(o)->SetClick([row = Ref(this)](Node*) { row->OnBgClick(); });
 }
 
 void MyRecvLoveLetter::ElementLoveLetter::update() {

@@ -66,7 +66,7 @@ void Tell(UITag tag) { ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, M
 void LoversTreeRank::Element::setObject(Node* o) {
   SCRIPTED(LoversTreeRank::Element, setObject, o);
   ElementBase::setObject(o);
-  Listener::Get(o)->SetClick([this](Node*) { OnBgClick(); });
+  Listener::Get(o)->SetClick([row = Ref(this)](Node*) { row->OnBgClick(); });
   reset();
 }
 

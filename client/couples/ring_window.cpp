@@ -89,7 +89,7 @@ void CoupleChangeRingWindow::Element::setObject(Node* o) {
   _has = o->Need("Has");
   _nohas = o->Need("NoHas");
   auto button = [&](const char* path, ClickType kind) {
-    Listener::Get(o->Need(path))->SetClick([this, kind](Node*) { Click(kind); });
+    Listener::Get(o->Need(path))->SetClick([row = Ref(this), kind](Node*) { row->Click(kind); });
   };
   button("TextureRingIcon", ClickType::Ring);
   button("NoHas/ButtonBuy", ClickType::Buy);

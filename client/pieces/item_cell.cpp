@@ -23,7 +23,7 @@ std::string Amount(const Item& item, std::int64_t count) {
 void ItemCell::Show(Node* cell, int code, std::int64_t count) {
   SCRIPTED_STATIC(ItemCell, Show, cell, code, count);
   auto item = ItemDataManager::Instance().GetItem(code);
-  Helper::SetCommomItemQuality(cell->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
+  Helper::SetCommomItemQuality(Ref(cell)->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
   Node* icon = cell->Need("Icon");
   icon->SetActive(!item->Avatar.empty());
   if (!item->Avatar.empty()) ItemPicture::Show(icon->Need<Image>(), item);

@@ -23,7 +23,7 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
 
 void PriceTag::Show(Node* tag, CostType money, std::int64_t amount) {
   SCRIPTED_STATIC(PriceTag, Show, tag, money, amount);
-  tag->Need("spr_diamond")->SetActive(amount && money == CostType::Diamond);
+  Ref(tag)->Need("spr_diamond")->SetActive(amount && money == CostType::Diamond);
   tag->Need("spr_gold")->SetActive(amount && money != CostType::Diamond);
   tag->Need("lab_price")->Need<Label>()->SetText(amount ? std::to_string(amount) : "");
   tag->Need("Free")->SetActive(!amount);

@@ -5,6 +5,9 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/net/ears.hpp"
+#include "client/pieces/item_cell.hpp"
+#include "client/pieces/player_row.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -257,6 +260,14 @@ TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
   const std::size_t before = Camera::Active().size();
   (new Node)->Add<Camera>();
   EXPECT_EQ(Camera::Active().size(), before);
+}
+
+// A script has taken it out of the template.
+TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
+  EXPECT_ANY_THROW(PriceTag::Show(nullptr, CostType::Gold, 3));
+  EXPECT_ANY_THROW(CostDisplay::Show(nullptr, 3, 0));
+  EXPECT_ANY_THROW(PlayerRow::Show(nullptr, 1, "Mia", 1, 1, "", ""));
+  EXPECT_ANY_THROW(ItemCell::Show(nullptr, 25001, 1));
 }
 
 // It forgets its `return`.

@@ -67,7 +67,7 @@ std::string SelfBlessCell::gethotContent(Blessing info) {
 void SelfBlessCell::setObject(Node* o) {
   SCRIPTED(SelfBlessCell, setObject, o);
   ElementBase::setObject(o);
-  Listener::Get(o->Need("right/delButton"))->SetClick([this](Node*) { delClick(); });
+  Listener::Get(o->Need("right/delButton"))->SetClick([row = Ref(this)](Node*) { row->delClick(); });
   const auto parts = o->AllInChildren<Widget>();
   _all.assign(parts.begin(), parts.end());
   reset();

@@ -18,8 +18,8 @@ void WeddingRoomCell::setObject(Node* o) {
   _select = o->Need("select");
   _btnenter = o->Need("ButtonEnter");
   _finishtag = o->Need("Spritetag")->Need<Sprite>();
-  Listener::Get(o)->SetClick([this](Node*) { onBgClick(); });
-  Listener::Get(_btnenter.get())->SetClick([this](Node*) { onEnterClick(); });
+  Listener::Get(o)->SetClick([row = Ref(this)](Node*) { row->onBgClick(); });
+  Listener::Get(_btnenter.get())->SetClick([row = Ref(this)](Node*) { row->onEnterClick(); });
 }
 
 void WeddingRoomCell::update() { SCRIPTED(WeddingRoomCell, update); }
