@@ -101,11 +101,15 @@ template <>
 struct reflect::TypeOf<std::shared_ptr<QmUtils::Units>> {
   using P = std::shared_ptr<QmUtils::Units>;
   static const MapOps ops;
-  static Value Load(const void* p) { return FromBox(&type, *static_cast<const P*>(p)); }
+  static Value Load(const void* p) {
+    const P& units = *static_cast<const P*>(p);
+    return units ? FromBox(&type, units) : Value();
+  }
   static P Get(const Value& v) { return std::static_pointer_cast<QmUtils::Units>(ToBox(v, typeid(P))); }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
   static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
-  static constexpr reflect::Type type{Kind::Map, false,   sizeof(P), &typeid(P), &Load,   &Make, &Destroy,
-                                      &Assign,   nullptr, nullptr,   nullptr,    nullptr, &ops};
+  static constexpr reflect::Type type{Kind::Map, false,    sizeof(P), &typeid(P), &Load,
+                                      &Make,     &Destroy, &Assign,   nullptr,    &typeid(QmUtils::Units),
+                                      nullptr,   nullptr,  &ops};
 };

@@ -270,6 +270,17 @@ TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
   EXPECT_ANY_THROW(ItemCell::Show(nullptr, 25001, 1));
 }
 
+TEST_F(ScriptRules, RowsThatATableLacksAreNil) {
+  ExpectErrors("has no key : 999999");
+  Do(R"(local tasks = DataManager.Instance._pinTuTaskInfo
+        assert(tasks:GetDictionary(999999) == nil)
+        for key in pairs(tasks:GetUnits()) do
+          for id, row in pairs(tasks:GetDictionary(key)) do assert(row) end
+        end
+        function QmUtils.HashTable:GetUnits() end)");
+  EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnits());
+}
+
 // It forgets its `return`.
 TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
