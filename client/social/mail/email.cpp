@@ -29,6 +29,12 @@ Node* AddRow(const char* name, Node* grid) {
   return PrefabManager::Load(PathManager::Instance().GetUIPrefabPath(name), grid);
 }
 
+std::vector<std::pair<int, bool>> Letters(const EmailManager& mail) {
+  std::vector<std::pair<int, bool>> letters;
+  for (auto& note : mail.PacketNoteList()) letters.emplace_back(note->id, note->readflag);
+  return letters;
+}
+
 void ShowSender(Node* head, const PacketNoteInfoLite& note) {
   auto show = [&](const char* frame, const char* icon, bool isPlayer) {
     head->Need<Sprite>()->SetSprite(frame);
@@ -147,10 +153,13 @@ void Email::OnClioseEmail(bool b) {
 
 void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
-  EmailManager::Ins().ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
-  isKnown = true;
-  if (!IsOpen()) return;
   auto& mail = EmailManager::Ins();
+  const auto before = Letters(mail);
+  mail.ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
+  const bool wasKnown = std::exchange(isKnown, true);
+  if (!IsOpen()) return;
+  // Rows that stay as they are keep their place, and the finger that is on one of them.
+  if (wasKnown && !m_InBoxGoList.empty() && Letters(mail) == before) return;
   if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
   FillEmailList(tabIdx);

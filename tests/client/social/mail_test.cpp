@@ -33,6 +33,11 @@ TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
     if (letter == 0) Tap("CommunityWindow/BottomRight/Email");
     WaitFor(Latest());
   }
+  const Ref<Node> underTheFinger =
+      Qm::UIManager::GetWindow("Email")->GetChild(Latest().substr(std::string("Email/").size()));
+  EmailManager::Ins().RequestEmailList();
+  Seconds(0.5);
+  EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
 }
 
 TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
