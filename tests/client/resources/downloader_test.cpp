@@ -103,7 +103,7 @@ TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
 }
 
 TEST_F(Download, SurvivesABadLine) {
-  ExpectErrors("retry download", "crc not match", "transfer closed");
+  ExpectErrors("retry download", "crc not match", "140000 bytes");
   std::string bytes = Noise(300000);
   auto file = File("big", bytes);
   game.server.faults.cutAfter = 160000;
