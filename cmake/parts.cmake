@@ -19,7 +19,7 @@ set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INC
 set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;-fno-sanitize=all" SKIP_PRECOMPILE_HEADERS ON)
 
 # Tests: one program for the engine, one for everything above it. They have all libraries from the start: one that came
-# late would take the place of the unloaded graphics driver, and the driver's leaks would bear its name (tests/leaks.txt).
+# late would take the place of the unloaded graphics driver, whose leaks would bear its name (tests/sanitizer.cpp).
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib ${late})

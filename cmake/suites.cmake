@@ -2,8 +2,9 @@
 # so it runs up to so many of a suite, and the processes run side by side.
 set(most 8)
 
-execute_process(COMMAND ${program} --gtest_list_tests WORKING_DIRECTORY ${root} OUTPUT_VARIABLE lines COMMAND_ERROR_IS_FATAL ANY)
-string(REGEX REPLACE "[][;#][^\n]*" "" lines "${lines}")
+execute_process(COMMAND ${program} --gtest_list_tests --gtest_filter=* WORKING_DIRECTORY ${root}
+  OUTPUT_VARIABLE lines COMMAND_ERROR_IS_FATAL ANY)
+string(REGEX REPLACE " *[][;#][^\n]*" "" lines "${lines}")
 string(REPLACE "\n" ";" lines "${lines}")
 set(suites)
 foreach(line ${lines})
@@ -26,6 +27,6 @@ foreach(suite ${suites})
     endif()
     add_test("${name}" ${program} --gtest_filter=${suite}.*)
     set_tests_properties("${name}" PROPERTIES WORKING_DIRECTORY ${root} TIMEOUT 1800 COST ${tests_${suite}}
-      ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part};TEST_TMPDIR=${scratch};LSAN_OPTIONS=suppressions=${root}/tests/leaks.txt")
+      ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part};TEST_TMPDIR=${scratch}")
   endforeach()
 endforeach()

@@ -18,3 +18,7 @@ extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t
   const auto aligned = (begin + kPage - 1) / kPage * kPage;
   madvise(reinterpret_cast<void*>(aligned), begin + size - aligned, MADV_HUGEPAGE);
 }
+
+// The graphics driver is unloaded by the time that leaks are counted.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>"; }

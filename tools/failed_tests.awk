@@ -1,0 +1,18 @@
+# Reads ctest's log and prints, for each failed test, the command that runs it alone.
+function alone(name) { printf "  %s --gtest_filter='%s'\n", program, name; named = 1 }
+
+/^Command: / {
+  split($0, words, "\"")
+  program = words[2]; sub(/.*\/build\//, "build/", program)
+  suite = words[4]; sub(/.*=/, "", suite)
+  named = 0; test = ""
+}
+/^\[=+\] Running / { left = $3 }
+sub(/.*\[ RUN      \] /, "") { test = $0; left-- }
+/\[       OK \] |\[  SKIPPED \] / { test = "" }
+/\[  FAILED  \] .* ms\)$/ { alone(test); test = "" }
+/<end of output>$/ && test {
+  alone(test)
+  if (left) printf "    ended its process: %d more of %s never ran\n", left, suite
+}
+/^Test Failed\.$/ && !named { alone(suite) }  # a leak, or what the suite sets up
