@@ -1,5 +1,6 @@
 // The chat window over the square, with many lines.
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/window/chat_window.hpp"
@@ -9,24 +10,14 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/interface.hpp"
-#include "tools/live/live_game.hpp"
 
 namespace {
 
 constexpr double kFrame = 1.0 / 30;
 constexpr int kLines = 500;
 
-std::string FreshHome() {
-  std::filesystem::remove_all("build/home/chat_bench");
-  return "build/home/chat_bench";
-}
-
-struct ClockByHand {
-  ~ClockByHand() { Time::Release(); }
-};
-
-struct Chat : ClockByHand, LiveGame {
-  Chat() : LiveGame({.home = FreshHome(), .draws = true}) {
+struct Chat : MeasuredGame {
+  Chat() : MeasuredGame(true) {
     Seconds(5);
     Open("ChatWindow", {ChatChannel::Channel});
     Screen::Shot();  // shaders are compiled

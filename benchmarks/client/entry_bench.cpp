@@ -1,26 +1,17 @@
 // Whoever enters a room for dancing sees it painted from the first frame on.
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/objects/world.hpp"
-#include "tools/live/live_game.hpp"
 
 namespace {
 
-std::string FreshHome() {
-  std::filesystem::remove_all("build/home/entry_bench");
-  return "build/home/entry_bench";
-}
-
-struct ClockByHand {  // the game turns it; whoever measures next needs the real one
-  ~ClockByHand() { Time::Release(); }
-};
-
-struct Doorway : ClockByHand, LiveGame {
+struct Doorway : MeasuredGame {
   static constexpr double kEntering = 3, kStanding = 2;
-  Doorway() : LiveGame({.home = FreshHome()}) {}
+  Doorway() : MeasuredGame(false) {}
 
   std::vector<double> Frames(double seconds) {  // what each takes, sorted; what it waits for counts
     std::vector<double> frames;

@@ -1,5 +1,6 @@
 // Comments that fly over a recording.
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/media/review/watch_video_review_window.hpp"
 #include "client/model/media/museum_mgr.hpp"
@@ -7,20 +8,10 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
-#include "tools/live/live_game.hpp"
 
 namespace {
 
 constexpr double kFrame = 1.0 / 60;
-
-std::string FreshHome() {
-  std::filesystem::remove_all("build/home/review_bench");
-  return "build/home/review_bench";
-}
-
-struct ClockByHand {
-  ~ClockByHand() { Time::Release(); }
-};
 
 std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
   std::vector<CommentBoard::Comment> all;
@@ -39,9 +30,7 @@ std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
 BENCH(comment_board, "ms") {
   constexpr int kComments = 2000;
   constexpr float kSong = 90;
-  struct : ClockByHand, LiveGame {
-    using LiveGame::LiveGame;
-  } game({.home = FreshHome(), .draws = true});
+  MeasuredGame game(true);
   game.Open("EmptyWindow");
   GameRecordManager::Instance().SetRecorder(std::make_shared<GameRecorder>());
   MuseumMgr::Instance().playRecordMediaInfo = std::make_shared<Qm::MEDIA_INFO>();

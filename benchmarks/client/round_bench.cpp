@@ -1,30 +1,21 @@
 // The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst
 // mode.
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/measured_game.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "tools/journey/perfect_player.hpp"
-#include "tools/live/live_game.hpp"
 
 namespace {
 
 constexpr int kHardestSong = 20026, kHard = 3;
 constexpr double kSixtieth = 1.0 / 60;  // of a second: the players of tests have slower frames
 
-std::string FreshHome() {
-  std::filesystem::remove_all("build/home/round_bench");
-  return "build/home/round_bench";
-}
-
-struct ClockByHand {  // the game turns it; whoever measures next needs the real one
-  ~ClockByHand() { Time::Release(); }
-};
-
-struct Round : ClockByHand, LiveGame {
-  Round(int mode, bool draws) : LiveGame({.home = FreshHome(), .draws = draws}) {
+struct Round : MeasuredGame {
+  Round(int mode, bool draws) : MeasuredGame(draws) {
     Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Bench";
       request.gamemode = static_cast<Qm::GAMEMODE>(mode);

@@ -1,5 +1,6 @@
 // The square as a player sees it after signing in, with its menus and its walking people.
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/protocol/messages/pets.hpp"
 #include "engine/graphics/screen.hpp"
@@ -7,30 +8,18 @@
 #include "engine/widgets/scroll_view.hpp"
 #include "server/player/players.hpp"
 #include "tools/live/crowd.hpp"
-#include "tools/live/live_game.hpp"
 
 namespace {
 
 constexpr double kSettlingSeconds = 5;
 constexpr int kFrames = 600;
 
-std::string FreshHome() {
-  std::filesystem::remove_all("build/home/square_bench");
-  return "build/home/square_bench";
-}
-
-struct ClockByHand {  // the game turns it; whoever measures next needs the real one
-  ~ClockByHand() { Time::Release(); }
-};
-
 void Keep(const char* name) {
   if (!PicturesFolder().empty()) Screen::Shot().Save(Format("{0}/{1}.png", PicturesFolder(), name));
 }
 
-struct Square : ClockByHand, LiveGame {
-  explicit Square(bool draws = true) : LiveGame({.home = FreshHome(), .draws = draws}) {
-    Seconds(kSettlingSeconds);
-  }
+struct Square : MeasuredGame {
+  explicit Square(bool draws = true) : MeasuredGame(draws) { Seconds(kSettlingSeconds); }
 
   static constexpr int kPlayers = 200;
 

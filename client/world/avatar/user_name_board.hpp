@@ -41,8 +41,8 @@ class UserNameBoard : public FloatingWords, public Ears {
   void OnLingwu(Args pars);
   void OnBadge(Args pars);
   void OnChangeNick(const Bytes& stream);  // the player's own, once the server has agreed
-  static bool Matters(
-      std::shared_ptr<RoleData> data);  // to the player: a partner, a guild mate, somebody followed
+  // To the player: a partner, a guild mate, somebody followed.
+  static bool Matters(std::shared_ptr<RoleData> data);
   Maybe<Role> Owner() const;
   const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the avatar
   const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
