@@ -13,6 +13,7 @@
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
@@ -135,7 +136,8 @@ std::shared_ptr<PacketWeddingRoomInfo> Describe(Room& room) {
 void List(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
   constexpr std::size_t kMost = 100;
   for (Room* room : Rooms::All(player.server))
-    if (Weddings::Is(*room) && room->place.gameServer == player.gameServer && answer.roominfo.size() < kMost)
+    if (Weddings::Is(*room) && room->place.gameServer == player.gameServer &&
+        answer.roominfo.size() < kMost && Lobby::Shows(*room, player.usersn))
       answer.roominfo.push_back(Describe(*room));
 }
 

@@ -83,7 +83,8 @@ void TellIfAnchor(Session& player, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhub
 void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfoRes& answer) {
   constexpr std::size_t kMost = 100;
   for (Room* room : Rooms::All(player.server))
-    if (Anchors::Of(*room) && room->place.gameServer == player.gameServer && answer.anchorinfo.size() < kMost)
+    if (Anchors::Of(*room) && room->place.gameServer == player.gameServer &&
+        answer.anchorinfo.size() < kMost && Lobby::Shows(*room, player.usersn))
       answer.anchorinfo.push_back(Describe(*room));
 }
 

@@ -6,6 +6,7 @@
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/social/tumblers.hpp"
 
@@ -54,17 +55,15 @@ void ComeBack(Room& room, Session& player) {
 }
 
 void ComeIn(Room& room, Session& player, const std::string& password) {
-  const bool isHost = RoomKind::Of(room).isHost(room, player.usersn);
-  const bool isInvited = isHost || room.invited.contains(player.usersn);
+  const bool isInvited =
+      RoomKind::Of(room).isHost(room, player.usersn) || room.invited.contains(player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
   Players::Base(player.server, player.usersn);
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  Require(isHost || IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
-          ERROR_SOCIAL_BLACKLIST_EXIST);
+  Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
@@ -132,7 +131,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     Session* guest = player.server.FindPlayer(usersn);
     if (!guest || room->SlotOf(usersn) >= 0 || !told.insert(usersn).second) continue;
     if (told.size() > kMostInvited) break;
-    if (Relations::HasBlocked(player.server, usersn, player.usersn)) continue;
+    if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
     room->invited.insert(usersn);
     guest->Send<CS_PacketInviteRes>([&](auto& push) {
       push.channelno = room->place.channel;

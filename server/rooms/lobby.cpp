@@ -19,10 +19,11 @@ struct Looking {
 };
 auto& Onlookers(GameServer& server) { return server.notes.Of<Looking>().all; }
 
-template <class Push>
-void TellOnlookers(GameServer& server, Place place, std::function<void(Push&)> fill) {
-  for (Session* player : Onlookers(server))
-    if (Place::Of(*player) == place) player->Send<Push>(fill);
+std::vector<Session*> OnlookersAt(GameServer& server, Place place) {
+  std::vector<Session*> there;
+  std::ranges::copy_if(Onlookers(server), std::back_inserter(there),
+                       [&](Session* player) { return Place::Of(*player) == place; });
+  return there;
 }
 
 void LookAway(Session& player) { Onlookers(player.server).erase(&player); }
@@ -38,7 +39,8 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
   constexpr std::size_t kMostInOneAnswer = 200;
   std::vector<std::shared_ptr<PacketRoomInfo>> rooms;
   for (Room* room : Rooms::All(player.server))
-    if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind)
+    if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind &&
+        Lobby::Shows(*room, player.usersn))
       rooms.push_back(Rooms::Info(*room));
   auto rest = rooms.begin() + std::min(rooms.size(), kMostInOneAnswer);
   player.Send<CS_PacketRoomlistRes>([&](auto& answer) { answer.roominfo.assign(rooms.begin(), rest); });
@@ -57,9 +59,15 @@ const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindP
 
 }  // namespace
 
+bool Lobby::Shows(Room& room, int usersn) {
+  return RoomKind::Of(room).isHost(room, usersn) ||
+         !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
+}
+
 void Lobby::TellChanged(Room& room) {
-  TellOnlookers<CS_PacketRoomUpdateRes>(room.server, room.place,
-                                        [&](auto& push) { push.roominfo = Rooms::Info(room); });
+  for (Session* onlooker : OnlookersAt(room.server, room.place))
+    if (Shows(room, onlooker->usersn))
+      onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
 void Lobby::AskAnew(GameServer& server, const Message& request) {
@@ -67,8 +75,8 @@ void Lobby::AskAnew(GameServer& server, const Message& request) {
 }
 
 void Lobby::TellGone(Room& room) {
-  TellOnlookers<CS_PacketDeleteRoomRes>(room.server, room.place,
-                                        [&](auto& push) { push.roomno = room.Number(); });
+  for (Session* onlooker : OnlookersAt(room.server, room.place))
+    onlooker->Send<CS_PacketDeleteRoomRes>([&](auto& push) { push.roomno = room.Number(); });
 }
 
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
@@ -78,9 +86,8 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   push->guildinfo = player->guildinfo;
   push->location = room ? LOCATION::ROOM : LOCATION::LOBBY;
   push->roomno = room;
-  for (Session* onlooker : Onlookers(server))
-    if (Place::Of(*onlooker) == place && !Relations::HasBlocked(server, usersn, onlooker->usersn))
-      onlooker->Send(*push);
+  for (Session* onlooker : OnlookersAt(server, place))
+    if (!Relations::HasBlocked(server, usersn, onlooker->usersn)) onlooker->Send(*push);
 }
 
 // For one whom he has blocked, a player is always away.

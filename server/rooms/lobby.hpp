@@ -4,6 +4,7 @@
 
 namespace Server::Lobby {
 
+bool Shows(Room& room, int usersn);  // to one whom its host has blocked, a room is not there
 void TellChanged(Room& room);
 void TellGone(Room& room);
 void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none

@@ -68,15 +68,23 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
     return std::tuple(card->isonline, card->roomno, card->channelno,
                       line == people.end() ? -1 : (*line)->roomno);
   };
+  for (Guest* guest : {&ben, &cleo})
+    guest->Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = request.pos_y = 10; });
-  Create(ada);
   AdaBlocksBen();
+  Create(ada, "");
+  EXPECT_EQ(List(cleo).size(), 1u);
+  EXPECT_EQ(List(ben).size(), 0u);
+  EXPECT_EQ(cleo.Heard<CS_PacketRoomUpdateRes>().size(), 1u);
+  EXPECT_EQ(ben.Heard<CS_PacketRoomUpdateRes>().size(), 0u);
   EXPECT_EQ(adaAsSeenBy(cleo), std::tuple(USER_STATUS::USER_STATUS_INROOM, number, 10.f));
   EXPECT_EQ(adaAsSeenBy(ben), std::tuple(USER_STATUS::USER_STATUS_OFFLINE, 0, 0.f));
   EXPECT_EQ(whereabouts(cleo), std::tuple(true, number, 1, number));
   EXPECT_EQ(whereabouts(ben), std::tuple(false, 0, 0, -1));
-  EXPECT_EQ(Enter(ben), ERROR_SOCIAL_BLACKLIST_EXIST);
-  EXPECT_EQ(Enter(cleo), ERROR_NONE);
+  EXPECT_EQ(Enter(cleo, ""), ERROR_NONE);
+  cleo.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
+  EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 0u);
+  EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "as if there were none";
 }
 
 TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
