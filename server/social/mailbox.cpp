@@ -5,6 +5,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/relations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -53,17 +54,25 @@ void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& an
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
   // Letters with goods pile up without limit, but the list must fit into one message. So that they hide no
-  // words, nor words them, each kind is sure of half the places. The rest moves up in time.
+  // words, nor words them, each kind is sure of half the places. Strangers' give way to the others; the rest
+  // moves up in time.
   auto left = [&](bool (*isOther)(const PacketNoteInfoLite&)) {
     const auto others = std::ranges::count_if(answer.notelist, [&](auto& head) { return isOther(*head); });
     return Mail::kMostLetters - std::min(static_cast<std::size_t>(others), Mail::kMostLetters / 2);
   };
   std::size_t bills = Mail::kMostBills, words = left(HoldsGoods),
               goods = left([](auto& head) { return head.pid.empty(); });
-  std::erase_if(answer.notelist, [&](auto& head) {
-    auto& places = Mail::IsBill(*head) ? bills : HoldsGoods(*head) ? goods : words;
-    return places ? (--places, false) : true;
+  auto byWeight = answer.notelist;
+  std::ranges::stable_partition(byWeight, [&](auto& head) {
+    return !head->readflag &&
+           (!head->sendersn || Relations::Follows(player.server, player.usersn, head->sendersn));
   });
+  std::set<std::shared_ptr<PacketNoteInfoLite>> shown;
+  for (auto& head : byWeight) {
+    auto& places = Mail::IsBill(*head) ? bills : HoldsGoods(*head) ? goods : words;
+    if (places) --places, shown.insert(head);
+  }
+  std::erase_if(answer.notelist, [&](auto& head) { return !shown.contains(head); });
   UpdateDot(player);
 }
 

@@ -173,15 +173,17 @@ TEST_F(Giving, RequestsToPayPushOutNeitherLettersNorPresents) {
   EXPECT_EQ(letters.size(), 22u);
 }
 
-TEST_F(Giving, AFloodOfGiftsBuriesNoWords) {
+TEST_F(Giving, AFloodOfGiftsBuriesNoWordsAndNoFriendsPresent) {
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Yours, Ada"); });
+  ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
     Guest stranger(server, Format("Stranger{0}", i));
     ASSERT_EQ(Give(stranger, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
   }
   server.Do([&] { Mail::Send(server, ben.usersn, Mail::From(server, ada.usersn, {}), "Once more"); });
   const auto letters = Letters(ben);
-  EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 2);
+  EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 3);
   EXPECT_EQ(letters.size(), 100u);
 }
 
