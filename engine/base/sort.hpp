@@ -5,8 +5,8 @@
 
 // Some comparisons of the game contradict themselves, and scripts replace others, by chance even: std::sort
 // and std::stable_sort would leave the list's bounds. `compare` answers below zero when the first one comes
-// first, as the game's scripts do. Equal entries keep their order; when a comparison fails, the list is as it
-// was.
+// first, as the game's scripts do. Equal entries keep their order; when a comparison fails, or has made the
+// list longer or shorter, the list stays as it then is.
 template <class List, class Compare>
 void Sort(List& list, Compare compare) {
   using Entry = typename List::value_type;
@@ -21,5 +21,5 @@ void Sort(List& list, Compare compare) {
       const auto middle = at(begin + width);
       std::merge(at(begin), middle, middle, at(begin + 2 * width), merged.begin() + begin, isBefore);
     }
-  std::ranges::move(sorted, list.begin());
+  if (std::ssize(list) == count) std::ranges::move(sorted, list.begin());
 }

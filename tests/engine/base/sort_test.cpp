@@ -37,3 +37,15 @@ TEST(Sort, LeavesAListAsItWasWhenAComparisonFails) {
   }));
   EXPECT_EQ(list, before);
 }
+
+TEST(Sort, WritesNothingIntoAListThatAComparisonHasEmptied) {
+  std::vector<std::shared_ptr<int>> list;
+  for (int i = 0; i < 50; ++i) list.push_back(std::make_shared<int>(50 - i));
+  const auto former = list;
+  Sort(list, [&](auto& a, auto& b) {
+    list.clear();
+    return *a - *b;
+  });
+  EXPECT_TRUE(list.empty());
+  EXPECT_TRUE(std::ranges::all_of(former, [](auto& each) { return each.use_count() == 1; }));
+}
