@@ -68,9 +68,13 @@ HandleMsgCallback UntilLastCall(HandleMsgCallback handler) {
 
 }  // namespace
 
-MsgListening::MsgListening(MsgDispatcher& dispatcher, PacketID id1, PacketID2 id2, HandleMsgCallback handler)
-    : dispatcher(&dispatcher), id1(id1), id2(id2), handler(UntilLastCall(std::move(handler))) {
-  dispatcher.Register(id1, id2, this->handler);
+MsgListening::MsgListening(MsgDispatcher& to, PacketID family, PacketID2 message, HandleMsgCallback callback)
+    : MsgListening() {  // from here on it ends, also when a script's `Register` fails
+  dispatcher = &to;
+  id1 = family;
+  id2 = message;
+  handler = UntilLastCall(std::move(callback));
+  to.Register(id1, id2, handler);
 }
 
 MsgListening::MsgListening(MsgListening&& other) noexcept { *this = std::move(other); }

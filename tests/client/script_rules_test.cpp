@@ -296,7 +296,13 @@ TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   Do("function Qm.MsgDispatcher:Unregister() error 'late' end");
   Qm::MsgDispatcher dispatcher;
   bool hears = false;
-  Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
+  auto listen = [&] {
+    Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
+  };
+  listen();
+  Do(R"(local register = body(Qm.MsgDispatcher, 'Register')
+        function Qm.MsgDispatcher:Register(...) register(self, ...) error 'late' end)");
+  EXPECT_ANY_THROW(listen());
   dispatcher.Dispatch(Qm::PacketID{}, Qm::PacketID2{}, {});
   EXPECT_FALSE(hears) << "it is gone";
 }
