@@ -34,8 +34,8 @@ bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_
 // For what is earned, and for all who count rounds, one too many was none.
 void DropImpossible(GameServer& server, PacketRecord& record) {
   const std::string name = Format("{0} rounds", record.usersn);
-  if (record.score && !server.notes.Of<Allowances>().Take(name, kMostRounds, kWithin))
-    record.score = record.star_num = record.star_desc = 0;
+  if (WasDanced(record) && !server.notes.Of<Allowances>().Take(name, kMostRounds, kWithin))
+    record.score = record.miss = record.star_num = record.star_desc = 0;
 }
 
 // A prop that is switched on is used up.
@@ -73,6 +73,8 @@ void PlayForGift(GameServer& server, PacketRecord& record) {
 }
 
 }  // namespace
+
+bool WasDanced(const PacketRecord& record) { return record.score > 0 || record.miss > 0; }
 
 void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
   for (auto& record : records) DropImpossible(room.server, *record);

@@ -3,7 +3,7 @@
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/relations.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/rewards.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/rankings.hpp"
@@ -31,7 +31,7 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
   for (auto& slot : room.slots)
     if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
   for (auto& record : records) {
-    if (record->score <= 0) continue;
+    if (!WasDanced(*record)) continue;
     auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };
     auto isFriend = [&](auto& slot) {
       return slot->baseinfo && Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
@@ -44,7 +44,7 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
     if (isSung) continue;
     count(Deed::EarnStar, record->star_num);
     if (record->miss == 0) count(Deed::DanceWithoutMiss);
-    if (records.size() > 1 && record == records.front()) count(Deed::Win);
+    if (records.size() > 1 && record->score && record == records.front()) count(Deed::Win);
   }
 }
 

@@ -47,24 +47,24 @@ struct DeedsOfPlayers : Hall {
       ada.Send<CS_PacketClawToyGetItemReq>();
     }
   }
-  void Judge() {
-    ada.Send<CS_PacketGameInGameReq>([](auto& request) {
-      (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(1000, PANJUNG::PERFECT);
-    });
+  void End(Guest& guest, bool givesUp = false) {
+    guest.Send<CS_PacketGameEndReq>([&](auto& request) { request.score = givesUp ? 0 : 100; });
   }
-  void Play() {
-    Start(ada);
+  void Play(PANJUNG each) {
     for (Guest* guest : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*guest);
-    Judge();
-    for (Guest* guest : {&ada, &ben})
-      guest->Send<CS_PacketGameEndReq>([](auto& request) { request.score = 100; });
+    ada.Send<CS_PacketGameInGameReq>([&](auto& request) {
+      (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(1000, each);
+    });
+    for (Guest* guest : {&ada, &ben}) End(*guest);
     Seconds(30);
   }
-  void Dance() {
+  void Dance(PANJUNG each = PANJUNG::PERFECT, bool givesUp = false) {
     Create(ada);
     Enter(ben);
     GetReady(ben);
-    Play();
+    Start(ada);
+    if (givesUp) End(ada, true);
+    Play(each);
     Leave(ada), Leave(ben);
   }
   void Sing(Guest& singer) {
@@ -155,4 +155,11 @@ TEST_F(DeedsOfPlayers, EachCountsWhenItIsReallyDone) {
     for (std::size_t i = 0; i < deeds.size(); ++i)
       EXPECT_GT(Total(deeds[i]), before[i]) << what << ", deed " << static_cast<int>(deeds[i]);
   }
+}
+
+TEST_F(DeedsOfPlayers, ADanceWithoutAHitIsADanceAndGivingUpIsNone) {
+  Dance(PANJUNG::MISS);
+  EXPECT_EQ(std::tuple(Total(Deed::Dance), Total(Win), Total(EarnStar)), std::tuple(1, 0, 0));
+  Dance(PANJUNG::MISS, true);
+  EXPECT_EQ(Total(Deed::Dance), 1);
 }
