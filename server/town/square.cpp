@@ -60,11 +60,18 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
+// One sees the square from the front: whoever stands right before another hides him, as if they were closer.
+float Apart(Spot one, Spot other) {
+  constexpr float kBroad = 0.8f, kDeep = 1.7f, kHiding = 0.3f;
+  const Spot way{std::abs(one.x - other.x), std::abs(one.z - other.z)};
+  return std::hypot(way.x, way.z) * (way.x < kBroad && way.z < kDeep ? kHiding : 1);
+}
+
 float ToNearest(const std::vector<Session*>& others, Spot spot) {
   float nearest = 2 * kFarthest;
   for (Session* other : others)
     if (auto& visit = VisitOf(*other); visit.seat == SOCIAL_ROOM_POS::POS_NONE)
-      nearest = std::min(nearest, std::hypot(visit.spot.x - spot.x, visit.spot.z - spot.z));
+      nearest = std::min(nearest, Apart(visit.spot, spot));
   return nearest;
 }
 

@@ -10,7 +10,7 @@ void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; the others see them go
 bool Has(Session& player);
 bool IsSeen(Session& player);                     // the others have heard of him by now
-bool IsTaken(Session& player, float x, float z);  // somebody else stands there
+bool IsTaken(Session& player, float x, float z);  // somebody stands there, or would be hidden
 bool ShareAChannel(Session& one, Session& other);
 void Show(Session& to, Session& visitor);  // where a neighbour is, and what he does there
 

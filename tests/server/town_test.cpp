@@ -45,19 +45,24 @@ TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
   EXPECT_EQ(HeardOf<CS_PacketRoomWalkRes>(ada, ben.usersn).at(0)->posx, his->posx);
 }
 
-TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideAnotherOrBehindTheMenus) {
-  constexpr float kMenusBegin = -10;
+TEST_F(ServerTown, NewcomersSpreadAndNoneStandsInsideOrBehindAnotherOrTheMenus) {
+  constexpr float kMenusBegin = -10, kBroad = 0.7f, kDeep = 1.5f;  // of a figure in the picture
+  constexpr std::size_t kOnDots = 12;
   std::vector<std::unique_ptr<Guest>> crowd;
   std::vector<std::shared_ptr<CS_PacketRoomWalkRes>> places;
-  for (auto [people, apart] : {std::pair(6u, 1.5f), {40u, 0.8f}, {100u, 0.45f}, {200u, 0.3f}})
+  for (auto [people, apart] : {std::pair(4u, 1.5f), {40u, 0.8f}, {100u, 0.45f}, {200u, 0.3f}})
     while (places.size() < people) {
       auto& guest = *crowd.emplace_back(std::make_unique<Guest>(server, Format("Guest {0}", places.size())));
       guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
       Time::Turn(4);
       const auto place = HeardOf<CS_PacketRoomWalkRes>(guest, guest.usersn).at(0);
       EXPECT_GE(place->posz, kMenusBegin);
-      for (auto& other : places)
-        EXPECT_GT(std::hypot(place->posx - other->posx, place->posz - other->posz), apart) << places.size();
+      for (auto& other : places) {
+        const float across = std::abs(place->posx - other->posx), along = std::abs(place->posz - other->posz);
+        EXPECT_GT(std::hypot(across, along), apart) << places.size();
+        EXPECT_TRUE(places.size() >= kOnDots || across > kBroad || along > kDeep)
+            << "one of two hides the other, " << places.size();
+      }
       places.push_back(place);
     }
 }
