@@ -252,7 +252,11 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   }
   if (std::exchange(placed, aside + step) != placed) PlacePanel();
   panel->SetAlpha(Faded(panel->GetAlpha(), true));
-  if (mark) places.Take(PlaceOf(*mark));
+  if (mark) {
+    constexpr float kDownToTheFace = 60;  // another's name there would read as the player's own
+    places.Take(PlaceOf(*mark));
+    places.Take({name.x + step.x, name.y + step.y - kDownToTheFace, name.width, kDownToTheFace});
+  }
 
   const auto show = [](Widget* part, bool isShown) { part->SetAlpha(Faded(part->Alpha(), isShown)); };
   if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);

@@ -312,6 +312,16 @@ TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
   Screen::SetSize(960, 640);
 }
 
+TEST_F(WorldSquare, NobodysNameStandsBelowThatOfWhoArrives) {
+  Seconds(5);  // a resident is there with her child
+  const auto words = WordsInSight();
+  const auto own = std::ranges::find(words, "Juno", &Written::what);
+  ASSERT_NE(own, words.end());
+  const Rect below = FreePlaces::Moved(own->place, {0, -own->place.height});
+  for (auto& word : words)
+    EXPECT_TRUE(word.owner == own->owner || !FreePlaces::Meet(word.place, below)) << word.what;
+}
+
 TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
   using enum ret_error_code;
   constexpr int kHoodieForAWeek = 204001;
