@@ -16,7 +16,7 @@ end
 
 -- Of the names and combos over the dancers' heads.
 local function keepClear(game)
-  local area = game.node:Part('Widget', 'Hud/Left/Area')
+  local area = game.node:Part('Widget', 'Line/Left/Area')
   if game:IsAlone() then
     area.height = math.min(area.height, math.max(#game.ranking, 1) * game.m_RankGridSingle.cellHeight)
   end

@@ -11,4 +11,5 @@ Texts.Add('en', {
   [814005] = 'The line is lost. Dance on!',
   [814006] = 'Hide stage',
   [814007] = 'Half a drum: hit its side. A whole one: hit both',
+  [814008] = 'Hold camera',
 })

@@ -18,6 +18,8 @@ Texts.Add('en', {
   sing_voice = 'Voice',
   sing_stop = 'Stop',
   sing_say = 'Say',
+  sing_stage = 'Stage', -- the pads that hide it, and hold the camera
+  sing_camera = 'Camera',
   sing_comment = 'Comment',
   sing_more = 'More',
   sing_songs = 'Songs',

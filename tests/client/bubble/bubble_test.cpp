@@ -164,7 +164,7 @@ TEST_F(Bubbles, StayClearOfTheRanking) {
   for (int song = 20021; song <= 20028; ++song)
     for (int diff : {1, 2, 3}) {
       Rehearse({.mode = 4, .song = song, .diff = diff});
-      const auto ranking = WaitFor("BubbleDanceWindow/Hud/Left/Area")->Get<Widget>();
+      const auto ranking = WaitFor("BubbleDanceWindow/Line/Left/Area")->Get<Widget>();
       const float edge = ranking->node->ToWorld({0, -ranking->Height(), 0}).y;
       auto expectBelow = [&](Vector2 place) {
         const Vector3 top = bubbles().GetNotesPos(place.x, place.y) + Vector3(0, kRadius, 0);
@@ -181,7 +181,7 @@ TEST_F(Bubbles, StayClearOfTheRanking) {
       Rehearse({.mode = mode, .stage = "harbour_stage", .slot = mode == 204 ? 4 : 0});
       DanceTo(14);
       Shot("ranking");
-      Tap("BubbleDanceWindow/Hud/Top/Song");
+      Tap("BubbleDanceWindow/Line/Song");
       Step(0.1);
       Shot("song");
     }

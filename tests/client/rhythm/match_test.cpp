@@ -14,6 +14,7 @@ namespace {
 
 struct Match : Rehearsing {
   static std::string Hud(const std::string& path) { return "TaiguDanceWindow/Hud/" + path; }
+  static std::string Line(const std::string& path) { return "TaiguDanceWindow/Line/" + path; }
   void Score(int id, int score) { game->GetScore(id, score, 1); }
   bool StandsAt(int id, const Ref<Node>& mark) {
     const Vector3 away = game->m_Roles[id]->node->Position() - mark->Position();
@@ -41,23 +42,34 @@ TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
   DanceTo(3);
   Score(13, 2500000);
   Score(usersn, 900);
-  EXPECT_EQ(Text(Hud("Left/Single/1/Name")), "Ravi");
-  EXPECT_EQ(Text(Hud("Left/Single/1/Score")), "2,500,000");
-  EXPECT_TRUE(Sees(Hud("Left/Single/2/Own")));
+  EXPECT_EQ(Text(Line("Left/Single/1/Name")), "Ravi");
+  EXPECT_EQ(Text(Line("Left/Single/1/Score")), "2,500,000");
+  EXPECT_TRUE(Sees(Line("Left/Single/2/Own")));
   for (auto& [id, role] : game->m_Roles) game->ShowCombo(id, 150);
   Seconds(0.5);
   Shot("combos");
   EXPECT_GT(PointOf(game->m_Roles[usersn]->NameBoard()->nameLabel->node).x,
-            PointOf(World::Find(Hud("Left/Single/1/Score"))).x + 40)
+            PointOf(World::Find(Line("Left/Single/1/Score"))).x + 40)
       << "the first dancer's name lies behind the ranking";
-  Tap(Hud("Top/Song"));
+  Tap(Line("Song"));
   EXPECT_EQ(Text("DanceGameInfoTip/mask/Top/LabelSceneName"), "Roof Terrace");
   Tap(Hud("Right/Live/Pads/FixCamera"));
   Tap(Hud("Right/Live/Pads/HideScene"));
   EXPECT_FALSE(room().Scene->m_Scene->IsActive());
   Shot("switches");
   Tap("DanceGameInfoTip/mask/Top");
-  EXPECT_TRUE(Reaches(Hud("Top/Song")));
+  EXPECT_TRUE(Reaches(Line("Song")));
+}
+
+TEST_F(Match, TheCountDownLiesOnNobodysName) {
+  constexpr float kHalfOfBoth = 70;
+  for (int mode : {1, 2, 3, 4}) {
+    Rehearse({.mode = mode, .stage = "harbour_stage"});
+    while (!game->m_Ready->IsActive()) Step(0.1);
+    for (auto& [id, role] : game->m_Roles)
+      EXPECT_GT(PointOf(role->NameBoard()->nameLabel->node).y, PointOf(game->m_Ready.get()).y + kHalfOfBoth)
+          << "mode " << mode;
+  }
 }
 
 TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
@@ -107,7 +119,7 @@ TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
   game->GetSameNotesTrigger(usersn, 13, Qm::PANJUNG::PERFECT);
   Score(12, 123456);
   Score(13, 98000);
-  EXPECT_EQ(Text(Hud("Left/Couple/11/Name")), "Sol");
+  EXPECT_EQ(Text(Line("Left/Couple/11/Name")), "Sol");
   EXPECT_EQ(Text(Hud("Top/Couples/Blue")), "123,456");
   DanceTo(5);
   Shot("couples");
