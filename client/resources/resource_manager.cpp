@@ -14,6 +14,8 @@
 namespace Common {
 
 CLASS(ResourceManager, LuaObjectBase);
+MAY_BE_NONE(ResourceManager, NeedDownloadFile, 0);
+MAY_BE_NONE(ResourceManager, GetReferenceResource, 0);
 FIELDS(ResourceManager, CodeVersion, DataPath, StreamingPath, ResourceUrl, ResourceUrl2, IsLuaDebug,
        ResourceList, StreamingResourceList);
 

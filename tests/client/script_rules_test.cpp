@@ -3,6 +3,7 @@
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/media/media_upload.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/net/ears.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -286,8 +287,9 @@ TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
   EXPECT_ANY_THROW(RoleData::GetRoleData(std::make_shared<Qm::PacketUserInfo>()));
-  Do("function LocalTextureCache:GetTextureByMd5() end");
+  Do("function LocalTextureCache:GetTextureByMd5() end function UpImageFileInfo:form() end");
   EXPECT_FALSE(LocalTextureCache::Instance().GetTextureByMd5("a"));
+  EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
 // The client's last words go through scripts, too, and an error there would end the game.

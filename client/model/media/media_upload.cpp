@@ -15,11 +15,14 @@ FIELDS(UploadJob, url, filepath, upfinish, upok, serverres, upMediaFileToWWW);
 CLASS(UpMediaFileInfo, UploadJob);
 CONSTRUCTOR(UpMediaFileInfo, std::string, MEDIA_TYPE, std::string, GAMEMODE);
 FIELDS(UpMediaFileInfo, media_type, upname, filename, md5, date, ext, hotdegree, gamemode);
+MAY_BE_NONE(UpMediaFileInfo, form, 0);
 CLASS(UpImageFileInfo, UploadJob);
 CONSTRUCTOR(UpImageFileInfo, std::string);
+MAY_BE_NONE(UpImageFileInfo, form, 0);
 CLASS(UpMp3FileInfo, UploadJob);
 CONSTRUCTOR(UpMp3FileInfo, std::string, std::string);
 FIELDS(UpMp3FileInfo, musicname);
+MAY_BE_NONE(UpMp3FileInfo, form, 0);
 
 namespace {
 
