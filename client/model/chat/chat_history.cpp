@@ -1,9 +1,11 @@
 // The chat's log on the device: the newest lines of the conversations, the guild and the horns.
+#include <ranges>
 #include <set>
 
 #include "client/core/dir_container.hpp"
 #include "client/model/chat/chat_log.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "engine/device/files.hpp"
 
@@ -67,13 +69,18 @@ void ChatManager::FlushLog() {
   Guarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
 }
 
+// Strangers may be a crowd: they push out nobody whom the player follows or has written to.
 std::vector<int> ChatManager::RecentPartners() {
-  std::vector<int> partners;
+  const int self = RoleManager::Instance().UID();
+  std::vector<std::tuple<bool, int, int>> byWeight;
   for (auto& [partner, lines] : privateChatMessageList)
-    if (!lines.empty()) partners.push_back(partner);
-  std::ranges::sort(partners, std::greater(),
-                    [this](int sn) { return privateChatMessageList[sn].back()->idx; });
-  partners.resize(std::min(partners.size(), kMostPartners));
+    if (!lines.empty())
+      byWeight.emplace_back(SocialSystemMgr::Ins().IsFriend(partner) ||
+                                std::ranges::count(lines, self, &ChatMessage::sendusersn),
+                            lines.back()->idx, partner);
+  std::ranges::sort(byWeight, std::greater());
+  std::vector<int> partners;
+  for (auto& one : byWeight | std::views::take(kMostPartners)) partners.push_back(std::get<2>(one));
   return partners;
 }
 

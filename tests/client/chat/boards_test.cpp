@@ -182,6 +182,19 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
 }
 
+TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLog) {
+  Guest ada(server, "Ada");
+  SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
+  Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
+  Says<CS_PacketChatPrivateRes>("Ada", "Call me", 0, ada.usersn);
+  for (int i = 0; i < 60; ++i) Says<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
+  Seconds(4);
+  Chat().Reset();
+  Chat().LoadLog();
+  EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 1u);
+  EXPECT_EQ(Chat().GetPrivateUserList().size(), 50u);
+}
+
 TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
   Guest ada(server, "Ada");
   Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
