@@ -34,17 +34,19 @@ local function outOfSight(mark)
   return math.max(outside, -outside * kBehindSingers) + place.z + (place.x < 0 and kBehindTheList or 0)
 end
 
-local function isFree(room, mark, slot)
+local function whoStandsAt(room, mark, slot)
   local kApart, place = 0.5, mark:Position()
   for index = 0, RoomSlots.avatars - 1 do
     local other = index ~= slot and room:RoleAt(index)
     local stands = other and other:GetPosition()
-    if stands and math.abs(stands.x - place.x) < kApart and math.abs(stands.z - place.z) < kApart then return false end
+    if stands and math.abs(stands.x - place.x) < kApart and math.abs(stands.z - place.z) < kApart then return other end
   end
-  return true
 end
 
--- Who has no seat stands among the audience: the player where he is seen best, who comes next where that is free.
+local function matters(role) return role and UserNameBoard.Matters(role:Data()) end
+
+-- Who has no seat stands among the audience: the player where he is seen best, who comes next where that is free. For a friend
+-- of the player a stranger makes way.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
@@ -53,8 +55,16 @@ function RoomSeats.MarkOf(room, slot)
   table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
   local best = isMaster(room) and marks[1] or table.remove(marks, 1)  -- a master keeps his seat
   if slot == room:SelfSlot() or #marks == 0 then return best end
+  local isFriend, taken, stranger = matters(room:RoleAt(slot)), nil, nil
   for _, mark in ipairs(marks) do
-    if isFree(room, mark, slot) then return mark end
+    local other = whoStandsAt(room, mark, slot)
+    if not other then
+      if not stranger then return mark end
+      stranger:SetPosition(mark:Position())
+      stranger:SetDirection(mark:Forward())
+      return taken
+    end
+    if isFriend and not stranger and not matters(other) then taken, stranger = mark, other end
   end
   return marks[(slot - 1) % #marks + 1]
 end

@@ -1,4 +1,5 @@
 // Rooms for singing between their songs.
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/bms_data.hpp"
 #include "client/model/voice/record_permission.hpp"
@@ -92,6 +93,19 @@ TEST_F(AtKaraoke, AFriendInTheAudienceIsHiddenByNoSingerAndByNoList) {
     if (Role* other = room().RoleAt(slot); other && other != friendly)
       EXPECT_GT(std::abs(place(*other) - place(*friendly)), 40) << slot;
   Shot("with_a_friend");
+}
+
+TEST_F(AtKaraoke, InTheAudienceAStrangerMakesWayForAFriend) {
+  EnterFirstRoom("Karaoke", kRoom);
+  Guest ben(server, "Ben"), ada(server, "Ada");
+  SocialSystemMgr::Ins().AddFriend(ada.usersn);
+  Until("the friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
+  Join(ben, "");
+  const auto placeOf = [&](const Guest& guest) { return room().GetRole(guest.usersn)->node->Position(); };
+  const Vector3 best = placeOf(ben);
+  Join(ada, "");
+  EXPECT_EQ(placeOf(ada), best);
+  EXPECT_NE(placeOf(ben), best);
 }
 
 TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
