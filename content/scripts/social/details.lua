@@ -88,6 +88,15 @@ local function tieUp(self)
       redraw()
     end)
   end
+  -- What a present has brought, the server knows.
+  self.ears:Listen('CS_PacketItemSendPresentRes', function(present)
+    if present.res ~= 0 or present.targetsn ~= self.data.ID then return end
+    AskServer('CS_PacketUserinfoDetailReq', { targetsn = self.data.ID }, function(detail)
+      if not detail or not detail.baseinfo or detail.baseinfo.usersn ~= self.data.ID then return end
+      self.data:UpdateUserInfoDetail(detail)
+      redraw()
+    end)
+  end)
 end
 
 function PersonalDetail:ShowInfo(data)

@@ -168,6 +168,16 @@ TEST_F(Pages, AnyRecordOpens) {
   });
 }
 
+TEST_F(Pages, APresentCountsAtOnceOnItsReceiversPage) {
+  Guest ada(server, "Ada");
+  relations.GoLookPlayer(ada.usersn);
+  EXPECT_EQ(Text(kDetails + "Popularity/Value"), "0");
+  Tap("SocialSystemMenu/Actions/sendgifts");
+  Tap("PresentWindow/Mask/Board/item_list/item_0");
+  Tap("PresentSendWindow/Mask/Board/Information/btn_send");
+  Until("the rose", [&] { return Text(kDetails + "Popularity/Value") == "1"; });
+}
+
 TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
   const int kofi = NumberOf("Kofimbo");
   Open("PersonalBriefWindow", {kofi});
