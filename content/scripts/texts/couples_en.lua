@@ -24,7 +24,7 @@ Texts.Add('en', {
 
   -- The lovers' tree
   couple_tree = "Lovers' Tree",
-  couple_visit = 'Visit',
+  couple_visit = 'Join',
   couple_look = 'Profile',
   couple_since_today = 'Since today',
   couple_bless = 'Bless',
@@ -68,7 +68,7 @@ Texts.Add('en', {
   [2403] = 'Propose',
   [2404] = 'Answer',
   [2405] = 'Wedding',
-  [2408] = 'Choose a ring first.',
+  [2408] = 'With which ring?',
   [2409] = 'Your garden is open.\nHours left: {0}',
   [2410] = 'First somebody has to say yes.',
   [2441] = 'A proposal needs closeness {0}. Dance together, or give each other presents.',
@@ -96,7 +96,7 @@ Texts.Add('en', {
   couple_waits = 'The answer takes a moment.',
   couple_proposal = 'A proposal',
   couple_plain_proposal = 'Propose',
-  couple_fine_proposal = 'With fireworks',
+  couple_fine_proposal = 'With a banner',
   couple_rings = 'Rings',
   couple_use = 'Wear',
   couple_in_use = 'Worn',
@@ -135,8 +135,8 @@ Texts.Add('en', {
 
   -- Who helps at a wedding
   [30] = 'Rewards',
-  [2412] = 'Host', [2413] = 'Best man', [2414] = 'Best man', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
-  [2431] = 'For the host', [2432] = 'For the best man', [2433] = 'For the bridesmaid',
+  [2412] = 'Speaker', [2413] = 'Best man', [2414] = 'Best man', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
+  [2431] = 'For the speaker', [2432] = 'For the best man', [2433] = 'For the bridesmaid',
 
   -- The ceremony
   [2464] = 'The wedding begins in {0}',
@@ -174,7 +174,7 @@ Texts.Add('en', {
   [9177] = 'No wedding just now.',
   [9195] = 'Wedding garden by night', [9196] = 'Wedding garden by day',
   wedding_received = 'Received',
-  wedding_house = 'Your new home is ready! The lovers\' tree leads there.',
+  wedding_house = 'Your new home is ready: "My House" on the square!',
 
   server_pair_0_name = 'Two Left Feet', server_pair_0_notice = 'Always one beat apart.',
   server_pair_1_name = 'Brass and Bells', server_pair_1_notice = 'We never sit one out.',

@@ -136,7 +136,7 @@ Texts.Add('en', {
   [3009] = 'Promote {0} to {1}?',
   [3010] = 'Demote {0} to {1}?',
   [3039] = 'The invitations are on their way.',
-  [3040] = '{0} invites you to join {1}.',
+  [3040] = '{0} invites you to join the guild {1}.',
   [3041] = 'Your duty does not allow this.',
   [3045] = 'Hand your place over? You become the deputy.',
   [4056] = 'The guild has your application.',

@@ -10,7 +10,6 @@ Texts.Add('en', {
   [8323] = 'Take your baby out with you: each dance makes it more active. Tasks need that.',
   [8414] = 'Not while somebody rides with you.',
   house_closed = 'You cannot go home just now.',
-  house_home = 'Our home',
   house_food = 'Food', house_joy = 'Joy', house_activity = 'Activity',
   house_feed = 'Feed', house_play = 'Play', house_go_out = 'Go out', house_come_home = 'Home',
   house_tasks = 'Tasks', house_growth = 'Growth', house_photo = 'Photo', house_shop = 'Shop', house_adopt = 'Adopt',

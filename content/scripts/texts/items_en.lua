@@ -23,7 +23,7 @@ Texts.Add('en', {
   item_shop = 'Shop',
   item_exchange = 'Exchange',
   item_exchange_note = 'One diamond is worth 100 gold.',
-  item_spending = 'Spending',
+  item_spending = 'Your riches',
   item_popularity = 'Popularity',
   item_rewards = 'For you',
   item_tap_on = 'Tap to go on',

@@ -91,6 +91,7 @@ local function showAsOwn(me)
   board.nameLabel:SetColor(kOwnColour)
   board.nameLabel:SetEffectColor(kOwnOutline)
   board.nameLabel:SetFontSize(22)
+  board:UpdateData()  -- the VIP sign stands beside the larger name
   board.mark = PrefabManager.Load('UI/world/OwnMark', board.panel.node):GetComponent 'Widget'
   placeOwnMark()
 end
