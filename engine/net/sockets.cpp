@@ -24,10 +24,20 @@ using Error = std::error_code;
 constexpr std::size_t kMostWaiting = 4 << 20;  // bytes that the other end has not taken yet
 constexpr auto kFullPause = std::chrono::milliseconds(100);
 
+std::atomic<int> moves = 0;    // of all sockets: what is sent, has come, or has ended
+std::atomic<int> unended = 0;  // jobs of all loops, posted or running
+
+struct Unended {
+  Unended() { ++unended; }
+  Unended(Unended&&) : Unended() {}
+  ~Unended() { --unended; }
+};
+
 template <class F>
 void After(asio::io_context& context, std::chrono::steady_clock::duration time, F job) {
   auto timer = std::make_shared<asio::steady_timer>(context, time);
   timer->async_wait([timer, job = std::move(job)](Error error) mutable {
+    const Unended now;
     if (!error) job();
   });
 }
@@ -35,6 +45,7 @@ void After(asio::io_context& context, std::chrono::steady_clock::duration time, 
 // Sockets may end with their loop, which takes no more jobs then.
 template <class F>
 void PostTo(asio::io_context& context, F job) {
+  ++moves;
   if (!context.stopped()) asio::post(context, std::move(job));
 }
 
@@ -49,8 +60,6 @@ void WatchForSilence(int handle) {
   set(IPPROTO_TCP, TCP_KEEPCNT, 4);
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
-
-std::atomic<int> moves = 0;  // of all sockets, counted afterwards: what was sent, has come, or has ended
 
 // Lets the owner end all events from another thread: an event runs under the lock.
 class Gate {
@@ -110,7 +119,7 @@ SocketLoop::~SocketLoop() {
 }
 
 void SocketLoop::Post(std::function<void()> job) {
-  asio::post(core->context, [job = std::move(job)] { Guarded("socket loop", job); });
+  asio::post(core->context, [job = std::move(job), now = Unended()] { Guarded("socket loop", job); });
 }
 
 void SocketLoop::After(double seconds, std::function<void()> job) {
@@ -121,16 +130,24 @@ void SocketLoop::After(double seconds, std::function<void()> job) {
   });
 }
 
+static std::atomic<int> settled = -1;  // the moves by then
+
 void SettleSockets() {
   std::scoped_lock lock(Loops().mutex);
   // A loop looks at its sockets between two jobs, so it takes two rounds to know that nothing has come.
+  int before = 0;
   for (int quiet = 0; quiet < 2; ++quiet) {
-    const int before = moves;
+    before = moves;
     std::latch served(std::ssize(Loops().loops));
-    for (auto* loop : Loops().loops) loop->Post([&] { served.count_down(); });
+    for (auto* loop : Loops().loops) asio::post(loop->core->context, [&] { served.count_down(); });
     served.wait();
     if (moves != before) quiet = -1;
   }
+  settled = before;
+}
+
+void SettleOwnSockets() {
+  if (unended || moves != settled) SettleSockets();
 }
 
 // TCP
@@ -299,6 +316,7 @@ void TcpConnection::Close() {
   core->isOpen = false;
   core->gate.Close();
   if (core->context.stopped()) return;
+  ++moves;
   asio::dispatch(core->context, [core = core] { core->End({}); });  // at once on the loop's own thread
 }
 
@@ -402,7 +420,10 @@ void UdpSocket::Close() {
   });
 }
 
-std::size_t UdpSocket::Send(std::string_view bytes) { return core->socket.send(asio::buffer(bytes)); }
+std::size_t UdpSocket::Send(std::string_view bytes) {
+  ++moves;
+  return core->socket.send(asio::buffer(bytes));
+}
 
 struct UdpListener::Core : std::enable_shared_from_this<Core> {
   Core(asio::io_context& context, const Udp::endpoint& place) : context(context), socket(context, place) {}
@@ -449,6 +470,7 @@ int UdpListener::Port() const { return core->socket.local_endpoint().port(); }
 
 void UdpListener::Send(const Peer& to, std::string_view bytes) {
   Error ignored;
+  ++moves;
   core->socket.send_to(asio::buffer(bytes),
                        Udp::endpoint(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port)),
                        0, ignored);

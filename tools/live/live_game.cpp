@@ -33,7 +33,7 @@ LiveGame::LiveGame(const Options& options)
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     server.Do([] {});  // what is due there
-    SettleSockets();
+    SettleOwnSockets();
     AudioTranscodeThread::WaitForAll();
     SettleSounds();
   };

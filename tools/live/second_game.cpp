@@ -7,6 +7,7 @@
 
 #include "engine/base/text.hpp"
 #include "engine/device/device.hpp"
+#include "engine/net/settle.hpp"
 #include "server/player/players.hpp"
 
 SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::string& pictures)
@@ -32,6 +33,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::stri
 
   first.eachFrame = [this](double seconds) {
     Listen();
+    SettleSockets();  // what it has sent is there
     if (before) before(seconds);
     Write("");
   };
