@@ -21,7 +21,8 @@ namespace {
 
 constexpr std::size_t kMostApplicants = 50, kMostInvited = 100,
                       kMostListed = 500;  // such a list fits into a message, whatever their names
-constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20, kSearchesPerMinute = 30;
+constexpr int kInvitationsPerMinute = 40, kInvitationsOfOne = 3, kRequestsPerMinute = 20,
+              kSearchesPerMinute = 30;
 
 template <class List>
 bool Has(const List& list, int number) {
@@ -250,7 +251,9 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   Require(server.FindPlayer(usersn), ERROR_GUILD_INVITE_OFFLINE);
   Require(Players::Base(server, usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
           ERROR_GUILD_INVITE_NOLEVEL);
-  Require(player.Allows("guild invitation", kInvitationsPerMinute, 60), ERROR_GUILD_INVITE_FAILED);
+  Require(player.Allows("guild invitation", kInvitationsPerMinute, 60) &&
+              player.Allows(Format("guild invitation of {0}", usersn), kInvitationsOfOne, 60),
+          ERROR_GUILD_INVITE_FAILED);
   auto& invited = place.guild.invited;
   std::erase(invited, usersn);
   invited.push_back(usersn);

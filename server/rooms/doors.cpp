@@ -121,6 +121,7 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
 }
 
 void Invite(Session& player, const CS_PacketInviteReq& request) {
+  constexpr int kTimes = 6, kWithin = 30;  // seconds: an invitation lies before all else that a guest does
   Room* room = Rooms::Of(player);
   if (!room || IsPrivate(*room)) return;
   const bool hasKey =
@@ -132,6 +133,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (!guest || room->SlotOf(usersn) >= 0 || !told.insert(usersn).second) continue;
     if (told.size() > kMostInvited) break;
     if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
+    if (!player.Allows(Format("invitation of {0}", usersn), kTimes, kWithin)) continue;
     room->invited.insert(usersn);
     guest->Send<CS_PacketInviteRes>([&](auto& push) {
       push.channelno = room->place.channel;

@@ -102,6 +102,13 @@ TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
+TEST_F(GuildHall, NobodyIsInvitedWithoutEnd) {
+  Found(ada, "Ours");
+  for (int i = 0; i < 30; ++i)
+    ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = cleo.usersn; });
+  EXPECT_EQ(cleo.Heard<CS_PacketGuildInviteRes>().size(), 3u);
+}
+
 TEST_F(GuildHall, ApplicationsOfStrangersCloseItToNobody) {
   const int ours = Found(ada, "Ours");
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });

@@ -87,6 +87,13 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "as if there were none";
 }
 
+TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
+  Create(ada);
+  for (int i = 0; i < 100; ++i)
+    ada.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
+  EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 6u);
+}
+
 TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
   AdaBlocksBen();
   Create(ben);
