@@ -45,7 +45,7 @@ bool FreePlaces::IsFree(const Rect& place) const {
 }
 
 bool FreePlaces::Claim(const Rect& place, bool again) {
-  const bool isFree = IsFree(again ? place : Grown(place, kCalm)) && !(keptClear && Meet(place, *keptClear));
+  const bool isFree = IsFree(again ? place : Grown(place, kCalm)) && !IsKeptClear(place);
   if (isFree) Take(place);
   return isFree;
 }
@@ -55,7 +55,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
   constexpr float kNear = 16, kBetter = 8;  // to move again must be worth it
   if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
   std::optional<Vector2> best;
-  if (last && IsFree(Moved(wish, *last))) {
+  if (last && IsFree(Moved(wish, *last)) && !IsKeptClear(Moved(wish, *last))) {
     if (Effort(*last) <= kNear) return last;
     best = last, farthest = Effort(*last) - kBetter;
   }
@@ -80,7 +80,8 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
       if (std::ranges::any_of(near,
                               [place = Moved(wish, {x, y})](auto& other) { return Meet(place, other); }))
         continue;
-      if (IsFree(Moved(wish, {x, y}))) farthest = effort, best = Vector2(x, y);
+      if (IsFree(Moved(wish, {x, y})) && !IsKeptClear(Moved(wish, {x, y})))
+        farthest = effort, best = Vector2(x, y);
     }
   return best;
 }

@@ -17,10 +17,11 @@ class FreePlaces {
   static Rect Moved(const Rect& rect, Vector2 way);
   static Rect Around(const Rect& one, const Rect& other);
 
-  std::optional<Rect> keptClear;  // names have stepped out of it; what does not move keeps out
+  std::optional<Rect> keptClear;  // names have stepped out of it, and nothing moves back there
 
  private:
   bool IsFree(const Rect& place) const;
+  bool IsKeptClear(const Rect& place) const { return keptClear && Meet(place, *keptClear); }
   Rect edge;
   std::vector<Rect> taken, near;
   std::vector<float> across, along;  // steps to try; kept, so that a frame allocates nothing

@@ -312,6 +312,17 @@ TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
   Screen::SetSize(960, 640);
 }
 
+TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
+  FreePlaces places;
+  places.Clear({0, 0, 400, 300});
+  places.keptClear = Rect{0, 200, 100, 100};
+  places.Take({190, 240, 80, 20});
+  const Rect name{110, 240, 90, 20};  // the shortest way from its neighbour leads behind it
+  const auto way = places.WayFor(name, 56, std::nullopt);
+  ASSERT_TRUE(way);
+  EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));
+}
+
 TEST_F(WorldSquare, NobodysNameStandsBelowThatOfWhoArrives) {
   Seconds(5);  // a resident is there with her child
   const auto words = WordsInSight();
