@@ -1,6 +1,9 @@
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/game/tester/notes_test.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -132,6 +135,26 @@ TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
   Frames(2);
   EXPECT_EQ(stage.viewport.height, 1);
   EXPECT_LT(stage.fieldOfView, 60);
+}
+
+TEST_F(Falling, NoDancersNameLiesBehindTheSong) {
+  Rehearse({.mode = 2, .stage = "harbour_stage"});
+  for (auto& [id, role] : game->m_Roles) {  // over its guild a name lies higher
+    auto guild = role->Data()->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
+    guild->guildid = guild->icon = 999;  // no emblem that would have to be fetched
+    guild->guildname = "Night Bells";
+    role->NameBoard()->UpdateGuild();
+  }
+  const Node& names = *NameBoardController::Instance->node;
+  for (float time = 1; time < 25; ++time) {
+    DanceTo(time, 0.1);
+    const Rect song = World::Find("DanceControllerWindow/Line/Song")->Need<Widget>()->BoundsIn(&names);
+    for (auto& [id, role] : game->m_Roles) {
+      const Label& name = *role->NameBoard()->nameLabel;
+      EXPECT_FALSE(FreePlaces::Meet(name.BoundsIn(&names), song)) << name.Text() << " after " << time << " s";
+    }
+  }
+  Shot("names");
 }
 
 TEST_F(Falling, TheLessonWaitsAtEveryNote) {
