@@ -27,6 +27,8 @@ FIELDS(SongWindow, _room, _controller, lists, _tweenPosArr, effWindow, _isSinger
 
 namespace {
 
+constexpr float kFadedSign = 0.35f;  // under the seconds to wait
+
 void CloseSideWindows() {
   for (auto* name : {"SingMixerWindow", "SetVideoSoundQualityWindow", "WatchGameReviewWindow",
                      "WatchVideoReviewWindow", "DanceMovieWindow"})
@@ -246,6 +248,9 @@ Routine SongWindow::CountDown() {
   for (;; --cdTime) {
     for (auto* label : {"LifeBg/CountDown1", "LifeBg/CountDown2"})
       Write(label, cdTime >= 1 ? std::to_string(cdTime) : "");
+    for (auto* sign : {"ButtonLike", "ButtonDislike"})
+      GetChildComponent<Sprite>(Format("Container/LifeBg/{0}/Face/Icon", sign))
+          ->SetAlpha(cdTime < 1 ? 1 : kFadedSign);
     if (cdTime < 1) break;
     co_await Seconds(1);
   }

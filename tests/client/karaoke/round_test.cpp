@@ -268,6 +268,8 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   PlayUntil(9);
   EXPECT_TRUE(hearsHer());
   Tap(kScreen + "LifeBg/ButtonLike");
+  EXPECT_LT(World::Find(kScreen + "LifeBg/ButtonLike/Face/Icon")->Need<Sprite>()->Alpha(), 1)
+      << "the seconds to wait stand on it";
   Tap(kScreen + "LifeBg/ButtonDislike");
   Tap(kScreen + "TopRight/ButtonMenu");
   Shot("listener");
