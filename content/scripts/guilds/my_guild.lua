@@ -24,6 +24,7 @@ function GuildWindow:showMyGuildInfo()
   lead('Info/guild_info/btn_notice', 'ModifyGuildWindow', rights.notice)
   lead('buttons/btn_battle', 'DanceGameArenaStageWindow', true)
   write('buttons/btn_checkin/Face/Label', Text(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
+  self:Part('Button', kPage .. 'buttons/btn_checkin'):SetIsEnabled(not manager.IsSignedToday)
 end
 
 -- The day's gift lies in the bag already.

@@ -57,6 +57,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Seconds(0.7);
   Shot("my_guild");
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "RoofCats");
+  EXPECT_FALSE(World::Find(kMine + "buttons/btn_checkin")->Need<Button>()->IsEnabled()) << "it is collected";
   EXPECT_EQ(Lua("return GuildManager.Instance:getCurrentGiftLevel()").To<int>(), 1);
   EXPECT_GT(Lua("return GuildManager.Instance:getContributionTargetExp()").To<int>(), 0);
   Until("the name over his head", [] { return RoleManager::Instance().SelfData()->GuildInfo->guildid != 0; });
