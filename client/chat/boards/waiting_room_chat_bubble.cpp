@@ -48,21 +48,40 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
   _lab->SetWidth(maxwidth);
-  auto fill = [&] {
-    _bg->SetFlip(!_curtype);
-    (_curtype ? _soundleft : _soundright)->node->SetActive(false);
-    return Speech::Show(_chat, *_bg, *_lab, *(_curtype ? _soundright : _soundleft)).x + kSkinWider;
-  };
-  const float width = fill(), screen = InterfaceRoot::Size().x;
-  const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x * (_curtype ? 1 : -1);
-  if (x > 0 && x + width > screen / 2) {
-    _curtype = !_curtype;  // the screen ends on that side
-    fill();
+  const float width = Fill();
+  const bool otherIsBetter = IsOverAnother(width, _curtype) && !IsOverAnother(width, !_curtype);
+  if (!HasRoom(width, _curtype) || (otherIsBetter && HasRoom(width, !_curtype))) {
+    _curtype = !_curtype;
+    Fill();
     UpdateMousePos();
   }
   const Rect skin = _bg->BoundsIn(_root.get());
   cover->SetSize(NearestInt(skin.width), NearestInt(skin.height));
   cover->node->SetLocalPosition({skin.x + skin.width / 2, skin.y + skin.height / 2, 0});
+}
+
+float ChatBubble::Fill() {
+  _bg->SetFlip(!_curtype);
+  (_curtype ? _soundleft : _soundright)->node->SetActive(false);
+  return Speech::Show(_chat, *_bg, *_lab, *(_curtype ? _soundright : _soundleft)).x + kSkinWider;
+}
+
+bool ChatBubble::HasRoom(float width, bool right) const {
+  const float x = Beside(right);
+  return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
+}
+
+// Whose words they are would be hard to tell.
+bool ChatBubble::IsOverAnother(float width, bool right) const {
+  return std::ranges::any_of(neighbours, [&](float other) {
+    const float away = (right ? other : -other) - Beside(right);
+    return away > 0 && away < width;
+  });
+}
+
+float ChatBubble::Beside(bool right) const {
+  const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x;
+  return right ? x : -x;
 }
 
 // Off the window's own parts, faces, and what others have said since.
@@ -197,6 +216,11 @@ void WaitingRoomChatBubble::onChatCoupleHouseRes(const Bytes& ms) {
 }
 
 void WaitingRoomChatBubble::Say(const ChatMessage::Ptr& line) {
-  if (line && _ChatBubbleList.contains(line->sendusersn))
-    _ChatBubbleList[line->sendusersn]->setData(line, kWidestWords, true);
+  if (!line || !_ChatBubbleList.contains(line->sendusersn)) return;
+  const auto speaker = _ChatBubbleList[line->sendusersn];
+  speaker->neighbours.clear();
+  for (auto& [usersn, bubble] : _ChatBubbleList)
+    if (const auto face = bubble == speaker ? std::nullopt : bubble->Face())
+      speaker->neighbours.push_back(face->x + face->width / 2);
+  speaker->setData(line, kWidestWords, true);
 }

@@ -15,13 +15,14 @@ class ChatBubble : public Object {
  public:
   explicit ChatBubble(Node* root);
   void BindRole(Role* role);
-  void setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right);  // the side follows from the avatar
+  void setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right);  // `right` means nothing
   void Show(bool s);
   void UpdateMousePos();
   void Update(float t);
   void Destroy();
   void FindPlace(FreePlaces& places);
   std::optional<Rect> Face() const;  // among the bubbles
+  std::vector<float> neighbours;     // heads, from left to right among the bubbles
 
   float _useTime = 0, _lifeTime = 4;
   bool _isShow = false;
@@ -35,6 +36,9 @@ class ChatBubble : public Object {
   Ref<Camera> _cam;
 
  private:
+  float Fill();  // with what is said; its width
+  bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
+  float Beside(bool right) const;  // how far the head is from the middle, to that side
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;           // as large as the skin: names keep out of it
   std::optional<Vector2> way;  // from beside the head to a free place

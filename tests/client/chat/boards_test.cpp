@@ -242,6 +242,10 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   Seconds(4);
   EXPECT_FALSE(bubbles.at(usersn)->_isShow);
 
+  room().GetRole(ada.usersn)->node->SetAngles({0, 170, 0});  // towards her neighbour
+  Says<CS_PacketChatRoomRes>("Ada", "Room for one more?", 0, ada.usersn);
+  EXPECT_TRUE(bubbles.at(ada.usersn)->_curtype) << "her words stand over the neighbour's head";
+
   Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn,
                              20008);
   Says<CS_PacketChatPrivateRes>("Ann", "Where are you?");
