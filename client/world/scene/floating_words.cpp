@@ -7,7 +7,7 @@ CLASS(WordCover, Component);
 
 namespace {
 
-constexpr float kApart = 4;       // between neighbours
+constexpr float kApart = 3;       // between neighbours; with more, a narrow window lacks room for a sign
 constexpr float kCalm = 4;        // the first choice needs so much room around it, or names would flicker
 constexpr float kUpwards = 0.7f;  // of the effort: a name above its place is still over the head
 

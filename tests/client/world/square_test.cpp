@@ -25,6 +25,7 @@
 #include "engine/templates/template.hpp"
 #include "server/guilds/guilds.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/journey/guest.hpp"
 #include "tools/live/crowd.hpp"
 
 using namespace Qm;
@@ -310,6 +311,19 @@ TEST_F(WorldSquare, NoWordTouchesAnotherAndFriendsHaveTheirNames) {
     }
   }
   Screen::SetSize(960, 640);
+}
+
+TEST_F(WorldSquare, ASmallerWindowKeepsTheSignsOfTheBuildings) {
+  Screen::SetSize(1280, 720);
+  GameNetHandler::Instance().ReturnLoginUI();
+  SignInAsGuest(*this);
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Seconds(3);
+  Screen::SetSize(960, 640);
+  Seconds(1);
+  const auto words = WordsInSight();
+  for (std::string sign : {"Lovers' Tree", "Guild House", "Claw Corner", "Dance Hall", "Karaoke"})
+    EXPECT_TRUE(std::ranges::count(words, sign, &Written::what)) << sign;
 }
 
 TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
