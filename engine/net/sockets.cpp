@@ -339,13 +339,30 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
       if (!self->acceptor.is_open()) return;
       // Out of handles, the next try would fail at once too.
       if (error) return ::After(self->loop.core->context, kFullPause, [self] { self->Accept(); });
-      Error ignored;
-      auto from = connection->core->socket.remote_endpoint(ignored);
-      connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
-      connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
-      self->gate.Run("connection accepted", [&] { self->accepted(connection); });
+      self->LetIn(connection);
+      self->LetOthersIn();
       self->Accept();
     });
+  }
+
+  // Who stands behind him: one at a time, a rush of callers would keep the last ones waiting for long.
+  void LetOthersIn() {
+    constexpr int kMostAtOnce = 100;
+    Error error;
+    acceptor.non_blocking(true, error);
+    for (int i = 0; i < kMostAtOnce && !error; ++i) {
+      auto connection = std::make_shared<TcpConnection>(loop);
+      acceptor.accept(connection->core->socket, error);
+      if (!error) LetIn(connection);
+    }
+  }
+
+  void LetIn(const std::shared_ptr<TcpConnection>& connection) {
+    Error ignored;
+    auto from = connection->core->socket.remote_endpoint(ignored);
+    connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
+    connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
+    gate.Run("connection accepted", [&] { accepted(connection); });
   }
 
   SocketLoop& loop;

@@ -1,10 +1,10 @@
 #pragma once
 // A thread for slow work. Addresses take turns there, so that one that asks for much holds up itself alone.
-#include <deque>
-#include <map>
+#include <functional>
 #include <mutex>
 
 #include "engine/net/sockets.hpp"
+#include "server/core/turns.hpp"
 
 namespace Server {
 
@@ -13,26 +13,24 @@ class FairThread {
   void Post(const std::string& address, std::function<void()> work) {
     {
       std::scoped_lock lock(mutex);
-      waiting[address].push_back(std::move(work));
+      turns.Add(address, std::move(work));
     }
-    thread.Post([this] { Next()(); });
+    thread.Post([this] { Work(); });
   }
 
  private:
-  std::function<void()> Next() {
-    std::scoped_lock lock(mutex);
-    auto turn = waiting.upper_bound(latest);
-    if (turn == waiting.end()) turn = waiting.begin();
-    latest = turn->first;
-    auto work = std::move(turn->second.front());
-    turn->second.pop_front();
-    if (turn->second.empty()) waiting.erase(turn);
-    return work;
+  void Work() {
+    std::unique_lock lock(mutex);
+    const auto [address, work] = turns.Next();
+    lock.unlock();
+    const auto begin = std::chrono::steady_clock::now();
+    work();
+    lock.lock();
+    turns.Count(address, std::chrono::steady_clock::now() - begin);
   }
 
   std::mutex mutex;
-  std::map<std::string, std::deque<std::function<void()>>> waiting;  // by address
-  std::string latest;
+  Turns<std::function<void()>> turns;
   SocketLoop thread;  // ends before what it uses
 };
 

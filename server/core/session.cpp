@@ -11,6 +11,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
 #include "server/core/results.hpp"
+#include "server/core/turns.hpp"
 
 namespace Server {
 
@@ -18,6 +19,8 @@ namespace {
 // Of one line, before the others are served: so many requests, or all that it asks within this time.
 constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
+// An address that has had more of late waits for its turn with each request.
+constexpr std::chrono::milliseconds kAtOnce{20};
 // In a full channel each line gets news every 15 ms, and the system's part in a call costs more than all else
 // that the server does for one.
 constexpr double kNewsTogether = 0.1;
@@ -37,6 +40,11 @@ class Noise {
  private:
   static constexpr double kPerSecond = 20, kAtOnce = 100;  // messages to any one client
   std::map<int, double> fadesAt;
+};
+
+struct Lines {
+  Turns<std::weak_ptr<Session>> turns;
+  bool isNextCalled = false;
 };
 
 // What goes out in place of a message that cannot: its numbers, and a code. So nobody waits for it.
@@ -216,19 +224,22 @@ void Session::ChangeKeys() {
 std::size_t Session::Received(std::string_view bytes) {
   silentMinutes = 0;
   if (isClosing) return bytes.size();
-  if (waits) return 0;  // they come again
+  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // they come again
   received += bytes;
-  Serve();
+  if (!isQueued) server.notes.Of<Lines>().turns.Had(Address()) > kAtOnce ? ServeLater() : Serve();
   return bytes.size();
 }
 
 void Session::Serve() {
   std::size_t done = 0;
-  const auto end = std::chrono::steady_clock::now() + kTurn;
-  for (int served = 0; !waits && !isClosing && received.size() - done >= Frames::kHead;) {
+  const auto begin = std::chrono::steady_clock::now();
+  const auto hasHadItsTurn = [&](int served) {
+    return served > kRequestsInTurn || (served > 1 && std::chrono::steady_clock::now() > begin + kTurn);
+  };
+  for (int served = 0; !waits && !isQueued && !isClosing && received.size() - done >= Frames::kHead;) {
     std::size_t length = Frames::Length(received.data() + done);
     if (received.size() - done < length) break;
-    if (++served > kRequestsInTurn || (served > 1 && std::chrono::steady_clock::now() > end))
+    if (hasHadItsTurn(++served))
       ServeLater();
     else if (length > Frames::kHead && Open(received.substr(done + Frames::kHead, length - Frames::kHead)))
       done += length;
@@ -236,13 +247,26 @@ void Session::Serve() {
       ShowTheDoor("what comes from there makes no sense.");
   }
   received.erase(0, done);
+  server.notes.Of<Lines>().turns.Count(Address(), std::chrono::steady_clock::now() - begin);
 }
 
 void Session::ServeLater() {
-  waits = true;
-  server.loop.Post([self = shared_from_this()] {
-    self->waits = false;
-    self->Serve();
+  isQueued = true;
+  server.notes.Of<Lines>().turns.Add(Address(), weak_from_this());
+  CallNext(server);
+}
+
+// One at a time: whoever has come meanwhile is served in between.
+void Session::CallNext(GameServer& server) {
+  auto& lines = server.notes.Of<Lines>();
+  if (lines.turns.AreOver() || std::exchange(lines.isNextCalled, true)) return;
+  server.loop.Post([&server] {
+    auto& lines = server.notes.Of<Lines>();
+    lines.isNextCalled = false;
+    std::shared_ptr<Session> next;
+    while (!lines.turns.AreOver() && (!next || next->isClosing)) next = lines.turns.Next().second.lock();
+    CallNext(server);
+    if (next) next->isQueued = false, next->Serve();
   });
 }
 
@@ -271,7 +295,7 @@ bool Session::Open(std::string body) {
   if (quiet <= 0) return true;
   waits = true;
   server.timers.emplace(Time::Real() + quiet, [weak = weak_from_this()] {
-    if (auto self = weak.lock()) self->ServeLater();
+    if (auto self = weak.lock()) self->waits = false, self->ServeLater();
   });
   return true;
 }

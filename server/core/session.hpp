@@ -102,6 +102,7 @@ class Session : public std::enable_shared_from_this<Session> {
   std::size_t Received(std::string_view bytes);
   void Serve();
   void ServeLater();
+  static void CallNext(GameServer& server);
   bool Open(std::string body);  // false when it cannot be trusted
   void CloseWhenSent();
   void ShowTheDoor(const std::string& why);
@@ -110,7 +111,7 @@ class Session : public std::enable_shared_from_this<Session> {
   std::string received, key, gathered;
   double newsFrom = 0;  // until then news are gathered
   int messageIndex = 0, silentMinutes = 0;
-  bool waits = false, isClosing = false;
+  bool waits = false, isQueued = false, isClosing = false;
   std::map<std::string, Topic> topics;
 };
 

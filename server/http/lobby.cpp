@@ -1,6 +1,7 @@
 #include "server/http/lobby.hpp"
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -16,7 +17,9 @@ constexpr std::chrono::seconds kPatience{10};
 constexpr int kMostOfAnAddress = 256;
 }  // namespace
 
-Lobby::Lobby(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {}
+Lobby::Lobby(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {
+  ::fcntl(listening, F_SETFL, ::fcntl(listening, F_GETFL) | O_NONBLOCK);
+}
 
 Lobby::~Lobby() {
   while (!guests.empty()) SendAway(guests.size() - 1);
@@ -54,22 +57,34 @@ Lobby::Heard Lobby::Hear(int socket) {
   return isWhole ? Heard::All : Heard::Something;
 }
 
+// All who stand outside. Else those who come anew all the time would keep the others there.
 void Lobby::LetIn() {
+  constexpr int kMostAtOnce = 1000;  // those inside want to be heard, too
+  for (int i = 0; i < kMostAtOnce && LetOneIn(); ++i) {
+  }
+}
+
+bool Lobby::LetOneIn() {
   sockaddr_in from{};
   socklen_t size = sizeof from;
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
-  if (socket < 0) {  // perhaps out of handles
-    if (!guests.empty()) return SendAway(0);
-    std::this_thread::sleep_for(kLook);
-    return;
+  if (socket < 0) {
+    if (errno == EAGAIN) return false;
+    // Perhaps out of handles.
+    if (!guests.empty())
+      SendAway(0);
+    else
+      std::this_thread::sleep_for(kLook);
+    return false;
   }
   char address[INET_ADDRSTRLEN] = "";
   ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
-  if (Hear(socket) == Heard::All) return ready(address, socket);
+  if (Hear(socket) == Heard::All) return ready(address, socket), true;
   if (std::ranges::count(guests, address, &Guest::address) >= kMostOfAnAddress)
     SendAway(static_cast<std::size_t>(std::ranges::find(guests, address, &Guest::address) - guests.begin()));
   guests.push_back({address, Clock::now()});
   lines.push_back({socket, POLLIN, 0});
+  return true;
 }
 
 void Lobby::Leave(std::size_t guest) {

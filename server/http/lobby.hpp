@@ -26,6 +26,7 @@ class Lobby {
   enum class Heard { Nothing, Something, All };
   static Heard Hear(int socket);
   void LetIn();
+  bool LetOneIn();  // false: there is none
   void Leave(std::size_t guest);
   void SendAway(std::size_t guest);
 

@@ -126,22 +126,51 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-TEST_F(Hostile, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
+// Strangers ask for what takes a while, and the first of them waits until all are there.
+struct Busy : Hostile {
+  Busy() {
+    player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+    server.Replace<CS_PacketGsListReq>([served = served, &begun = begun, &mayGoOn = mayGoOn](auto&&...) {
+      if (!*served) begun.set_value(), mayGoOn.get_future().wait();
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      ++*served;
+    });
+  }
+  void Come(int lines, int times) {
+    for (int i = 0; i < lines; ++i)
+      strangers.emplace_back(server.Port(), kElsewhere).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+    for (auto& stranger : strangers) {
+      stranger.Say<CS_PacketGsListReq>(nullptr, times);
+      if (&stranger == &strangers.front()) begun.get_future().wait();
+    }
+  }
+  int ServedBeforeAPingOf(Line& one) {
+    one.Say<CS_PacketLoginPingReq>();
+    mayGoOn.set_value();
+    one.Hear<CS_PacketLoginPingRes>();
+    return *served;
+  }
   std::promise<void> begun, mayGoOn;
-  auto served = std::make_shared<std::atomic<int>>(0);  // some come after this test
-  server.Replace<CS_PacketGsListReq>([&, served](Session&, const auto&) {
-    if (!*served) begun.set_value(), mayGoOn.get_future().wait();
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    ++*served;
-  });
-  Line player(server.Port());
-  player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
-  line.Say<CS_PacketGsListReq>(nullptr, 16);
-  begun.get_future().wait();
-  player.Say<CS_PacketLoginPingReq>();
-  mayGoOn.set_value();
-  player.Hear<CS_PacketLoginPingRes>();
-  EXPECT_LT(*served, 8);
+  std::shared_ptr<std::atomic<int>> served = std::make_shared<std::atomic<int>>(0);
+  std::deque<Line> strangers;
+  Line player{server.Port()};
+};
+
+TEST_F(Busy, DearRequestsOfOneLineLeaveTurnsToTheOthers) {
+  Come(1, 16);
+  EXPECT_LT(ServedBeforeAPingOf(player), 8);
+}
+
+TEST_F(Busy, OnHoweverManyLinesAnAddressHoldsUpItself) {
+  Come(30, 3);
+  EXPECT_LT(ServedBeforeAPingOf(player), 10);
+}
+
+TEST_F(Busy, ARushOfCallersComesInAtOnce) {
+  Come(1, 100);
+  std::deque<Line> callers;
+  for (int i = 0; i < 40; ++i) callers.emplace_back(server.Port());
+  EXPECT_LT(ServedBeforeAPingOf(callers.back()), 20);
 }
 
 TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {

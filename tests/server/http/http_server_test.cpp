@@ -10,6 +10,7 @@
 #include <fstream>
 #include <thread>
 
+#include "server/http/lobby.hpp"
 #include "server/http/update_service.hpp"
 
 namespace {
@@ -262,6 +263,28 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   trickle.request_stop();
   trickle.join();
   for (int caller : callers) close(caller);
+}
+
+// One at a time, those who come anew all the time would keep the others outside.
+TEST(HttpLobby, LetsInAllWhoStandOutside) {
+  constexpr int kCallers = 20;
+  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof address;
+  const int outside = socket(AF_INET, SOCK_STREAM, 0);
+  ASSERT_EQ(bind(outside, reinterpret_cast<sockaddr*>(&address), size), 0);
+  ASSERT_EQ(listen(outside, kCallers), 0);
+  getsockname(outside, reinterpret_cast<sockaddr*>(&address), &size);
+  std::vector<int> callers(kCallers);
+  for (int& caller : callers) {
+    caller = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&address), size), 0);
+    send(caller, "GET / HTTP/1.1\r\n\r\n", 18, MSG_NOSIGNAL);
+  }
+  int heard = 0;
+  Lobby(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
+  EXPECT_EQ(heard, kCallers);
+  callers.push_back(outside);
+  for (int each : callers) close(each);
 }
 
 TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
