@@ -158,7 +158,7 @@ void ConfigLoaderBase::GetUnitsFromLua() { SCRIPTED(ConfigLoaderBase, GetUnitsFr
 
 Value ConfigLoaderBase::KeyOf(const Value& row, const std::string& member) const {
   auto* found = rowType ? rowType->Find(member) : nullptr;
-  return found ? found->type->load(found->In(row.box.get())) : Value(0);
+  return found ? found->type->load(found->In(Checked(row).box.get())) : Value(0);
 }
 
 // Rows by key

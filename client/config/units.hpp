@@ -12,7 +12,11 @@ namespace QmUtils {
 template <class MetaT>
 struct RowOf {
   using type = Held<MetaT>;
-  static type Get(Value row) {  // what a table holds is known to be of its type
+  static type Get(Value row) {
+    if (row.IsNone()) return nullptr;
+    // A table holds rows of its type only, but scripts replace look-ups.
+    if (row.type != &reflect::TypeOf<std::shared_ptr<MetaT>>::type) [[unlikely]]
+      reflect::WrongType(row, typeid(MetaT));
     auto* message = static_cast<Message*>(row.box.get());
     return std::shared_ptr<MetaT>(std::move(row.box), static_cast<MetaT*>(message));
   }

@@ -15,7 +15,7 @@ constexpr int kColourStep = 20, kFirstWearable = 20000;  // a wearable's codes c
 constexpr int kColumns[2][3] = {{0, 1, 2}, {4, 7, -1}}, kSkinColumn = 7;
 constexpr int kFullDye = 128;
 
-std::shared_ptr<Texture> PictureOf(const char* folder, const Item& item) {
+Held<Texture> PictureOf(const char* folder, const Item& item) {
   return Assets::Load<Texture>(Format("UI/LD/{0}/{1}.png", folder, item.Avatar));
 }
 
@@ -24,7 +24,8 @@ std::optional<Picture> Dyed(const Item& item, int tone) {
   if (item.ID < kFirstWearable) return {};
   auto dyesFile = Assets::Find<Texture>(Format("UI/LD/ShopPreviewDyes/{0}.png", item.Avatar));
   if (!dyesFile) return {};
-  const Picture dyes = dyesFile->Read(), palette = Assets::Load<Texture>("models/figure/palette.png")->Read();
+  const Picture dyes = dyesFile->Read(),
+                palette = Held(Assets::Load<Texture>("models/figure/palette.png"))->Read();
   auto colour = [&, cell = palette.width / kCells](int column, int row) {
     const auto* pixel = palette.At(column * cell, row * cell);
     return Vector3(pixel[0], pixel[1], pixel[2]);

@@ -89,8 +89,21 @@ Maybe<Component> UIWindow::GetChildComponentLua(std::string className, std::stri
   return component;
 }
 
+// Its nodes call a window, so they end with it, whatever scripts have done to `Root` or to its closing.
+static void EndWithIt(const UIWindow* window, Node* root) {
+  static std::unordered_multimap<int, Ref<Node>> roots;  // by the window
+  static const bool registered = (WhenDestroyed([](Object* object) {
+                                    while (auto own = roots.extract(object->Id()))
+                                      DestroyNow(own.mapped().get());
+                                  }),
+                                  true);
+  static_cast<void>(registered);
+  roots.emplace(window->Id(), root);
+}
+
 void UIWindow::Init() {
   SCRIPTED(UIWindow, Init);
+  EndWithIt(this, Root.get());
   StopListening();  // a lost template is loaded again
   OnInit();
 }

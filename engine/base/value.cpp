@@ -37,7 +37,8 @@ void WrongType(const Value& value, const std::type_info& wanted) {
 
 std::int64_t ToInt(const Value& v) {
   if (!v.type) WrongType(v, typeid(int));
-  if (v.type->kind == Kind::Float) return static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
+  if (v.type->kind == Kind::Float && !std::isnan(v.real))
+    return static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
   if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool) WrongType(v, typeid(int));
   return v.integer;
 }

@@ -10,6 +10,7 @@
 #include "client/pieces/player_row.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/ui/boxes/popups.hpp"
+#include "client/ui/widgets/my_ui_label.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using reflect::ClassInfo;
@@ -256,6 +257,20 @@ TEST_F(ScriptRules, WhatAScriptKeepsFromStoppingIsNotDrawnWhenItIsGone) {
   }
 }
 
+TEST_F(ScriptRules, AWindowTakesItsNodesAlongWhateverAScriptHasDoneToIt) {
+  ExpectErrors("ChooseServerWindow");
+  Qm::UIManager::OpenWindow("ChooseServerWindow");
+  const Ref<Node> root = Qm::UIManager::GetWindow("ChooseServerWindow")->Root;
+  ASSERT_TRUE(root);
+  Do(R"(local other = PrefabManager.CreateEmptyObject('other', Vector3(0, 0, 0))
+        Qm.UIManager.GetWindow('ChooseServerWindow').Root = other
+        destroy(other))");
+  Frames(1);
+  Qm::UIManager::CloseWindow("ChooseServerWindow", true);
+  Frames(1);
+  EXPECT_FALSE(root) << "a tap there would reach the window that is gone";
+}
+
 TEST_F(ScriptRules, WhatEndsItselfAsItWakesJoinsNothing) {
   Do("function Camera:Wake() destroy(self) end");
   const std::size_t before = Camera::Active().size();
@@ -282,11 +297,20 @@ TEST_F(ScriptRules, RowsThatATableLacksAreNil) {
   EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnits());
 }
 
+TEST_F(ScriptRules, AReplacedLookUpGivesRowsOfItsTableOnly) {
+  Do("function QmUtils.HashTable:GetUnit() return 'no row' end");
+  EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnit("BagWindow"));
+  EXPECT_ANY_THROW(
+      Do("body(QmUtils.HashTable, 'OnGetUnit')(DataManager.Instance._windowConfigDatas, 'no row')"));
+}
+
 // It forgets its `return`.
 TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
   EXPECT_ANY_THROW(RoleData::GetRoleData(std::make_shared<Qm::PacketUserInfo>()));
+  Do("function FontSymbols:GetSymbol() end");
+  EXPECT_ANY_THROW(FontSymbols().AddSymbol("[:(1)]", "smile"));
   Do("function LocalTextureCache:GetTextureByMd5() end function UpImageFileInfo:form() end");
   EXPECT_FALSE(LocalTextureCache::Instance().GetTextureByMd5("a"));
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";

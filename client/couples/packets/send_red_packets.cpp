@@ -60,7 +60,7 @@ void SendRedPackets::OnOpen(Args pars) {
   _sendusername.clear();
   if (const auto& room = Room::CurrentRoom())
     if (const int slot = room->IDSlot(_sendusersn); slot >= 0)
-      _sendusername = room->Players[static_cast<std::size_t>(slot)]->baseinfo->nick;
+      _sendusername = room->Players.at(static_cast<std::size_t>(slot))->baseinfo->nick;
   _allusername = Helper::GetLanguage(kAllGuests);
   _allSend->SetChange({this, &SendRedPackets::onAllSelect});
   _allSend->SetValue(_value1);

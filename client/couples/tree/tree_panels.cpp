@@ -20,7 +20,7 @@ void TreePanels::Arrive() {
 
 void TreePanels::ShowLetters(Label* count) {
   const auto letters = LoversTreeMgr::Ins().coufessInfo().size();
-  count->SetText(std::to_string(letters));
+  Ref(count)->SetText(std::to_string(letters));
   count->node->SetActive(letters != 0);
 }
 

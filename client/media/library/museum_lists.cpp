@@ -91,8 +91,8 @@ Held<MuseumWindow::Own> MuseumWindow::getFindMineList(MEDIA_TYPE mtype, MEDIA_IN
   SCRIPTED(MuseumWindow, getFindMineList, mtype, mmode);
   const int number = MediaType2Num(mtype, mmode);
   if (getTabStyle8Num(number) != Mine) return nullptr;
-  const std::shared_ptr<Own> lists[] = {mineAllList, mineKsongList, mineDanceList};
-  return lists[getColumStyle8Num(number)];
+  const std::array lists{mineAllList, mineKsongList, mineDanceList};
+  return lists.at(static_cast<std::size_t>(getColumStyle8Num(number)));
 }
 
 MuseumWindow::Record MuseumWindow::GetMediaInfoBySlot(int slot) {

@@ -38,7 +38,7 @@ std::vector<MenuButton> RoomMenu::Rides(int usersn) {
   if (Seats(room->GetRole(usersn)) > 0 && passengers.empty())
     menu.push_back(Entry(kRideAlong, [=](Room& room) { room.RequestPassenger(usersn); }));
   if (std::ssize(passengers) < Seats(me)) {
-    if (room->Players[room->IDSlot(usersn)]->passengersn.empty())
+    if (room->Players.at(static_cast<std::size_t>(room->IDSlot(usersn)))->passengersn.empty())
       menu.push_back(Entry(kOfferRide, [=](Room& room) { room.InvitePassenger(usersn); }));
   } else if (me->mMount && std::ranges::count(passengers, usersn)) {
     menu.push_back(Entry(kLetOff, [=](Room& room) { room.KickPassenger(usersn); }));

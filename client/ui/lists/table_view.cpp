@@ -218,7 +218,7 @@ void ScrollList::setProgressBar(ProgressBar* bar) {
   progressBar = bar;
   if (scrollview->verticalBar == progressBar)
     scrollview->verticalBar = nullptr;  // it knows only the rows that exist
-  bar->onChange.Add({this, &ScrollList::OnBarMoved});
+  progressBar->onChange.Add({this, &ScrollList::OnBarMoved});
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar)) defaultBarSize = scrollBar->BarSize();
   ShowBar();
 }

@@ -40,7 +40,7 @@ std::shared_ptr<FontSymbol> FontSymbols::MatchSymbol(std::string text, int offse
       Decode(Cut(text, static_cast<std::size_t>(offset), static_cast<std::size_t>(textLength - offset))), 0);
 }
 
-std::shared_ptr<FontSymbol> FontSymbols::GetSymbol(std::string sequence, bool createIfMissing) {
+Held<FontSymbol> FontSymbols::GetSymbol(std::string sequence, bool createIfMissing) {
   SCRIPTED(FontSymbols, GetSymbol, sequence, createIfMissing);
   for (auto& symbol : symbols)
     if (symbol->sequence == sequence) return symbol;

@@ -8,7 +8,7 @@
 class FontSymbols : public LuaBehaviour {
  public:
   std::shared_ptr<FontSymbol> MatchSymbol(std::string text, int offset, int textLength);
-  std::shared_ptr<FontSymbol> GetSymbol(std::string sequence, bool createIfMissing);
+  Held<FontSymbol> GetSymbol(std::string sequence, bool createIfMissing);
   void AddSymbol(std::string sequence, std::string spriteName);
   void RemoveSymbol(std::string sequence);
   void RenameSymbol(std::string before, std::string after);
