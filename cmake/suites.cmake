@@ -2,6 +2,12 @@
 # so it runs up to so many of a suite, and the processes run side by side.
 set(most 8)
 
+# The longest begin first: as ctest has measured them, or in their first run those of whole rounds and journeys.
+set(measured)
+if(EXISTS ${scratch}../Testing/Temporary/CTestCostData.txt)
+  file(READ ${scratch}../Testing/Temporary/CTestCostData.txt measured)
+endif()
+
 execute_process(COMMAND ${program} --gtest_list_tests --gtest_filter=* WORKING_DIRECTORY ${root}
   OUTPUT_VARIABLE lines COMMAND_ERROR_IS_FATAL ANY)
 string(REGEX REPLACE " *[][;#][^\n]*" "" lines "${lines}")
@@ -20,13 +26,21 @@ endforeach()
 foreach(suite ${suites})
   math(EXPR parts "(${tests_${suite}} + ${most} - 1) / ${most}")
   math(EXPR last "${parts} - 1")
+  set(cost ${tests_${suite}})
+  if(suite MATCHES "EveryMode|Journey|InSong|Tutorials|Playing")
+    math(EXPR cost "${cost} * 10")
+  endif()
   foreach(part RANGE ${last})
     set(name ${suite})
     if(part)
-      set(name "${suite} ${part}")
+      set(name "${suite}.${part}") # ctest would misread its own measurements at a space
     endif()
     add_test("${name}" ${program} --gtest_filter=${suite}.*)
-    set_tests_properties("${name}" PROPERTIES WORKING_DIRECTORY ${root} TIMEOUT 1800 COST ${tests_${suite}}
+    string(FIND "\n${measured}" "\n${name} " known)
+    if(known EQUAL -1)
+      set_tests_properties("${name}" PROPERTIES COST ${cost})
+    endif()
+    set_tests_properties("${name}" PROPERTIES WORKING_DIRECTORY ${root} TIMEOUT 1800
       ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part};TEST_TMPDIR=${scratch}")
   endforeach()
 endforeach()

@@ -1,5 +1,6 @@
 // The sanitizer asks for these. Fresh pages cost a third of a test's time: it holds freed memory back only
-// for a while and then uses it again, and what is large has large pages.
+// for a while and then uses it again, and what is large has large pages. Of who asked for memory it keeps ten
+// calls, which saves a twelfth; ASAN_OPTIONS=malloc_context_size=30 tells more.
 #include <sys/mman.h>
 
 #include <cstddef>
@@ -7,7 +8,8 @@
 
 extern "C" const char* __asan_default_options();
 extern "C" const char* __asan_default_options() {
-  return "quarantine_size_mb=32:allocator_release_to_os_interval_ms=-1:max_uar_stack_size_log=16";
+  return "quarantine_size_mb=32:allocator_release_to_os_interval_ms=-1:max_uar_stack_size_log=16:malloc_"
+         "context_size=10";
 }
 
 extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t size);

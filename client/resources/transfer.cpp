@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 20;
+constexpr std::size_t kBlock = 1 << 18;
 constexpr std::int64_t kSmall = 1 << 18;
 constexpr std::uint64_t kMostUnpacked = 256 << 20;  // lists have some megabytes
 

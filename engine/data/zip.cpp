@@ -273,7 +273,8 @@ std::string ZipArchive::Read(std::size_t index) const {
   auto stream = Open(index);
   std::string all(std::min(entries[index].size, entries[index].isStored ? held : held * kUsualGrowth), '\0');
   all.resize(stream->Read(all.data(), all.size()));
-  return all.size() < entries[index].size ? all + stream->ReadAll() : all;
+  if (all.size() < entries[index].size) all += stream->ReadAll();
+  return all;
 }
 
 std::optional<std::string> ZipArchive::Read(std::string_view key) const {

@@ -19,7 +19,7 @@ namespace {
 using Clock =
     std::chrono::steady_clock;  // the network waits in real time, whatever a test does to the game's clock
 
-constexpr std::size_t kMostWaiting = 1 << 20;  // bytes that nobody has read yet
+constexpr std::size_t kMostWaiting = 1 << 17;  // bytes that nobody has read yet
 constexpr long kTrickle = 100;                 // bytes a second; less than that is as good as silence
 
 void StartLibrary() {

@@ -13,8 +13,18 @@ using namespace Qm;
 
 namespace {
 
+// Packing all takes a tenth of a second: the tests, which start a server each, do it once.
 CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
-  CS_PacketBinFileRes table;
+  struct Packed {
+    std::string rows;
+    CS_PacketBinFileRes table;
+  };
+  static std::mutex mutex;
+  static std::map<std::string, Packed> known;
+  std::scoped_lock lock(mutex);
+  auto& [packedRows, table] = known[name];
+  if (table.buf && table.configtype == number && packedRows == rows) return table;
+  packedRows = rows;
   table.id1 = table.kFamily;
   table.id2 = table.kMessage;
   table.configtype = number;
