@@ -3,6 +3,7 @@
 RoomFlow = {}
 
 local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
+local kFirstFrames = 4  -- of a new scene: they may take long, and the player sees none of them
 local kExpected = '*'  -- in place of a password: the room knows the player
 
 local trip  -- the change of scene whose end a room waits for
@@ -14,6 +15,7 @@ local function holdTaps()
   leavesResults = false
   local shield = PrefabManager.Load('UI/overlay/HeldTaps', TopUI.Instance.node)
   shield:GetComponent('Widget'):StartRoutine(function()
+    for _ = 1, kFirstFrames do wait() end
     wait(1)
     destroy(shield)
   end)

@@ -74,7 +74,8 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "0");
   EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
   WaitForRoom();
-  Seconds(0.3);
+  Frames(2, 0.6);  // the first ones of a new scene take long
+  EXPECT_TRUE(Sees("/TopUI/HeldTaps"));
   EXPECT_FALSE(Reaches(kBegin)) << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);
   Seconds(0.2);
