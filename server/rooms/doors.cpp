@@ -60,10 +60,10 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
   Players::Base(player.server, player.usersn);
+  Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
@@ -120,8 +120,15 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
   Rooms::Describe(player.server, player.usersn, *answer.userinfo);
 }
 
+// An invitation lies before all else that a guest does. Strangers may be a crowd, and are counted together.
+bool MayInvite(Session& host, Session& guest) {
+  constexpr int kTimes = 6, kWithin = 30;  // seconds
+  return Relations::Follows(host.server, guest.usersn, host.usersn)
+             ? host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kWithin)
+             : guest.Allows("invitation by strangers", kTimes, kWithin);
+}
+
 void Invite(Session& player, const CS_PacketInviteReq& request) {
-  constexpr int kTimes = 6, kWithin = 30;  // seconds: an invitation lies before all else that a guest does
   Room* room = Rooms::Of(player);
   if (!room || IsPrivate(*room)) return;
   const bool hasKey =
@@ -133,7 +140,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (!guest || room->SlotOf(usersn) >= 0 || !told.insert(usersn).second) continue;
     if (told.size() > kMostInvited) break;
     if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
-    if (!player.Allows(Format("invitation of {0}", usersn), kTimes, kWithin)) continue;
+    if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
     guest->Send<CS_PacketInviteRes>([&](auto& push) {
       push.channelno = room->place.channel;

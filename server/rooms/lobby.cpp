@@ -26,6 +26,16 @@ std::vector<Session*> OnlookersAt(GameServer& server, Place place) {
   return there;
 }
 
+std::vector<Session*> ThoseWhoSee(Room& room) {
+  auto onlookers = OnlookersAt(room.server, room.place);
+  std::erase_if(onlookers, [&](Session* player) { return !Lobby::Shows(room, player->usersn); });
+  return onlookers;
+}
+
+void CrossOut(const Room& room, Session& onlooker) {
+  onlooker.Send<CS_PacketDeleteRoomRes>([&](auto& push) { push.roomno = room.Number(); });
+}
+
 void LookAway(Session& player) { Onlookers(player.server).erase(&player); }
 
 void Look(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
@@ -65,9 +75,8 @@ bool Lobby::Shows(Room& room, int usersn) {
 }
 
 void Lobby::TellChanged(Room& room) {
-  for (Session* onlooker : OnlookersAt(room.server, room.place))
-    if (Shows(room, onlooker->usersn))
-      onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
+  for (Session* onlooker : ThoseWhoSee(room))
+    onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
 void Lobby::AskAnew(GameServer& server, const Message& request) {
@@ -75,8 +84,14 @@ void Lobby::AskAnew(GameServer& server, const Message& request) {
 }
 
 void Lobby::TellGone(Room& room) {
-  for (Session* onlooker : OnlookersAt(room.server, room.place))
-    onlooker->Send<CS_PacketDeleteRoomRes>([&](auto& push) { push.roomno = room.Number(); });
+  for (Session* onlooker : ThoseWhoSee(room)) CrossOut(room, *onlooker);
+}
+
+void Lobby::Change(Room& room, const std::function<void()>& change) {
+  const auto saw = ThoseWhoSee(room);
+  change();
+  for (Session* onlooker : saw)
+    if (!Shows(room, onlooker->usersn)) CrossOut(room, *onlooker);
 }
 
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {

@@ -7,6 +7,8 @@ namespace Server::Lobby {
 bool Shows(Room& room, int usersn);  // to one whom its host has blocked, a room is not there
 void TellChanged(Room& room);
 void TellGone(Room& room);
+// What may hide the room from somebody: for him it has gone then.
+void Change(Room& room, const std::function<void()>& change);
 void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none
 // As if all who look had sent it: some kinds of rooms have a list of their own.
 void AskAnew(GameServer& server, const Message& request);

@@ -205,7 +205,7 @@ void Rooms::SetTeam(Room& room, int slot, TEAMIDX team) {
 }
 
 void Rooms::MakeMaster(Room& room, int slot) {
-  Crown(room, slot);
+  Lobby::Change(room, [&] { Crown(room, slot); });
   room.Tell<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
 }
 

@@ -70,7 +70,11 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
   auto& blocked = player.My<Kept::Friends>().blocked;
   Require(!std::ranges::count(blocked, usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
   Require(blocked.size() < kMostBlocked, ERROR_SOCIAL_FAILED);
-  blocked.push_back(usersn);
+  const auto block = [&] { blocked.push_back(usersn); };
+  if (Room* room = Rooms::Of(player))
+    Lobby::Change(*room, block);
+  else
+    block();
   Relations::Part(player.server, player.usersn, usersn);
   const bool wasFan = Relations::Part(player.server, usersn, player.usersn);
   answer.info = FriendLists::Entry(player, usersn);
@@ -81,6 +85,7 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
 void Unblock(Session& player, const CS_PacketBlackListDelReq& request, CS_PacketBlackListDelRes& answer) {
   answer.usersn = request.usersn;
   Require(std::erase(player.My<Kept::Friends>().blocked, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+  if (Room* room = Rooms::Of(player)) Lobby::TellChanged(*room);
 }
 
 void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSearchUserRes& answer) {

@@ -87,11 +87,43 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "as if there were none";
 }
 
-TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
+TEST_F(RelationsInRooms, WhoMayNoLongerSeeARoomHearsThatItHasGone) {
+  for (Guest* guest : {&ben, &cleo})
+    guest->Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
+  auto shown = [](Guest& guest) { return guest.Heard<CS_PacketRoomUpdateRes>().size(); };
+  auto gone = [](Guest& guest) { return guest.Heard<CS_PacketDeleteRoomRes>().size(); };
   Create(ada);
-  for (int i = 0; i < 100; ++i)
-    ada.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
-  EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 6u);
+  EXPECT_EQ(shown(ben), 1u);
+  AdaBlocksBen();
+  EXPECT_EQ(gone(ben), 1u);
+  ada.Send<CS_PacketBlackListDelReq>([&](auto& request) { request.usersn = ben.usersn; });
+  EXPECT_EQ(shown(ben), 1u);
+  AdaBlocksBen();
+  EXPECT_EQ(gone(ben), 1u);
+  Leave(ada);
+  EXPECT_EQ(gone(ben), 0u) << "it was not there for him";
+  EXPECT_EQ(gone(cleo), 1u);
+
+  Guest dora(server, "Dora");
+  Create(dora);
+  Enter(ada);
+  EXPECT_EQ(List(ben).size(), 1u);
+  Leave(dora);
+  EXPECT_EQ(gone(ben), 1u) << "it is Ada's now";
+  EXPECT_EQ(gone(cleo), 0u);
+}
+
+TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  auto invited = [&](Guest& host) {
+    Create(host);
+    for (int i = 0; i < 20; ++i)
+      host.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
+    return ben.Heard<CS_PacketInviteRes>().size();
+  };
+  Guest dora(server, "Dora");
+  EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
+  EXPECT_EQ(invited(ada), 6u);
 }
 
 TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
