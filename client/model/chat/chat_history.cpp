@@ -1,5 +1,4 @@
 // The chat's log on the device: the newest lines of the conversations, the guild and the horns.
-#include <ranges>
 #include <set>
 
 #include "client/core/dir_container.hpp"
@@ -12,7 +11,7 @@
 namespace {
 
 constexpr float kSaveSeconds = 3;
-constexpr std::size_t kMostPartners = 50;
+constexpr std::size_t kMostPartners = 50, kNewFaces = 10;
 constexpr std::int64_t kLargestFile = 8 << 20;
 
 }  // namespace
@@ -69,18 +68,24 @@ void ChatManager::FlushLog() {
   Guarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
 }
 
-// Strangers may be a crowd: they push out nobody whom the player follows or has written to.
+// Strangers may be a crowd: they push out nobody whom the player follows or has written to. The newest of
+// them stay beside any number of friends, to be answered.
 std::vector<int> ChatManager::RecentPartners() {
-  const int self = RoleManager::Instance().UID();
   std::vector<std::tuple<bool, int, int>> byWeight;
-  for (auto& [partner, lines] : privateChatMessageList)
-    if (!lines.empty())
-      byWeight.emplace_back(SocialSystemMgr::Ins().IsFriend(partner) ||
-                                std::ranges::count(lines, self, &ChatMessage::sendusersn),
-                            lines.back()->idx, partner);
+  for (auto& [partner, lines] : privateChatMessageList) {
+    if (lines.empty()) continue;
+    const bool hasOwnLines = std::ranges::count(lines, partner, &ChatMessage::sendusersn) < std::ssize(lines);
+    byWeight.emplace_back(hasOwnLines || SocialSystemMgr::Ins().IsFriend(partner), lines.back()->idx,
+                          partner);
+  }
   std::ranges::sort(byWeight, std::greater());
   std::vector<int> partners;
-  for (auto& one : byWeight | std::views::take(kMostPartners)) partners.push_back(std::get<2>(one));
+  std::size_t strangers = 0;
+  for (auto& [isKnown, newest, partner] : byWeight)
+    if (partners.size() < kMostPartners || (!isKnown && strangers < kNewFaces)) {
+      partners.push_back(partner);
+      if (!isKnown) ++strangers;
+    }
   return partners;
 }
 

@@ -53,6 +53,7 @@ ChatManager::ChatManager()
   HearRoom();
   Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
   LoadLog();
+  SocialSystemMgr::Ins();  // outlives this one, which asks for friends when it saves its log at the end
 }
 
 ChatManager::~ChatManager() { FlushLog(); }

@@ -182,17 +182,31 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
 }
 
-TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLog) {
-  Guest ada(server, "Ada");
-  SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
-  Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
-  Says<CS_PacketChatPrivateRes>("Ada", "Call me", 0, ada.usersn);
+TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
+  constexpr int kFriends = 50;
+  std::vector<int> friends;
+  for (int i = 0; i < kFriends; ++i) {
+    friends.push_back(Guest(server, Format("Friend{0}", i)).usersn);
+    SocialSystemMgr::Ins().SendAddFriendtReq(friends.back());
+  }
+  Until("friends", [&] { return SocialSystemMgr::Ins().FriendList().size() == kFriends; });
+  for (int usersn : friends) Says<CS_PacketChatPrivateRes>("Friend", "Call me", 0, usersn);
   for (int i = 0; i < 60; ++i) Says<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
-  Seconds(4);
-  Chat().Reset();
-  Chat().LoadLog();
-  EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 1u);
-  EXPECT_EQ(Chat().GetPrivateUserList().size(), 50u);
+  Restart();
+  auto isKept = [](int usersn) { return !Lines(ChatChannel::Private, usersn).empty(); };
+  EXPECT_TRUE(std::ranges::all_of(friends, isKept));
+  EXPECT_TRUE(isKept(kStranger + 59));
+  EXPECT_FALSE(isKept(kStranger));
+}
+
+TEST_F(Boards, WhomSheHasWrittenToStaysInTheLogWhenSheSignsOutAmidACrowd) {
+  Guest ada(server, "Ada");
+  Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
+  Until("the answer", [] { return Chat().selfPrivateMessage.empty(); });
+  for (int i = 0; i < 60; ++i) Says<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
+  const std::string log = Chat().GetLogFilePath();
+  ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET);
+  EXPECT_NE(Files::Read(log).value_or("").find("Are you there?"), std::string::npos);
 }
 
 TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
