@@ -7,6 +7,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/player/channels.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -85,6 +86,8 @@ TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
   cleo.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
   EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 0u);
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "as if there were none";
+  server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ben.usersn), 2); });
+  EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "nor from another channel";
 }
 
 TEST_F(RelationsInRooms, WhoMayNoLongerSeeARoomHearsThatItHasGone) {
