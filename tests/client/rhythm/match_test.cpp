@@ -72,6 +72,20 @@ TEST_F(Match, TheCountDownLiesOnNobodysName) {
   }
 }
 
+TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
+  constexpr float kHalfOfBoth = 20;
+  for (int mode : {102, 202}) {  // the notes' lane lets one see the dancers high up
+    Rehearse({.mode = mode, .stage = "roof_terrace"});
+    DanceTo(2);
+    for (auto& [id, role] : game->m_Roles) {
+      EXPECT_LT(PointOf(role->NameBoard()->nameLabel->node).y,
+                PointOf(game->m_TeamScoreBar->node).y - kHalfOfBoth);
+      EXPECT_GT(role->NameBoard()->panel->GetAlpha(), 0);
+    }
+    Shot("teams_bar");
+  }
+}
+
 TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
   Rehearse({.mode = 103, .stage = "harbour_stage"});
   SceneController& stage = *room().Scene;
