@@ -18,7 +18,7 @@ Texts.Add('en', {
   sing_voice = 'Voice',
   sing_stop = 'Stop',
   sing_say = 'Say',
-  sing_stage = 'Stage', -- the pads that hide it, and hold the camera
+  sing_stage = 'No stage', -- short, since one line is free below the pads
   sing_camera = 'Camera',
   sing_comment = 'Comment',
   sing_more = 'More',
