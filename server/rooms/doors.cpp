@@ -120,12 +120,20 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
   Rooms::Describe(player.server, player.usersn, *answer.userinfo);
 }
 
-// An invitation lies before all else that a guest does. Strangers may be a crowd, and are counted together.
+struct FriendsInvitation {
+  double until = 0;  // it is open
+};
+
+// An invitation lies before all else that a guest does, and takes the place of an older one. Strangers may be
+// a crowd: they are counted together, and cover no friend's.
 bool MayInvite(Session& host, Session& guest) {
-  constexpr int kTimes = 6, kWithin = 30;  // seconds
-  return Relations::Follows(host.server, guest.usersn, host.usersn)
-             ? host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kWithin)
-             : guest.Allows("invitation by strangers", kTimes, kWithin);
+  constexpr int kTimes = 6, kWithin = 30;  // seconds, as long as one is open
+  double& until = guest.notes.Of<FriendsInvitation>().until;
+  if (!Relations::Follows(host.server, guest.usersn, host.usersn))
+    return Time::Real() >= until && guest.Allows("invitation by strangers", kTimes, kWithin);
+  if (!host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kWithin)) return false;
+  until = Time::Real() + kWithin;
+  return true;
 }
 
 void Invite(Session& player, const CS_PacketInviteReq& request) {

@@ -125,8 +125,10 @@ TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
     return ben.Heard<CS_PacketInviteRes>().size();
   };
   Guest dora(server, "Dora");
-  EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
   EXPECT_EQ(invited(ada), 6u);
+  EXPECT_EQ(invited(cleo), 0u) << "it would cover Ada's";
+  Seconds(30);
+  EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
 }
 
 TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
