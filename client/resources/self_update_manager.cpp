@@ -60,7 +60,9 @@ std::string InData(const std::string& name) { return Device::persistentPath + "/
 
 SelfUpdateManager::SelfUpdateManager() = default;
 SelfUpdateManager::~SelfUpdateManager() {
-  if (_currentDownloader) _currentDownloader->Dispose();
+  Guarded("the end of an update", [this] {
+    if (_currentDownloader) _currentDownloader->Dispose();
+  });
   SaveThreadEnds();
   while (traversing.use_count() > 1) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }

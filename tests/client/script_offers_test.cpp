@@ -1,5 +1,6 @@
 // Runs the cases of script_offers.lua in a signed-in game.
 #include "client/config/data_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
@@ -38,4 +39,15 @@ TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
   EXPECT_THROW(Lua("Qm.UIManager.GetWindow('BagWindow'):Destroy()"), std::exception);
   Open("CommunityWindow");
   Open("BagWindow");
+}
+
+// What the game still saves passes through scripts.
+TEST_F(Playing, AScriptThatFailsAtTheLastMomentKeepsNoGameFromEnding) {
+  ExpectErrors("late");
+  Guest noor(server, "Noor");
+  noor.Send<Qm::CS_PacketChatPrivateReq>(
+      [&](auto& request) { request.targetsn = usersn, request.content = "Hello"; });
+  Seconds(0.2);
+  Lua("function ChatMessage:FillData() error 'late' end");
+  Restart();
 }

@@ -56,7 +56,9 @@ ChatManager::ChatManager()
   SocialSystemMgr::Ins();  // outlives this one, which asks for friends when it saves its log at the end
 }
 
-ChatManager::~ChatManager() { FlushLog(); }
+ChatManager::~ChatManager() {
+  Guarded("the end of the chat", [this] { FlushLog(); });
+}
 
 void ChatManager::Reset() {
   SCRIPTED(ChatManager, Reset);

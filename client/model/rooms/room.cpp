@@ -20,7 +20,9 @@ using Qm::ROOMKIND;
 Room::Room() { Init(); }
 Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players)
     : RoomInfo(std::move(info)), Players(std::move(players)) {}
-Room::~Room() { CloseVoiceLink(); }
+Room::~Room() {
+  Guarded("the end of a room", [this] { CloseVoiceLink(); });
+}
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
   if (!room && current) Guarded("leaving a room", [] { current->Releas(); });
