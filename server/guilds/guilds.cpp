@@ -27,13 +27,8 @@ void SendLetter(GameServer& server, int usersn, const std::string& guild, const 
   Mail::Send(server, usersn, head, server.catalogue.Text(text, guild));
 }
 
-bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member) {
-  const auto* rights = Guilds::Rights(server, member.duty);
-  return rights && rights->JoinPermission;
-}
-
 void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
-  const bool isOn = TakesPeopleIn(server, member) && !guild.applicants.empty();
+  const bool isOn = Guilds::TakesPeopleIn(server, member) && !guild.applicants.empty();
   (isOn ? Dots::Light : Dots::PutOut)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
 }
 
@@ -198,6 +193,11 @@ const GuildRight* Guilds::Rights(GameServer& server, GUILDDUTY duty) {
   auto& rows = server.Rows<GuildRight>("guildright");
   auto row = std::ranges::find(rows, static_cast<int>(duty), &GuildRight::duty);
   return row == rows.end() ? nullptr : &*row;
+}
+
+bool Guilds::TakesPeopleIn(GameServer& server, const Kept::GuildMember& member) {
+  const auto* rights = Rights(server, member.duty);
+  return rights && rights->JoinPermission;
 }
 
 int Guilds::MembersWith(const Kept::Guild& guild, GUILDDUTY duty) {

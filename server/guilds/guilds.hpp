@@ -38,6 +38,7 @@ struct Place {
 };
 Place PlaceOf(Session& player, Qm::ret_error_code outside);
 const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // none for a duty that the table lacks
+bool TakesPeopleIn(GameServer& server, const Kept::GuildMember& member);
 int MembersWith(const Kept::Guild& guild, Qm::GUILDDUTY duty);
 void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER what,
            const Qm::GuildOperLog& more = {});

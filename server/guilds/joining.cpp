@@ -135,7 +135,7 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.join_date = std::to_string(me.joined);
   answer.point_canuse = mine.points;
   answer.icon = guild->badges;
-  if (auto* rights = Guilds::Rights(server, me.duty); rights && rights->JoinPermission)
+  if (Guilds::TakesPeopleIn(server, me))
     for (int usersn : guild->applicants) answer.appuser.push_back(Person(player, usersn));
   for (auto& member : guild->members) {
     auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
@@ -174,8 +174,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
 void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   auto isKnown = [&](int usersn) {
     return std::ranges::any_of(guild.members, [&](auto& member) {
-      auto* rights = Guilds::Rights(server, member->duty);
-      return rights && rights->JoinPermission && Relations::Follows(server, member->usersn, usersn);
+      return Guilds::TakesPeopleIn(server, *member) && Relations::Follows(server, member->usersn, usersn);
     });
   };
   const int first = guild.applicants[Relations::FirstToGo(server, guild.applicants, isKnown)];
