@@ -49,30 +49,35 @@ std::shared_ptr<PacketNoteInfoLite> WithAge(const Kept::Letter& letter) {
   return head;
 }
 
-void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
-  for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
-  std::ranges::reverse(answer.notelist);
-  std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
-  // Letters with goods pile up without limit, but the list must fit into one message. So that they hide no
-  // words, nor words them, each kind is sure of half the places. Strangers' give way to the others; the rest
-  // moves up in time.
+// Letters with goods pile up without limit, but the list must fit into one message. So that they hide no
+// words, nor words them, each kind is sure of half the places. Strangers' give way to the others; the rest
+// moves up in time.
+void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfoLite>>& letters) {
   auto left = [&](bool (*isOther)(const PacketNoteInfoLite&)) {
-    const auto others = std::ranges::count_if(answer.notelist, [&](auto& head) { return isOther(*head); });
+    const auto others = std::ranges::count_if(letters, [&](auto& head) { return isOther(*head); });
     return Mail::kMostLetters - std::min(static_cast<std::size_t>(others), Mail::kMostLetters / 2);
   };
   std::size_t bills = Mail::kMostBills, words = left(HoldsGoods),
               goods = left([](auto& head) { return head.pid.empty(); });
-  auto byWeight = answer.notelist;
+  auto byWeight = letters;
   std::ranges::stable_partition(byWeight, [&](auto& head) {
     return !head->readflag &&
-           (!head->sendersn || Relations::Follows(player.server, player.usersn, head->sendersn));
+           (!head->sendersn || Relations::Follows(reader.server, reader.usersn, head->sendersn));
   });
   std::set<std::shared_ptr<PacketNoteInfoLite>> shown;
   for (auto& head : byWeight) {
     auto& places = Mail::IsBill(*head) ? bills : HoldsGoods(*head) ? goods : words;
     if (places) --places, shown.insert(head);
   }
-  std::erase_if(answer.notelist, [&](auto& head) { return !shown.contains(head); });
+  std::erase_if(letters, [&](auto& head) { return !shown.contains(head); });
+}
+
+// The newest first, and before them those that are unread.
+void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
+  for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
+  std::ranges::reverse(answer.notelist);
+  std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
+  FitIntoAMessage(player, answer.notelist);
   UpdateDot(player);
 }
 
