@@ -10,7 +10,7 @@
 #include <utility>
 
 #include "engine/base/log.hpp"
-#include "server/http/lobby.hpp"
+#include "server/http/new_callers.hpp"
 
 namespace {
 
@@ -157,8 +157,9 @@ void HttpLibrary::Begin() {
 }
 
 void HttpLibrary::Accept() {
-  Lobby lobby(svr_sock_, [this](const std::string& address, int caller) { callers.Add(address, caller); });
-  while (!callers.HaveEnded()) Guarded("the lobby", [&] { lobby.Look(); });
+  NewCallers silent(svr_sock_,
+                    [this](const std::string& address, int caller) { callers.Add(address, caller); });
+  while (!callers.HaveEnded()) Guarded("new HTTP callers", [&] { silent.Look(); });
 }
 
 void HttpLibrary::End() {

@@ -10,7 +10,7 @@
 #include <fstream>
 #include <thread>
 
-#include "server/http/lobby.hpp"
+#include "server/http/new_callers.hpp"
 #include "server/http/update_service.hpp"
 
 namespace {
@@ -128,14 +128,18 @@ int Call(int port, const std::string& request) {  // from another address
   return line;
 }
 
+void AllowManyLines() {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
+
 // They hold more lines than there are threads. Each asks as soon as it has its answer, which may take long.
 class Strangers {
  public:
   Strangers(int port, const std::string& request) {
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    files.rlim_cur = files.rlim_max;
-    setrlimit(RLIMIT_NOFILE, &files);
+    AllowManyLines();
     for (int i = 0; i < kLines; ++i) lines.push_back(Call(port, request));
     asking = std::jthread([this, port, request](const std::stop_token& end) {
       std::array<char, 4096> some;
@@ -238,10 +242,7 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
 // From the same address. Some send a request without an end, a letter at a time, and the others say nothing.
 TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   constexpr int kCallers = 1000;
-  rlimit files{};
-  getrlimit(RLIMIT_NOFILE, &files);
-  files.rlim_cur = files.rlim_max;
-  setrlimit(RLIMIT_NOFILE, &files);
+  AllowManyLines();
   HttpServer server;
   server.Answers("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
   sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(server.Port()))};
@@ -266,7 +267,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
 }
 
 // One at a time, those who come anew all the time would keep the others outside.
-TEST(HttpLobby, LetsInAllWhoStandOutside) {
+TEST(NewCallersTest, LetsInAllWhoStandOutside) {
   constexpr int kCallers = 20;
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof address;
@@ -281,7 +282,7 @@ TEST(HttpLobby, LetsInAllWhoStandOutside) {
     send(caller, "GET / HTTP/1.1\r\n\r\n", 18, MSG_NOSIGNAL);
   }
   int heard = 0;
-  Lobby(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
+  NewCallers(outside, [&](const std::string&, int caller) { ++heard, close(caller); }).Look();
   EXPECT_EQ(heard, kCallers);
   callers.push_back(outside);
   for (int each : callers) close(each);

@@ -1,4 +1,4 @@
-#include "server/http/lobby.hpp"
+#include "server/http/new_callers.hpp"
 
 #include <arpa/inet.h>
 #include <fcntl.h>
@@ -17,27 +17,27 @@ constexpr std::chrono::seconds kPatience{10};
 constexpr int kMostOfAnAddress = 256;
 }  // namespace
 
-Lobby::Lobby(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {
+NewCallers::NewCallers(int listening, Ready ready) : ready(std::move(ready)), lines{{listening, POLLIN, 0}} {
   ::fcntl(listening, F_SETFL, ::fcntl(listening, F_GETFL) | O_NONBLOCK);
 }
 
-Lobby::~Lobby() {
-  while (!guests.empty()) SendAway(guests.size() - 1);
+NewCallers::~NewCallers() {
+  while (!callers.empty()) SendAway(callers.size() - 1);
 }
 
-void Lobby::Look() {
+void NewCallers::Look() {
   ::poll(lines.data(), lines.size(), static_cast<int>(kLook.count()));
   const bool isCalled = lines[0].revents;
   const auto now = Clock::now();
-  for (std::size_t i = guests.size(); i-- > 0;) {
+  for (std::size_t i = callers.size(); i-- > 0;) {
     auto& line = lines[i + 1];
     const Heard heard = line.revents || !line.events ? Hear(line.fd) : Heard::Nothing;
     if (heard == Heard::All) {
-      const Guest guest = guests[i];
+      const Caller caller = callers[i];
       const int socket = line.fd;
       Leave(i);
-      ready(guest.address, socket);
-    } else if (now - guests[i].since > kPatience) {
+      ready(caller.address, socket);
+    } else if (now - callers[i].since > kPatience) {
       SendAway(i);
     } else if (heard == Heard::Something) {
       line.events = 0;  // he would wake this thread again and again
@@ -48,7 +48,7 @@ void Lobby::Look() {
 
 // A whole head of a request, or so much that it is none; or the end of the line, which a thread will see,
 // too.
-Lobby::Heard Lobby::Hear(int socket) {
+NewCallers::Heard NewCallers::Hear(int socket) {
   std::array<char, 16 << 10> head;
   const ssize_t size = ::recv(socket, head.data(), head.size(), MSG_PEEK | MSG_DONTWAIT);
   if (size < 0) return errno == EAGAIN || errno == EINTR ? Heard::Nothing : Heard::All;
@@ -58,20 +58,20 @@ Lobby::Heard Lobby::Hear(int socket) {
 }
 
 // All who stand outside. Else those who come anew all the time would keep the others there.
-void Lobby::LetIn() {
+void NewCallers::LetIn() {
   constexpr int kMostAtOnce = 1000;  // those inside want to be heard, too
   for (int i = 0; i < kMostAtOnce && LetOneIn(); ++i) {
   }
 }
 
-bool Lobby::LetOneIn() {
+bool NewCallers::LetOneIn() {
   sockaddr_in from{};
   socklen_t size = sizeof from;
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
   if (socket < 0) {
     if (errno == EAGAIN) return false;
     // Perhaps out of handles.
-    if (!guests.empty())
+    if (!callers.empty())
       SendAway(0);
     else
       std::this_thread::sleep_for(kLook);
@@ -80,19 +80,20 @@ bool Lobby::LetOneIn() {
   char address[INET_ADDRSTRLEN] = "";
   ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
   if (Hear(socket) == Heard::All) return ready(address, socket), true;
-  if (std::ranges::count(guests, address, &Guest::address) >= kMostOfAnAddress)
-    SendAway(static_cast<std::size_t>(std::ranges::find(guests, address, &Guest::address) - guests.begin()));
-  guests.push_back({address, Clock::now()});
+  if (std::ranges::count(callers, address, &Caller::address) >= kMostOfAnAddress)
+    SendAway(
+        static_cast<std::size_t>(std::ranges::find(callers, address, &Caller::address) - callers.begin()));
+  callers.push_back({address, Clock::now()});
   lines.push_back({socket, POLLIN, 0});
   return true;
 }
 
-void Lobby::Leave(std::size_t guest) {
-  guests.erase(guests.begin() + static_cast<std::ptrdiff_t>(guest));
-  lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(guest) + 1);
+void NewCallers::Leave(std::size_t caller) {
+  callers.erase(callers.begin() + static_cast<std::ptrdiff_t>(caller));
+  lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(caller) + 1);
 }
 
-void Lobby::SendAway(std::size_t guest) {
-  ::close(lines[guest + 1].fd);
-  Leave(guest);
+void NewCallers::SendAway(std::size_t caller) {
+  ::close(lines[caller + 1].fd);
+  Leave(caller);
 }

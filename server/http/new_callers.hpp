@@ -8,18 +8,18 @@
 #include <string>
 #include <vector>
 
-class Lobby {
+class NewCallers {
  public:
   using Ready = std::function<void(const std::string& address, int socket)>;
 
-  Lobby(int listening, Ready ready);
-  ~Lobby();
-  Lobby(const Lobby&) = delete;
+  NewCallers(int listening, Ready ready);
+  ~NewCallers();
+  NewCallers(const NewCallers&) = delete;
   void Look();  // waits a while for somebody to come or speak
 
  private:
   using Clock = std::chrono::steady_clock;
-  struct Guest {
+  struct Caller {
     std::string address;
     Clock::time_point since;
   };
@@ -27,10 +27,10 @@ class Lobby {
   static Heard Hear(int socket);
   void LetIn();
   bool LetOneIn();  // false: there is none
-  void Leave(std::size_t guest);
-  void SendAway(std::size_t guest);
+  void Leave(std::size_t caller);
+  void SendAway(std::size_t caller);
 
   const Ready ready;
-  std::vector<Guest> guests;
+  std::vector<Caller> callers;
   std::vector<pollfd> lines;  // theirs, behind the one for new callers
 };
