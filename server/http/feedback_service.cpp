@@ -229,6 +229,8 @@ const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
                                  {"get_record_history", History, {"uid", "parent_id", "record_id"}},
                                  {"get_user_records", Records, {"uid"}}};
 
+Json Reply(const char* status) { return Json::Object({{"status", status}}); }
+
 Json Run(const Operation& operation, const Form& form, const std::string& key) {
   try {
     std::string signedText = FeedbackForm::kProduct + key;
@@ -236,11 +238,11 @@ Json Run(const Operation& operation, const Form& form, const std::string& key) {
     Check(form.request.method == "POST", kBadForm);
     Check(form.Text("instance") == FeedbackForm::kProduct, kWrongProduct);
     Check(form.Text("code") == Md5(signedText), kWrongCode);
-    Json reply = Json::Object({{"status", FeedbackForm::kSuccess}});
+    Json reply = Reply(FeedbackForm::kSuccess);
     operation.run(form, reply);
     return reply;
   } catch (const Refused& why) {
-    return Json::Object({{"status", why.status}});
+    return Reply(why.status);
   }
 }
 
@@ -254,12 +256,12 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
   };
   for (const Operation& operation : kOperations) {
     const auto answer = [=, &game, &operation](const HttpServer::Request& request) {
-      Json reply = Json::Object({{"status", kFault.status}});
+      Json reply = Reply(kFault.status);
       const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
       if (!operation.isJob)
         Guarded("a form of customer service", run);
       else if (!game.Do(run))
-        reply = Json::Object({{"status", kFault.status}});
+        reply = Reply(kFault.status);  // it came to nothing after all
       return HttpServer::Answer{reply.Write(), "application/json"};
     };
     web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
