@@ -5,6 +5,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
@@ -18,9 +19,9 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kStays = 60 * 60, kWorthTelling = 500;  // seconds; diamonds
-constexpr double kBetweenTwo = 2, kLooksEvery = 30;   // seconds
-constexpr std::size_t kMostListed = 15;               // with all their shares, in one message
+constexpr int kStays = kHour, kWorthTelling = 500;   // seconds; diamonds
+constexpr double kBetweenTwo = 2, kLooksEvery = 30;  // seconds
+constexpr std::size_t kMostListed = 15;              // with all their shares, in one message
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 

@@ -167,7 +167,6 @@ bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_
   if (TurnToToday(today.day)) today.from.clear();
   std::error_code isNew;  // a folder without a file: then all is free
   const auto free = std::filesystem::space(place.folder, isNew).available;
-  constexpr double kDay = 24 * 60 * 60;
   const bool isFull = free < bytes || free - bytes < place.leftFree;
   if (isFull && server.notes.Of<Allowances>().Take("news of a full disk", 1, kDay))
     LogWarning(Format("No uploads are taken: {0} has {1} MB left.", place.folder, free >> 20));

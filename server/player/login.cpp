@@ -1,6 +1,7 @@
 // Making an account, and signing in to it.
 #include "client/protocol/messages/account.hpp"
 #include "server/core/allowances.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
@@ -54,7 +55,6 @@ void Welcome(Session& session, const std::string& name, const std::string& passw
 }
 
 bool MayAddAccount(Session& session) {
-  constexpr double kHour = 3600;
   return session.server.notes.Of<Allowances>().Take("accounts from " + session.Address(),
                                                     session.server.options.mostFromOneAddress, kHour);
 }

@@ -2,6 +2,7 @@
 #include "server/player/players.hpp"
 
 #include "client/protocol/messages/account.hpp"
+#include "server/core/days.hpp"
 #include "server/core/names.hpp"
 #include "server/player/listener.hpp"
 
@@ -15,7 +16,7 @@ namespace {
 constexpr int kStartGold = 2000, kStartDiamonds = 100;
 // What everybody finds in the bag: two sets of clothes, shoes, a cap, wings; and a ride, to get used to.
 constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 21026, 20003};
-constexpr int kLentRide = 23001, kLentSeconds = 7 * 24 * 60 * 60;
+constexpr int kLentRide = 23001, kLentSeconds = 7 * kDay;
 
 struct Partings {  // by who has gone
   std::map<int, int> at;
