@@ -1,6 +1,6 @@
 #pragma once
 // Pens and bubbles: the rows of the table "chat" that a player writes with.
-#include "client/protocol/records/friends.hpp"
+#include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server::Pens {

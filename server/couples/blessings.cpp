@@ -3,7 +3,6 @@
 
 #include <ranges>
 
-#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"

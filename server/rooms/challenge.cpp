@@ -1,7 +1,6 @@
 // Challenges: a private room in which an inhabitant is the one opponent, always ready, for as long as the
 // challenger stays.
 #include "client/protocol/messages/matches.hpp"
-#include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"

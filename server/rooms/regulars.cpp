@@ -8,7 +8,6 @@
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
-#include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -28,7 +28,7 @@ std::string ReplyTo(GameServer& server, std::string question) {
 void Write(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
-  HelpDesk::QuestionsOf(server, question.owner);
+  HelpDesk::QuestionsOf(server, question.owner);  // answers it, if nobody has asked since
   if (question.read || !question.replied) return;
   Qm::PacketNoteInfoLite head;
   head.type = Qm::NOTE_TYPE::NOTE_TYPE_NORMAL;

@@ -93,8 +93,8 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
   answer.info = FriendLists::Entry(player, request.usersn);
 }
 
-const Handlers kRelations{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
-                          Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search)};
+const Handlers kFriendLists{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
+                            Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search)};
 
 }  // namespace
 

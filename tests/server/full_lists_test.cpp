@@ -8,7 +8,6 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/protocol/messages/shop.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/media/uploads.hpp"
 #include "server/player/mail.hpp"

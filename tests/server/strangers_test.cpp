@@ -6,7 +6,6 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/media.hpp"

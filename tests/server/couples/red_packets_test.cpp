@@ -1,5 +1,4 @@
 #include "client/protocol/messages/blessings.hpp"
-#include "client/protocol/messages/mail.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
 

@@ -4,7 +4,6 @@
 
 #include <unistd.h>
 
-#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"

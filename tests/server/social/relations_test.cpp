@@ -1,14 +1,12 @@
 // Following and blocking, who is near, friendship points, invitations and rankings.
 #include <gtest/gtest.h>
 
-#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/couples/couples.hpp"
-#include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/social_kept.hpp"

@@ -4,7 +4,6 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/friends.hpp"
-#include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
