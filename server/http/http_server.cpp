@@ -50,9 +50,44 @@ struct HttpServer::Inner {
     return place->second + "/" + name.string();
   }
 
-  void Send(Faults& faults, const httplib::Request& request, httplib::Response& response) {
-    int number = ++requests;
-    if (int every = faults.failEvery; every && number % every == 0) {
+  // The library reads a range beyond the end as it stands. False: the file has no such part.
+  static bool PutRight(httplib::Range& range, std::int64_t size) {
+    auto& [first, last] = range;
+    if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
+    if (last < 0 || last >= size) last = size - 1;
+    return first <= last;
+  }
+
+  // A block of what is left. False ends the transfer.
+  bool SendSome(const Faults& faults, Transfer& transfer, std::string_view left, bool isDamaged,
+                httplib::DataSink& sink) {
+    const std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
+    std::int64_t sent = 0;
+    {
+      std::lock_guard lock(mutex);
+      sent = transfer.sent;
+    }
+    if (cut >= 0 && sent >= cut) return false;
+    std::size_t size = std::min(left.size(), kBlock);
+    if (speed) size = std::min(size, static_cast<std::size_t>(std::max<std::int64_t>(1, speed / 50)));
+    if (cut >= 0) size = std::min(size, static_cast<std::size_t>(cut - sent));
+    std::string damaged;
+    if (isDamaged && !sent) {
+      damaged = left.substr(0, size);
+      damaged[size / 2] ^= 0x20;
+    }
+    const bool isWritten = sink.write(damaged.empty() ? left.data() : damaged.data(), size);
+    if (speed)
+      std::this_thread::sleep_for(
+          std::chrono::microseconds(static_cast<std::int64_t>(size) * 1000000 / speed));
+    std::lock_guard lock(mutex);
+    transfer.sent += static_cast<std::int64_t>(size);
+    return isWritten;
+  }
+
+  void Send(const Faults& faults, const httplib::Request& request, httplib::Response& response) {
+    const int number = ++requests;
+    if (const int every = faults.failEvery; every && number % every == 0) {
       response.status = 503;
       return;
     }
@@ -61,20 +96,14 @@ struct HttpServer::Inner {
       response.status = 404;
       return;
     }
-    // The library reads a range beyond the end as it stands, so it is put right here.
+    const auto bytes = file->Bytes();
     auto& ranges = const_cast<httplib::Request&>(request).ranges;
     if (faults.ignoreRanges || ranges.size() > 1) ranges.clear();
-    auto size = static_cast<std::int64_t>(file->Bytes().size());
-    if (!ranges.empty()) {
-      auto& [first, last] = ranges[0];
-      if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
-      if (last < 0 || last >= size) last = size - 1;
-      if (first > last) {
-        ranges.clear();
-        response.status = 416;
-        response.set_header("Content-Range", "bytes */" + std::to_string(size));
-        return;
-      }
+    if (!ranges.empty() && !PutRight(ranges[0], std::ssize(bytes))) {
+      ranges.clear();
+      response.status = 416;
+      response.set_header("Content-Range", "bytes */" + std::to_string(bytes.size()));
+      return;
     }
     response.set_header("Accept-Ranges", "bytes");
     auto transfer = std::make_shared<Transfer>(Transfer{request.path, ranges.empty() ? 0 : ranges[0].first});
@@ -83,42 +112,14 @@ struct HttpServer::Inner {
       transfers.push_back(transfer);
       if (transfers.size() > kRemembered) transfers.pop_front();
     }
-    if (!size) {
-      response.set_content("", "application/octet-stream");
-      return;
-    }
-    bool damaged = faults.damageEvery && number % faults.damageEvery == 0;
-    response.set_content_provider(
-        file->Bytes().size(), "application/octet-stream",
-        [this, file, transfer, damaged, &faults](std::size_t offset, std::size_t length,
-                                                 httplib::DataSink& sink) {
-          std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
-          std::size_t block = std::min(length, kBlock);
-          if (speed) block = std::min(block, static_cast<std::size_t>(std::max<std::int64_t>(1, speed / 50)));
-          std::int64_t sent = 0;
-          {
-            std::lock_guard lock(mutex);
-            sent = transfer->sent;
-          }
-          if (cut >= 0) {
-            if (sent >= cut) return false;
-            block = std::min(block, static_cast<std::size_t>(cut - sent));
-          }
-          bool written;
-          if (damaged && sent == 0) {
-            std::string bytes(file->Bytes().data() + offset, block);
-            bytes[block / 2] ^= 0x20;
-            written = sink.write(bytes.data(), block);
-          } else {
-            written = sink.write(file->Bytes().data() + offset, block);
-          }
-          if (speed)
-            std::this_thread::sleep_for(
-                std::chrono::microseconds(static_cast<std::int64_t>(block) * 1000000 / speed));
-          std::lock_guard lock(mutex);
-          transfer->sent += static_cast<std::int64_t>(block);
-          return written;
-        });
+    if (bytes.empty()) return response.set_content("", "application/octet-stream");
+    const int every = faults.damageEvery;
+    response.set_content_provider(bytes.size(), "application/octet-stream",
+                                  [this, &faults, file, transfer, isDamaged = every && number % every == 0](
+                                      std::size_t from, std::size_t length, httplib::DataSink& sink) {
+                                    return SendSome(faults, *transfer, file->Bytes().substr(from, length),
+                                                    isDamaged, sink);
+                                  });
   }
 
   Service ServiceAt(const std::string& path) const {
