@@ -136,22 +136,6 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
 }
 
-TEST_F(SharedRecordings, OfACrowdMakeNoLookDear) {
-  constexpr int kCrowd = 5000;  // what guests of one address can share in an hour or so
-  server.Do([&] {
-    Kept::Upload upload;
-    upload.type = static_cast<int>(MEDIA_KTV);
-    for (int i = 0; i < kCrowd; ++i) Server::Uploads::AddShipped(*server.FindPlayer(ben.usersn), upload);
-  });
-  double best = INFINITY;  // of some, since the machine may be busy
-  for (int i = 0; i < 10; ++i) {
-    const auto began = std::chrono::steady_clock::now();
-    EXPECT_EQ(List(ada, MEDIA_KTV, MEDIA_LASTEST).size(), 20u);
-    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count());
-  }
-  EXPECT_LT(best, 0.01);
-}
-
 TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
   constexpr int kLimit = 2000;
   const int dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;

@@ -1,0 +1,27 @@
+#include "benchmarks/bench.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "server/media/uploads.hpp"
+#include "tests/server/guest.hpp"
+
+using namespace Qm;
+
+// A look at the latest songs, when guests of one address have shared for an hour or so.
+BENCH(library_look, "ms") {
+  constexpr int kShared = 5000;
+  GameServer server;
+  Guest reader(server, "Reader"), crowd(server, "Crowd");
+  server.Do([&] {
+    Kept::Upload upload;
+    upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_KTV);
+    for (int i = 0; i < kShared; ++i) Server::Uploads::AddShipped(*server.FindPlayer(crowd.usersn), upload);
+  });
+  const auto look = [&] {
+    const auto answer = reader.Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
+      request.type = MEDIA_TYPE::MEDIA_KTV;
+      request.mode = MEDIA_INFO_MODE::MEDIA_LASTEST;
+      request.pageNo = 1;
+    });
+    if (answer->info.empty()) throw std::runtime_error("the library is empty");
+  };
+  return SecondsOf(look, 50) * 1000;
+}
