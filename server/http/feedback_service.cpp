@@ -159,9 +159,12 @@ void TakePicture(const Form& form, Json& reply) {
   Check(isPng || bytes.starts_with("\xff\xd8"), kNoPicture);
   Check(bytes.size() <= kLargestPicture && hasRoom, kNoRoom);
   const std::string name = Format("{0}-{1}.{2}", player, Md5(bytes), isPng ? "png" : "jpg");
-  Files::Write(Files::Join(form.folder, name), bytes);
+  Arrival file(form.folder, bytes);
   std::string oldest;
   Check(form.game.Do([&] { oldest = Remember(form.game, player, name); }), kFault);
+  // Not before: the same picture may lie there already, and stays when this one comes to nothing.
+  file.MoveTo(Files::Join(form.folder, name));
+  file.Keep();
   if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));
   reply.Set("msg", form.picturesUrl + name);
 }
@@ -249,6 +252,7 @@ Json Run(const Operation& operation, const Form& form, const std::string& key) {
 }  // namespace
 
 void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
+  Arrival::ForgetAll(folder);
   const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
   web.Serve("/" + pictures, folder);
   const auto admits = [&game](const HttpServer::Request& request) {

@@ -93,16 +93,25 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
   }
 }
 
-TEST_F(CustomerService, ConfirmsNoQuestionThatCannotBeKept) {
+TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
   ExpectErrors("disk I/O error");
-  const auto ask = [&, ticket = TicketOf(ada)] {
-    return Post(ticket, "submit_record", "Hi", {{"uid", Uid(ada)}, {"content", "Hi"}})["status"].Text();
+  const std::string ticket = TicketOf(ada), uid = Uid(ada);
+  const auto ask = [&] {
+    return Post(ticket, "submit_record", "Hi", {{"uid", uid}, {"content", "Hi"}})["status"].Text();
   };
+  const auto show = [&] {
+    return Post(ticket, "submit_image", "", {{"ssBase64Content", ToBase64("\x89PNG")}})["status"].Text();
+  };
+  const auto pictures = [] { return Files::List(Device::persistentPath + "/uploads/feedback").size(); };
   {
     const FullDisk full(database + "-wal");
     EXPECT_NE(ask(), FeedbackForm::kSuccess);
+    EXPECT_NE(show(), FeedbackForm::kSuccess);
+    EXPECT_EQ(pictures(), 0u);
   }
   EXPECT_EQ(ask(), FeedbackForm::kSuccess);
+  EXPECT_EQ(show(), FeedbackForm::kSuccess);
+  EXPECT_EQ(pictures(), 1u);
 }
 
 TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
