@@ -89,7 +89,7 @@ void Riches::TopUp() {
 
 void Riches::OfferTopUp() {
   SCRIPTED_STATIC(Riches, OfferTopUp);
-  Box::Ask("menu_top_up", Helper::GetLanguage("riches_top_up"), [] { TopUp(); });
+  Box::Ask("menu_top_up", "riches_top_up", [] { TopUp(); });
 }
 
 void Riches::OnBuyWaWaIconClick() {

@@ -119,11 +119,8 @@ void LoversTreeMgr::InviteToWedding() {
   SCRIPTED(LoversTreeMgr, InviteToWedding);
   if (!coupleInfo) return;
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
-  const OnBoolChange answer = [](bool comes) {
-    if (comes) Ins().EnterRoom(Ins().couplesn());
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage("wedding_open"),
-                                             AboutSomebody(couplename(), kOpenedWedding), answer});
+  Box::Ask("wedding_open", AboutSomebody(couplename(), kOpenedWedding),
+           [] { Ins().EnterRoom(Ins().couplesn()); });
 }
 
 void LoversTreeMgr::onBreakRes(const Bytes& ms) {
@@ -141,14 +138,12 @@ void LoversTreeMgr::onBreakRes(const Bytes& ms) {
 
 void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
-  auto answer = OnBoolChange([](bool yes) {
+  Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart), [](bool yes) {
     constexpr auto kQuestion = NoticeClassName::CS_PacketCoupleSeprateRes;
     auto& notices = NoticeMsgMgr::Ins();  // he may have asked again meanwhile
     if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
     Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
   });
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {couplename(), AboutSomebody(couplename(), kWantsToPart), answer});
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {

@@ -10,6 +10,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -214,16 +215,13 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
   if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
-  const OnBoolChange answer = [guild = invitation->guildid](bool joins) {
-    if (!joins) return;
+  const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
+  Box::Ask(invitation->guildname, words, [guild = invitation->guildid] {
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
       request.guildid = guild;
       request.invited = true;
     });
-  };
-  // It comes at any time, and has nothing to do with the window that is open.
-  const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
-  UIManager::OpenWindow("MessageBoxWindow", {invitation->guildname, words, answer});
+  });
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {

@@ -207,7 +207,8 @@ void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost 
 
 void MysteryShopWindow::OnRefresh() {
   SCRIPTED(MysteryShopWindow, OnRefresh);
-  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return MoneyExchangeWindow::Offer(27, nullptr);
+  if (RoleManager::Instance().SelfData()->Gold < RefreshCost)
+    return MoneyExchangeWindow::Offer(Texts::kTooLittleGold, nullptr);
   DrawnShopWindow::OnRefresh();
 }
 

@@ -188,7 +188,7 @@ void EmailGiftWindow::OnClickAccept(Node* go) {
   if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
     return overlay.ShowTip(Format(Helper::GetLanguage(kPayingNeedsLevel), level));
   if (self->Diamond < needDiamondsNum) return overlay.ShowTip(Texts::kTooFewDiamonds);
-  if (self->Gold < needGoldNum) return MoneyExchangeWindow::Offer(27, nullptr);
+  if (self->Gold < needGoldNum) return MoneyExchangeWindow::Offer(Texts::kTooLittleGold, nullptr);
   UIManager::OpenWindow("MessageHintWindow",
                         {Format(Helper::GetLanguage(kAskToBuyFor), readRes->noteinfo->sendernick),
                          OnBoolChange(this, &EmailGiftWindow::ReturnCallBack), needDiamondsNum, needGoldNum});
