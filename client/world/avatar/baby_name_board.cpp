@@ -63,19 +63,18 @@ void BabyNameBoard::UpdateDepth() {
   panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer ones lie above farther ones
 }
 
-// After the people who matter, and after whom it follows.
+// Also after whom it follows.
 float BabyNameBoard::Rank(Vector3 player) {
-  constexpr float kAfterOwner = 0.5f, kAfterPeople = 5;
+  constexpr float kAfterOwner = 0.5f;
   auto owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;
-  return owner ? std::max(owner->Rank(player) + kAfterOwner, kAfterPeople) : kAfterPeople;
+  return owner ? std::max(owner->Rank(player) + kAfterOwner, kBabies) : kBabies;
 }
 void BabyNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 28;
-  Rect name = PlaceOf(*nameLabel);
-  name.x -= placed.x, name.y -= placed.y;
+  const Rect name = FreePlaces::Moved(PlaceOf(*nameLabel), -placed);
   way = places.WayFor(name, kFarthest, way);
   if (!way) return Vanish();
-  places.Take({name.x + way->x, name.y + way->y, name.width, name.height});
+  places.Take(FreePlaces::Moved(name, *way));
   if (placed != *way)
     panel->node->SetLocalPosition(panel->node->LocalPosition() +
                                   Vector3(*way - std::exchange(placed, *way), 0));

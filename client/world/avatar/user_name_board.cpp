@@ -38,15 +38,15 @@ void SetX(Node* node, int x) {
   node->SetLocalPosition({float(x), place.y, place.z});
 }
 
-// Who matters to the player comes first: the smaller, the closer.
+// The rank of who matters to the player.
 float TieTo(const RoleData& data) {
   const auto me = RoleManager::Instance().SelfData();
   const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
   if (!me) return FloatingWords::kStrangers;
-  if (data.ID == me->ID) return 0;
-  if (data.CoupleID != 0 && data.CoupleID == me->CoupleID) return 1;
-  if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return 3;
-  return SocialSystemMgr::Ins().IsFriend(data.ID) ? 4 : FloatingWords::kStrangers;
+  if (data.ID == me->ID) return FloatingWords::kSelf;
+  if (data.CoupleID != 0 && data.CoupleID == me->CoupleID) return FloatingWords::kPartner;
+  if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return FloatingWords::kGuildMates;
+  return SocialSystemMgr::Ins().IsFriend(data.ID) ? FloatingWords::kFollowed : FloatingWords::kStrangers;
 }
 
 }  // namespace
@@ -189,7 +189,7 @@ bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return TieTo(*data
 
 float UserNameBoard::Rank(Vector3 player) {
   constexpr double kHolds = 1;  // seconds: lists are long, and ties don't change in a hurry
-  constexpr float kIntroduced = 2, kFarAway = 1000;
+  constexpr float kFarAway = 1000;
   if (tieHoldsUntil <= Time::Game()) {
     tieHoldsUntil = Time::Game() + kHolds;
     const auto data = Owner() ? Owner()->Data() : nullptr;

@@ -37,7 +37,7 @@ void BuildingNameBoard::FindPlace(FreePlaces& places) {
   const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
   way = places.WayFor(wish, kFarthest, way);
   if (!way) return Vanish();
-  places.Take({wish.x + way->x, wish.y + way->y, size.x, size.y});
+  places.Take(FreePlaces::Moved(wish, *way));
   at += Vector3(*way, 0);
   if (node->LocalPosition() != at) node->SetLocalPosition(at);
   node->SetActive(true);

@@ -14,9 +14,7 @@ class BuildingNameBoard : public FloatingWords {
   void SetData(std::string name, UINames ui, bool isvalid);
 
   void Wake() override;
-  float Rank(Vector3) override {
-    return -1;
-  }  // before all people: a sign is to be pressed, and stays where it is
+  float Rank(Vector3) override { return kSigns; }  // it is to be pressed, and stays where it is
   bool IsWanted() const override { return mark && mark->IsActive(); }
   void FindPlace(FreePlaces& places) override;
   void Vanish() override { node->SetActive(false); }

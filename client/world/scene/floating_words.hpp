@@ -31,8 +31,10 @@ class FreePlaces {
 // each frame. See NameBoards.
 class FloatingWords : public LuaBehaviour {
  public:
-  static constexpr float kStrangers = 10;  // the ranks from there on: how far they are from the player
-  virtual float Rank(Vector3 player) = 0;  // lower ones choose first
+  // Ranks: lower ones choose first. Among strangers it is who stands nearer to the player.
+  static constexpr float kSigns = -1, kSelf = 0, kPartner = 1, kIntroduced = 2, kGuildMates = 3,
+                         kFollowed = 4, kBabies = 5, kStrangers = 10;
+  virtual float Rank(Vector3 player) = 0;
   virtual bool IsWanted() const { return IsActive(); }
   virtual void FindPlace(FreePlaces& places) = 0;
   virtual void Vanish() = 0;  // there is none for them
