@@ -1,4 +1,5 @@
 #include "client/chat/voice/chat_sound_record.hpp"
+#include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
@@ -137,10 +138,10 @@ void WishPoolWindow::UpateCDTime() {
 
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
-  for (auto [unit, text] :
-       {std::pair(86400u, Texts::kForDays), std::pair(3600u, kHours), std::pair(60u, kMinutes)})
-    if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit);
-  return {};
+  using namespace Spans;
+  const auto [count, text] = InOneUnit(NearestInt(std::int64_t{seconds}),
+                                       {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
+  return count ? Format(Helper::GetLanguage(text), count) : "";
 }
 
 void WishPoolWindow::OnWishTyeChange() {

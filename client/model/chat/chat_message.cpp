@@ -94,11 +94,11 @@ ChatChannel Logged(int channel) {
 
 // Scripts name a set's channels one by one, and ask it as if it were an object:
 // ChatChannelType(ChatChannel.Guild, ChatChannel.Room):Contain(ChatChannel.Room)
-using Maybe = std::optional<ChatChannel>;
-std::shared_ptr<ChatChannelType> SetOf(Maybe a, Maybe b, Maybe c, Maybe d, Maybe e, Maybe f, Maybe g,
-                                       Maybe h) {
+using Given = std::optional<ChatChannel>;
+std::shared_ptr<ChatChannelType> SetOf(Given a, Given b, Given c, Given d, Given e, Given f, Given g,
+                                       Given h) {
   auto set = std::make_shared<ChatChannelType>();
-  for (Maybe channel : {a, b, c, d, e, f, g, h})
+  for (Given channel : {a, b, c, d, e, f, g, h})
     if (channel) set->_ch.push_back(*channel);
   return set;
 }
