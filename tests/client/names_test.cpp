@@ -98,7 +98,8 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"), "is nothing that managers know",
         [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
        {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), "is no text", IsText},
-       {Pattern(R"re((?:GetLanguage|ShowTip|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"), "needs a name", Never},
+       {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"), "needs a name",
+        Never},
        {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
        {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
@@ -186,7 +187,9 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
       {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "is no text", IsText},
-       {Pattern(R"re((?:\bText|Hint|ShowTip)\((\d+)\b)re"), "needs a name", Never},
+       {Pattern(R"re((?:\bText|Hint|ShowTip|Offer)\((\d+)\b)re"), "needs a name", Never},
+       {Pattern(R"re((\bText ?\(?'\w+'\)?:format))re"), "is Text('name', value), with {0} in the text",
+        Never},
        {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",

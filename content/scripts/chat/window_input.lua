@@ -47,7 +47,7 @@ function ChatWindow:InitInputContent()
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local hint = Text(HINTS[channel] or 'chat_window_hint_nobody')
   if channel == ChatChannel.Private and partner ~= 0 then
-    hint = Text('chat_window_hint_private'):format(ChatManager.Instance:SummaryOf(partner).name)
+    hint = Text('chat_window_hint_private', ChatManager.Instance:SummaryOf(partner).name)
   end
   self:GetActiveInput():SetPlaceholder(hint)
   self:GetActiveInput().value = self.editsendcontent
@@ -89,7 +89,7 @@ end
 
 function ChatWindow:CheckLabaNum()
   self.sendsampleNumLabel.text = tostring(horns(HORN_OF[ChatInput.Channel(self)]))
-  self.leftLabaCount.text = Text('horn_left'):format(horns())
+  self.leftLabaCount.text = Text('horn_left', horns())
 end
 
 local function showAutoHorn(self)

@@ -19,7 +19,7 @@ function ResultCodes.Then(names, step)
 end
 
 function ResultCodes.Text(code)
-  return ResultCodes.texts[code] or string.format(Text 'unknown_result', code)
+  return ResultCodes.texts[code] or Text('unknown_result', code)
 end
 
 function Helper.CheckServerErrorCode_Int(code)

@@ -4,7 +4,7 @@
 Texts = { languages = {} }
 
 -- Numbers that several scripts show.
-Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 2338, 9073, 812004
+Texts.kTooLittleGold, Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 27, 2338, 9073, 812004
 
 function Texts.Add(language, entries)
   local known = Texts.languages[language]

@@ -37,12 +37,12 @@ function LotteryWindow:UpdateLeft()
       area.name = tostring(code)
       ItemPicture.Show(cell:Part('Image', 'Icon'), item)
       cell:Part('Label', 'Count').text =
-        item.BagType == BagType.TIME and Text 'lottery_days':format(count) or count > 1 and tostring(count) or ''
+        item.BagType == BagType.TIME and Text('lottery_days', count) or count > 1 and tostring(count) or ''
       if Wardrobe.Find(code) then clothes[#clothes + 1] = code end
     end
   end
   for button, points in pairs { BtnOne = self.iOneFen, BtnFive = self.iFiveFen } do
-    self:Part('Label', kButtons .. button .. '/Label_fen').text = Text 'lottery_brings':format(points)
+    self:Part('Label', kButtons .. button .. '/Label_fen').text = Text('lottery_brings', points)
   end
   self:UpdateRight()
   if #self.TryOnSuitIdLst == 0 and Qm.UIManager.GetWindow 'DragRoleBoardWindow' then

@@ -23,7 +23,7 @@ local function showPrices(self, free)
   self.CostLabMore.text = tostring(self.CostMore)
   self.SprOnce:SetSprite(tab.icon)
   self.SprMore:SetSprite(tab.icon)
-  self.LeftFreeTime.text = Text 'reels_free':format(free)
+  self.LeftFreeTime.text = Text('reels_free', free)
 end
 
 local function askInfo(self) AskServer('CS_PacketLotteryInfoReq', { reels = self.TabType }) end

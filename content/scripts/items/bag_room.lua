@@ -18,7 +18,9 @@ end
 local function buy()
   local now = Client.Instance:ServerTime()
   if now < waitsUntil then return end
-  if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then return MoneyExchangeWindow.Offer(27, BagRoom.Ask) end
+  if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then
+    return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, BagRoom.Ask)
+  end
   waitsUntil = now + kLongestWait
   AskServer('CS_PacketItemBuyBagReq', {}, function(answer)
     waitsUntil = 0

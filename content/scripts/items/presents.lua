@@ -29,7 +29,7 @@ function HearOfPresents()
       for _, entry in ipairs(answer and answer.presentlog or {}) do
         if entry.usersn == present.sourcesn then
           local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
-          return TopUI.Instance:ShowTip(Text('present_came'):format(entry.nick, present.itemcnt, name), kSeconds, nil)
+          return TopUI.Instance:ShowTip(Text('present_came', entry.nick, present.itemcnt, name), kSeconds, nil)
         end
       end
     end)

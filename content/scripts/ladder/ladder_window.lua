@@ -36,8 +36,8 @@ function LadderWindow:OnClose() Qm.UIManager.CloseWindow('LadderOKMask', true) e
 function LadderWindow:Show(info)
   self.info = info
   self:Part('Label', 'TopLeft/Note').text = info.sec > 2 * DAY
-    and Text('ladder_season_days'):format(info.title, info.sec // DAY)
-    or Text('ladder_season_hours'):format(info.title, info.sec // HOUR + 1)
+    and Text('ladder_season_days', info.title, info.sec // DAY)
+    or Text('ladder_season_hours', info.title, info.sec // HOUR + 1)
   self:Part('Label', 'Mine/Plate/Place').text = info.myrank > 0 and tostring(info.myrank) or '-'
   self:Part('Button', 'Find'):SetIsEnabled(info.isopen)
   self:ShowRung(info.mypoint)
@@ -57,7 +57,7 @@ function LadderWindow:ShowRung(points)
   self:Part('Label', 'Mine/Plate/Points').text = isTop and tostring(points) or points .. ' / ' .. goal
   local climbed = (points - rung.needpoint1) / (goal - rung.needpoint1)
   self:Part('ProgressBar', 'Mine/Plate/Bar').value = isTop and 1 or climbed
-  self:Part('Label', 'Hours').text = Text('ladder_stakes'):format(rung.pointincrease, rung.pointreduce)
+  self:Part('Label', 'Hours').text = Text('ladder_stakes', rung.pointincrease, rung.pointreduce)
 end
 
 -- Without a place it is a fight, whose points are a change.
@@ -65,7 +65,7 @@ local function fill(row, entry, usersn, place)
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
   if not place then row:Part('Label', 'Place').text = '' end
   RoleData.GetHeadIcon(usersn, row:Part('Image', 'Icon'), entry.icon, entry.head_url, entry.head_md5)
-  row:Part('Label', 'Name').text, row:Part('Label', 'Note').text = entry.nick, Text('ladder_level'):format(entry.level)
+  row:Part('Label', 'Name').text, row:Part('Label', 'Note').text = entry.nick, Text('ladder_level', entry.level)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
@@ -96,5 +96,5 @@ function LadderWindow:CheerWins()
   while wins < #self.info.ladderes and self.info.ladderes[wins + 1].point > 0 do wins = wins + 1 end
   if wins < WINS_TO_CHEER then return end
   Qm.UIManager.OpenWindow('LadderCrazykillingAnim', {})
-  Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = Text('ladder_streak'):format(wins)
+  Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = Text('ladder_streak', wins)
 end

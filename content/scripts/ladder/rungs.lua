@@ -46,11 +46,11 @@ end
 function DanceGame1v1Upgrade:OnOpen(pars)
   local before, now = rungs():GetUnit(pars[1]), rungs():GetUnit(pars[2])
   self:Part('GameBadgeCell', 'Badge'):SetData(now.level)
-  self:Part('Label', 'Rungs').text = Text('ladder_rung_up'):format(before.name, now.name)
+  self:Part('Label', 'Rungs').text = Text('ladder_rung_up', before.name, now.name)
   for _, reward in ipairs(LadderRewards.All()) do
     if reward.rank == 0 and reward.needpoint == now.needpoint1 then
       local thing = LadderRewards.Item(reward).Name
-      self:Part('Label', 'Reward').text = Text('ladder_rung_reward'):format(thing)
+      self:Part('Label', 'Reward').text = Text('ladder_rung_reward', thing)
     end
   end
 end

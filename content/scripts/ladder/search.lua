@@ -50,7 +50,7 @@ function LadderMgr:SetBattleData(rival)
   RoleData.GetHeadIcon(rival.usersn, found:Part('Image', 'Head/TextureIcon'), rival.icon, rival.head_url, rival.head_md5)
   found:Part('Label', 'Head/LabelLevel').text = 'Lv' .. rival.level
   found:Part('Label', 'Name').text = rival.nick
-  found:Part('Label', 'Points').text = Text('ladder_n_points'):format(rival.ladderpoint)
+  found:Part('Label', 'Points').text = Text('ladder_n_points', rival.ladderpoint)
   found:Part('GameBadgeCell', 'Badge'):SetExp(rival.ladderpoint)
   local song = MusicManager.Instance:GetDanceSongData(rival.songid)
   local mode = Text(MODE_NAMES + rival.gamemode % 100)

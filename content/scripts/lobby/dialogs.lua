@@ -48,5 +48,5 @@ local kSmallRoom, kVipRoom = 10, 20  -- players
 function CreateKTVRoomWindow:UpdateScenes()
   local scene = DataManager.Instance._sceneDatas:GetUnit(self._sceneId)
   self:ShowScene(scene.name, scene.thumbnail, scene.jurisdiction)
-  self._pepoleNum.text = Text('lobby_room_for'):format(self._vipRoom:Value() and kVipRoom or kSmallRoom)
+  self._pepoleNum.text = Text('lobby_room_for', self._vipRoom:Value() and kVipRoom or kSmallRoom)
 end

@@ -26,7 +26,7 @@ local function bindList(self)
 end
 
 local function tellAboutSinging()
-  Box.Tell(Text 'lobby_karaoke', Text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
+  Box.Tell(Text 'lobby_karaoke', Text('lobby_singing_help', Helper.GetGlobalConfig 'ANCHOR_STARS'))
 end
 
 local function bindButtons(self, dances)
@@ -84,7 +84,7 @@ function HallWindow:OnUpdate()
   local seconds = secondsOnTop()
   self._btnTop.node:SetActive(seconds > 0)
   if not self._isShowTopTime then return false end
-  self._labelTopTime.text = Text('lobby_on_top'):format(Helper.CovertNumberToHHMMSS(seconds, true))
+  self._labelTopTime.text = Text('lobby_on_top', Helper.CovertNumberToHHMMSS(seconds, true))
   if Time.Real() - self._topTimeShowTime > kTopTimeStays then
     self._isShowTopTime = false
     self._spriteTopTime:SetLocalScale(Vector3(0, 0, 0))

@@ -2,7 +2,7 @@
 
 local function whereIs(player)
   if player.location ~= Qm.LOCATION.ROOM then return Text 'lobby_in_town' end
-  return Text('lobby_in_room'):format(player.roomno)
+  return Text('lobby_in_room', ('%03d'):format(player.roomno))
 end
 
 local kStatusTexts = {

@@ -17,9 +17,9 @@ local function showProgress(self)
   local goal = VipManager.Ins:GetNextVipLvExp(level + 1)
   self:GetChild(kInformation .. 'Mark'):SetActive(level > 0)
   if level > 0 then self:Part('Sprite', kInformation .. 'Mark'):SetSprite('VIP' .. level) end
-  self:Part('Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or Text('vip_level'):format(0)
+  self:Part('Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or Text('vip_level', 0)
   self:Part('Label', kInformation .. 'lab_target').text =
-    goal > 0 and Text('vip_more'):format(math.max(goal - total, 0), level + 1) or Text 'vip_highest'
+    goal > 0 and Text('vip_more', math.max(goal - total, 0), level + 1) or Text 'vip_highest'
   self:Part('ProgressBar', kInformation .. 'bar_exp'):SetValue(goal > 0 and total / goal or 1)
   self:Part('Label', kInformation .. 'bar_exp/lab_exp').text = goal > 0 and total .. ' / ' .. goal or tostring(total)
 end
@@ -72,7 +72,7 @@ function RechargeWindow:showVipDesc(vipLevel)
   self:Part('Sprite', kVip .. 'VipLevel'):SetSprite('VIP' .. vipLevel)
   self:Part('Label', kVip .. 'VipLevel/lab_desc_level').text = vip:VipDescList()[vipLevel]:vipTitle()
   self:Part('Label', kVip .. 'VipLevel/Note').text =
-    vipLevel == self.selfVipLevel and Text 'vip_yours' or Text('vip_from'):format(vip:GetNextVipLvExp(vipLevel))
+    vipLevel == self.selfVipLevel and Text 'vip_yours' or Text('vip_from', vip:GetNextVipLvExp(vipLevel))
   for level, dot in ipairs(self.dots) do dot:SetSprite(level == vipLevel and 'pic_dian_1' or 'pic_dian_2') end
   self:showRewardItems(vip:VipRewardList()[vipLevel]:RewardId())
   showWhatIsDue(self)

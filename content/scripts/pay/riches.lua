@@ -15,7 +15,7 @@ function Riches:onDailyInfoRes(ms)
   if not kind then return end
   local rows = DataManager.Instance[kind.rows]:GetUnits()
   local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]
-  local words = Text(kind.question):format(row.mcash, row[kind.gain])
+  local words = Text(kind.question, row.mcash, row[kind.gain])
   local function buy()
     if RoleManager.Instance:SelfData().Diamond < row.mcash then return Riches.OfferTopUp() end
     AliCollection.Instance:Push(kind.report, function()

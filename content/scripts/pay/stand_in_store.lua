@@ -25,7 +25,7 @@ function StandInStoreWindow:OnOpen(pars)
   self:Settle(kResults.Cancel)  -- an order that was still shown
   local product = DataManager.Instance._rechargeDatas:GetUnit(pars[1])
   self.settle = pars[2]
-  self:Part('Label', 'Board/Order/Name').text = Text('store_product'):format(product.name, product.mcash)
+  self:Part('Label', 'Board/Order/Name').text = Text('store_product', product.name, product.mcash)
   self:Part('Label', 'Board/Order/Price').text = Text 'store_free'
 end
 

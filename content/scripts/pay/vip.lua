@@ -59,8 +59,8 @@ local function fillManagers()
   for level, row in ipairs(levels) do
     vip:AddVipExp(VipExp { m_iExp = row[1], m_iVipGrade = level })
     vip:AddVipReward(VipReward { rewardId = kFirstGift + level, rewardNum = 1 })
-    vip:AddVipDesc(VipDesc { m_strVipTitle = Text('vip_level'):format(level),
-                             m_strVipDesc = Text('vip_privilege_list'):format(goldOfPresent(level), 1 + level) })
+    vip:AddVipDesc(VipDesc { m_strVipTitle = Text('vip_level', level),
+                             m_strVipDesc = Text('vip_privilege_list', goldOfPresent(level), 1 + level) })
   end
   for _, thing in ipairs(firstPay) do PayManager.Ins:AddFirstPayReward(FirstPayReward { m_iId = thing[1], m_iNum = thing[2] }) end
 end

@@ -11,7 +11,7 @@ function Room:OnRoomHideInviteRes(stream)
   local function answer(agree)
     return function() AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree }) end
   end
-  local question = Text('room_ride_offer'):format(Room.ChatName(offer.driversn, offer.inviternick, false))
+  local question = Text('room_ride_offer', Room.ChatName(offer.driversn, offer.inviternick, false))
   if not Box.Ask(Text(kRideAlong), question, answer(true), answer(false)) then answer(false)() end
 end
 

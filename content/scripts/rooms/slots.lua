@@ -94,7 +94,7 @@ function Room:onItemSendRes(stream)
   end
   local giver = self:GetRoleData(gift.sourcesn)
   if not giver then return end
-  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present'):format(
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present',
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemDataManager.Instance:GetItem(gift.itemcode).Name))
   if not self.Game then countPresents(self, gift) end  -- it would lie over the notes

@@ -1,6 +1,6 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
-local kTooLittleGold, kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 27, 28, 172, 176, 2172
+local kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 28, 172, 176, 2172
 local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
 local kBoard = 'Right/Board/'
 
@@ -94,7 +94,7 @@ function CheckoutWindow:OnPay()
   if isEmpty(self) then return Hint(kPickFirst) end
   if saysOwnedForGood(self) then return end
   if own.Diamond < self._CostDiamond then return Hint(kTooFewDiamonds) end
-  if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(kTooLittleGold, function() end) end
+  if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, function() end) end
   self:SendPurchase()
 end
 

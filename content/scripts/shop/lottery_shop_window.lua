@@ -47,7 +47,7 @@ function LotteryShopWindow:ShowOffer(cell, row)
 end
 
 function LotteryShopWindow:Buy(row, name)
-  Box.Ask(Text 'points_title', Text('points_ask'):format(name, row.fragcnt), function() self:Pay(row) end)
+  Box.Ask(Text 'points_title', Text('points_ask', name, row.fragcnt), function() self:Pay(row) end)
 end
 
 function LotteryShopWindow:Pay(row)

@@ -24,7 +24,7 @@ function ConstellationShopWindow:OnInit()
   self:On('Right/Redraw', function() self:Redraw() end)
   self:Listen('CS_PacketExchangeShopInfoRes', function(answer)
     self.offers, self.redrawCost = answer.rdshopid, answer.mcash
-    self:Part('Label', 'Right/Page/Time').text = Text('zodiac_time'):format(answer.remainsec // kHour + 1)
+    self:Part('Label', 'Right/Page/Time').text = Text('zodiac_time', answer.remainsec // kHour + 1)
     self:Part('Label', 'Right/Redraw/Cost').text = tostring(answer.mcash)
     self:Show()
   end)
@@ -44,7 +44,7 @@ function ConstellationShopWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self.mannequin = self.mannequin or Mannequin.New(self.window)
   self.mannequin:Dress(RoleManager.Instance:SelfData().Gender)
-  self:Part('Label', 'Right/Page/Season').text = Text('zodiac_season'):format(season())
+  self:Part('Label', 'Right/Page/Season').text = Text('zodiac_season', season())
   self:Show()
   self:AskEachDay(function() AskServer 'CS_PacketExchangeShopInfoReq' end)
 end
@@ -76,6 +76,6 @@ end
 
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
-  Box.Ask(Text 'zodiac_title', Text('zodiac_redraw'):format(self.redrawCost),
+  Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', self.redrawCost),
     function() AskServer 'CS_PacketExchangeShopResetReq' end)
 end

@@ -61,7 +61,6 @@ Texts.Add('en', {
   guild_settings = 'Guild setup',
   guild_general = 'General',
   guild_more_room = 'More room',
-  guild_points = 'Guild points',
   guild_open_door = 'Anybody may join at once',
   guild_words = 'Your guild',
   guild_new_name = 'New name',

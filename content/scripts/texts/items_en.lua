@@ -87,7 +87,7 @@ Texts.Add('en', {
   -- Presents and interactions
   present_title = 'Presents',
   present_one = 'A present',
-  present_came = '%s has a present for you: %d x %s',
+  present_came = '{0} has a present for you: {1} x {2}',
   present_give = 'Give',
   present_choose = 'Choose',
   present_for_whom = 'For whom?',

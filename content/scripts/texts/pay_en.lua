@@ -12,8 +12,8 @@ Texts.Add('en', {
   [9301] = 'A discount card takes diamonds off a purchase.',
   [9351] = 'Buy {0} tokens for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
-  riches_buy_gold = 'Today: %d diamonds bring %d gold',
-  riches_buy_hearts = 'Spend %d diamonds on %d hearts?',
+  riches_buy_gold = 'Today: {0} diamonds bring {1} gold',
+  riches_buy_hearts = 'Spend {0} diamonds on {1} hearts?',
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',
 
@@ -39,7 +39,7 @@ Texts.Add('en', {
   -- The desktop's store
   store_title = 'Test store',
   store_about = 'This is a stand-in for a phone\'s store. It takes no money: choose how the payment ends.',
-  store_product = '%s: %d diamonds',
+  store_product = '{0}: {1} diamonds',
   store_free = 'No charge',
   store_pay = 'Let it succeed',
   store_fail = 'Let it fail',
@@ -49,11 +49,11 @@ Texts.Add('en', {
   [2051] = 'Today\'s present for VIP {0}',
   [4113] = ' days', one_day = ' day',
   [9181] = 'The gift is yours.',
-  vip_level = 'VIP %d',
-  vip_more = 'Top up [ffbf2f]%d[-] more diamonds to reach VIP %d',
+  vip_level = 'VIP {0}',
+  vip_more = 'Top up [ffbf2f]{0}[-] more diamonds to reach VIP {1}',
   vip_highest = 'You have reached the highest level.',
   vip_yours = 'Your level',
-  vip_from = 'From %d diamonds',
+  vip_from = 'From {0} diamonds',
   vip_gifts = 'VIP gifts',
   vip_title = 'VIP',
   vip_gift_short = 'Gift',
@@ -63,7 +63,7 @@ Texts.Add('en', {
   vip_collect = 'Collect',
   vip_collected = 'Collected',
   vip_privileges = 'Privileges',
-  vip_privilege_list = '%d gold as a present every day\n%d hearts and some roses with it\n'
+  vip_privilege_list = '{0} gold as a present every day\n{1} hearts and some roses with it\n'
     .. 'VIP rooms for twenty players\nThis level\'s mark beside your name',
 
   -- The platform

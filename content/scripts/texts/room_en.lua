@@ -48,7 +48,7 @@ Texts.Add('en', {
   [4139] = 'The wedding is over. Thank you for coming!',
 
   -- News for the room's chat
-  room_present = '%s gives %s %d x %s.',
+  room_present = '{0} gives {1} {2} x {3}.',
   [4124] = '{0} gives {1} a red packet of {2} diamonds.',
   [4125] = 'The groom gives {0} a red packet of {1} diamonds.',
   [4126] = 'The bride gives {0} a red packet of {1} diamonds.',
@@ -82,7 +82,7 @@ Texts.Add('en', {
   tumbler_one = 'You have one. Leave the others theirs!',
 
   -- Riding along
-  room_ride_offer = '%s offers you a ride. Hop on?',
+  room_ride_offer = '{0} offers you a ride. Hop on?',
   [8057] = 'Ride',
   [8400] = 'Ride along',
   [8401] = 'Get off',
