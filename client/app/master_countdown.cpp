@@ -43,7 +43,9 @@ bool IsAway() {
   constexpr int kPatience = 2;
   static int silent = 0;
   static std::optional<Vector3> touched;
-  silent = std::exchange(touched, InterfaceCamera::LastTouch()) == touched ? silent + 1 : 0;
+  const Vector3 latest = InterfaceCamera::LastTouch();
+  silent = touched == latest ? silent + 1 : 0;
+  touched = latest;
   if (silent < kPatience) return false;
   touched.reset();
   return true;

@@ -98,7 +98,7 @@ void SdkFirstWindow::OnStart() {
   SignIn();
 }
 
-bool SdkFirstWindow::HasLine() { return Client::Instance().tcpClient->IsConnected(); }
+bool SdkFirstWindow::EnsureLine() { return Client::Instance().tcpClient->IsConnected(); }
 
 void SdkFirstWindow::ShowStartEffect(bool on) {
   SCRIPTED(SdkFirstWindow, ShowStartEffect, on);

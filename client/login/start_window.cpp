@@ -56,10 +56,10 @@ void StartWindow::AwaitServers() {
 void StartWindow::NobodyAnswers() {
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   AllowStart(true);
-  HasLine();
+  EnsureLine();
 }
 
-bool StartWindow::HasLine() {
+bool StartWindow::EnsureLine() {
   if (Client::Instance().tcpClient->IsConnected()) return true;
   UIManager::OpenWindow("ReconnectServerWindow", {true});
   return false;
@@ -91,7 +91,7 @@ void StartWindow::onGsListRes(const Bytes& stream) {
 void StartWindow::OnStart() {
   SCRIPTED(StartWindow, OnStart);
   constexpr int kChooseFirst = 466, kRepairs = 9141, kClosed = 9142;
-  wantsToStart = !HasLine();
+  wantsToStart = !EnsureLine();
   if (wantsToStart) return;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(server);
@@ -119,7 +119,7 @@ void StartWindow::OnStart() {
 void StartWindow::OnChoose() {
   SCRIPTED(StartWindow, OnChoose);
   wantsToStart = false;
-  if (!HasLine()) return;
+  if (!EnsureLine()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
   AwaitServers();  // it asks anew
 }

@@ -19,7 +19,7 @@ class StartWindow : public UIWindow {
 
  protected:
   void AllowStart(bool on);
-  virtual bool HasLine();  // else one is made
+  virtual bool EnsureLine();  // false while one is being made
   int server = 0;
 
  private:
@@ -46,7 +46,7 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool HasLine() override;  // Start makes it
+  bool EnsureLine() override;  // Start makes it
   void OnSelfUserInfo(const Bytes& stream);
 
  private:

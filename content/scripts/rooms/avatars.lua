@@ -3,7 +3,6 @@
 RoomAvatars = {}
 
 local kSocialPace = 1.2  -- units a second: that room is as large as the town
-local kTownView, kTownDistance = Vector3(15, 0, 0), 2.6  -- its houses face south
 local kMarkWidth = 36
 local kinds = Qm.ROOMKIND
 
@@ -47,6 +46,8 @@ local function markOf(room, index)
                       (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)
   return onTeamMarks and scene.positionsTeam[index + 1] or scene.positions[index + 1]
 end
+
+function RoomAvatars.OwnPlace(room) return markOf(room, room:SelfSlot()):Position() end
 
 local function place(room, role, index)
   local slot, mark = role.player, markOf(room, index)
@@ -119,67 +120,7 @@ function Room:UpdateRoles()
   RoomRides.SeatPassengers(self)
   RoomSeats.UpdateMarkers(self)
   RoomAvatars.UpdateMarks(self)
-  RoomAvatars.FollowPlayer(self)
-end
-
--- The first look at the town, past stalls and the places where others stand: what is before the camera would fill it.
-local function townView(room)
-  local kElbowRoom, kTurns = 2.3, { 0, -20, 20, -40, 40, -60, 60 }  -- units; degrees to the side
-  local own, tilt = markOf(room, room:SelfSlot()):Position(), math.rad(kTownView.x)
-  local function isFree(turn)
-    local x, z = math.sin(math.rad(turn)), math.cos(math.rad(turn))  -- the way that the camera looks
-    local away = kTownDistance * math.cos(tilt)
-    if WalkGround.Instance and not WalkGround.Instance:IsFree(Vector3(own.x - x * away, 0, own.z - z * away)) then
-      return false
-    end
-    for _, mark in ipairs(room.Scene.positions) do
-      local place = mark:Position()
-      local right, ahead = place.x - own.x + x * away, place.z - own.z + z * away
-      local depth, side = right * x + ahead * z, math.abs(right * z - ahead * x)
-      local isOwn = place.x == own.x and place.z == own.z
-      if not isOwn and depth > 0 and side < depth and math.sqrt(right ^ 2 + ahead ^ 2) < kElbowRoom then return false end
-    end
-    return true
-  end
-  for _, turn in ipairs(kTurns) do
-    if isFree(turn) then return Vector3(kTownView.x, turn, 0) end
-  end
-  return kTownView
-end
-
--- Who passes close before the camera would fill the picture, and is out of it until he has passed.
-local function keepViewFree(room, me)
-  local kClose = 1.4
-  while true do
-    local eye, stands = CameraControl.Instance.node:Position(), me.node:Position()
-    local function fromEye(place) return math.sqrt((place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2) end
-    local close = math.min(kClose, fromEye(stands) / 2)
-    for index = 0, RoomSlots.avatars - 1 do
-      local role = room:RoleAt(index)
-      if role and role ~= me then
-        local isClose = not role.seat and not role.ridesAlong and fromEye(role.node:Position()) < close
-        if isClose ~= (role.isOutOfView or false) then
-          role.isOutOfView = isClose
-          role:Hide(isClose)
-        end
-      end
-    end
-    wait()
-  end
-end
-
--- The camera goes with the player while he may walk; a watcher pans it himself.
-function RoomAvatars.FollowPlayer(room)
-  local me = room:PlayerInSofa(RoleManager.Instance:UID()) and room:GetMyRole()
-  if not me or me.isFollowed or RoomKinds.Of(room).voice then return end
-  me.isFollowed = true
-  local stood = me:GetPosition()
-  me:SetPosition(markOf(room, room:SelfSlot()):Position())  -- the scene's view is made for that place
-  CameraControl.Instance:Lock(me:Controller())
-  me:SetPosition(stood)
-  if not RoomKinds.IsSocial(room) then return end
-  CameraControl.Instance:ViewFrom(townView(room), kTownDistance)
-  me:Run(function() keepViewFree(room, me) end, 'view')
+  RoomView.FollowPlayer(self)
 end
 
 -- A crown before the master's name, a tick before the names of those who are ready.
