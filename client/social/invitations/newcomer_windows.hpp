@@ -36,7 +36,7 @@ class ListNaiveBoyWindow : public UIWindow {
 };
 
 // A poster with the code. Opened with [true] for one of the game's pictures, with [false, a snapshot], or
-// with nothing for what the screen shows; the scripts draw and share it (content/scripts/social/rewards.lua).
+// with nothing for what the screen shows; the scripts draw and share it (content/scripts/social/poster.lua).
 class InviteNaiveBoyWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -176,10 +176,3 @@ function DanceGame:OnMatchGone()
   MatchStage.Close(self)
   MatchLine.ShowCallers(self.node.layer)
 end
-
--- A dancer has no pad to leave by: the back key asks him.
-function TopTouchEffect:onQuitButtonClick()
-  if BackKey.LeadsBack() then return end
-  if Match.current then return Match.current:OnBack() end
-  body(TopTouchEffect, 'onQuitButtonClick')(self)
-end

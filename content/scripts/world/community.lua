@@ -2,6 +2,7 @@
 
 local kRoomScale = 2 / 3  -- of figures
 local kSquareScale = 1.6  -- larger than life, to be found from the camera's height
+local kArrivesAt = 6  -- of the scene's places, until the server has named a free spot
 local kOwnColour, kOwnOutline = Color(1, 0.75, 0.18, 1), Color(0.17, 0.07, 0.13, 1)
 
 -- The places that have a sign. What the menu leads to as well goes without: words would crowd the people out.
@@ -11,7 +12,7 @@ local kSigns = {
   my_house = 'place_my_house', wedding_bell = 'place_wedding_bell',
 }
 
-local function enter(building, window)
+local function goInto(building, window)
   if building ~= 'my_house' then return Qm.UIManager.OpenWindow(window, {}) end
   if CoupleHome.IsMarried() then return CoupleHouse.SendEnterCoupleHouse(true) end
   Box.Tell(Text 'place_my_house', Text 'house_for_couples')
@@ -22,12 +23,11 @@ local function entrances(scene)
   Signs.Clear()
   for i = 0, scene:ChildCount() - 1 do
     local mark = scene:Child(i)
-    if mark.name:sub(1, 6) == 'board_' then
-      local notes = mark:GetComponent 'Notes'
-      local window = notes:Get 'window'
-      local building = mark.name:sub(7)
+    local building = mark.name:match '^board_(.+)$'
+    if building then
+      local window = mark:GetComponent 'Notes':Get 'window'
       local sign, door = kSigns[building], scene:Find('m_Scene/touch_' .. building)
-      if sign then Signs.Add(mark, Text(sign), window, function() enter(building, window) end) end
+      if sign then Signs.Add(building, mark, Text(sign), window, function() goInto(building, window) end) end
       if door then
         local entrance = door:AddComponent 'BuildingEntrance'
         entrance.window, entrance.building = window, building
@@ -35,7 +35,7 @@ local function entrances(scene)
     end
   end
 end
-function BuildingEntrance:_OnClick() enter(self.building, self.window) end
+function BuildingEntrance:_OnClick() goInto(self.building, self.window) end
 
 -- Taps
 
@@ -117,10 +117,10 @@ local function enter()
   local data = roles:SelfData()
   if data then
     roles:DestroyRole(data.ID)
-    local me, mark = NewRole(data), controller.positions[6]
+    local me, mark = NewRole(data), controller.positions[kArrivesAt]
     me:SetPosition(mark:Position())
     me:SetDirection(Vector3(0, 0, -1))
-    me.isNew = true  -- until the server has named a free spot
+    me.isNew = true
     showAsOwn(me)
   end
   People.Enter()

@@ -7,10 +7,9 @@ function Signs.Clear()
   Signs.all = {}
 end
 
-function Signs.Add(mark, name, window, tap)
+function Signs.Add(place, mark, name, window, tap)
   Signs.root = Signs.root or NameBoardController.Instance.node:Parent():Find 'Signs'
   local node = PrefabManager.Load('UI/LD/Element/BuildingNameBoard', Signs.root)
-  local place = mark.name:sub(#'board_' + 1)
   node.name = 'sign_' .. place  -- for the guide
   local board = node:GetComponent 'BuildingNameBoard'
   board.mark = mark
