@@ -55,6 +55,14 @@ struct Photos : Playing {
       return label->IsActive() && label->Text().ends_with(words);
     });
   }
+  void OpenPageOf(const std::string& inhabitant) {
+    auto role = std::make_shared<RoleData>();
+    server.Do([&] {
+      role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, inhabitant).usersn);
+    });
+    role->Name = inhabitant;
+    Open("PersonalWindow", {role});
+  }
   static const std::vector<std::string>& Commands() {
     return static_cast<DesktopPhone&>(Phone::Instance()).commands;
   }
@@ -369,12 +377,7 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
 
 // What was asked for is asked for again.
 TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
-  auto role = std::make_shared<RoleData>();
-  server.Do([&] {
-    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravolo").usersn);
-  });
-  role->Name = "Ravolo";
-  Open("PersonalWindow", {role});
+  OpenPageOf("Ravolo");
   const auto tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
   server.CutLines();
   tab->SetValue(true);
@@ -387,12 +390,7 @@ TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
 }
 
 TEST_F(Photos, TheTownHasAlbums) {
-  auto role = std::make_shared<RoleData>();
-  server.Do([&] {
-    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravolo").usersn);
-  });
-  role->Name = "Ravolo";
-  Open("PersonalWindow", {role});
+  OpenPageOf("Ravolo");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
   Until("his photo", [&] { return WaitFor(photo + "TexturePic")->Get<Image>()->GetTexture() != nullptr; });
