@@ -2,13 +2,14 @@
 
 require 'Lua.tasks.tasks'
 
+Events = {}
 WonderfulActivities = class(WindowScript)
 ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
 
 -- Each opens a window, or does something of its own.
-local function hasPrize() return SevenBatMgr.Instance:HasReward() end
 local kEvents = {
-  { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven', hasReward = hasPrize,
+  { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven',
+    hasReward = function() return SevenBatMgr.Instance:HasReward() end,
     isOn = function() return not SevenBatMgr.Instance:IsTimeOut() end },
   { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw' },
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
@@ -20,10 +21,25 @@ local kEvents = {
   { open = function(window) GiftCode.Open(window) end, icon = 'menu_letter', name = 'code_title', about = 'event_code' },
 }
 
+local function isOn(event) return not event.isOn or event.isOn() end
+local function hasReward(event) return event.hasReward ~= nil and event.hasReward() end
+
+function Events.Ask()
+  AskServer 'CS_PacketSevenDayInfoReq'
+  Holiday.Ask()
+end
+
+function Events.HaveReward()
+  for _, event in ipairs(kEvents) do
+    if isOn(event) and hasReward(event) then return true end
+  end
+  return false
+end
+
 -- What waits and what is left change by themselves.
 local function refresh(card, event)
   card:Part('Label', 'About').text = event.about and Text(event.about) or Holiday.About()
-  card:Find 'Dot':SetActive(event.hasReward ~= nil and event.hasReward())
+  card:Find 'Dot':SetActive(hasReward(event))
 end
 
 local function draw(card, event)
@@ -50,10 +66,7 @@ function WonderfulActivities:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self.window:GetChild('Code'):SetActive(false)
   self:Show()
-  self:AskEachDay(function()
-    AskServer('CS_PacketSevenDayInfoReq', {})
-    Holiday.Ask()
-  end)
+  self:AskEachDay(Events.Ask)
   self.window:StartUpdate()
 end
 
@@ -65,7 +78,7 @@ end
 function WonderfulActivities:Show()
   local running = {}
   for _, event in ipairs(kEvents) do
-    if not event.isOn or event.isOn() then running[#running + 1] = event end
+    if isOn(event) then running[#running + 1] = event end
   end
   self.cards:Show(running)
 end

@@ -35,10 +35,7 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
-  self:AskEachDay(function()
-    AskServer('CS_PacketSevenDayInfoReq', {})
-    Holiday.Ask()
-  end)
+  self:AskEachDay(Events.Ask)
   self.window:StartUpdate()
 end
 
@@ -58,7 +55,7 @@ function CommunityWindow:OnUpdate()
     or dots:IsRedDot(kind.REDPOINT_ACH))
   self.luckyDot:SetActive(dots:IsRedDot(kind.REDPOINT_LOTTERY))
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
-  self.eventsDot:SetActive(SevenBatMgr.Instance:HasReward() or Holiday.IsReady())
+  self.eventsDot:SetActive(Events.HaveReward())
   Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
   return not self.window:IsOpen()
 end
