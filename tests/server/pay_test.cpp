@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/rewards.hpp"
 #include "engine/data/json.hpp"
+#include "server/core/days.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
 
@@ -11,7 +12,6 @@ namespace {
 using namespace Qm;
 using namespace Server;
 constexpr auto kFine = ret_error_code::ERROR_NONE;
-constexpr int kDay = 24 * 60 * 60;
 
 struct ServerPay : testing::Test {
   ServerPay() { Time::Turn(0); }

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
+#include "server/core/days.hpp"
 #include "tests/server/guest.hpp"
 
 namespace {
@@ -15,7 +16,7 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-constexpr int kDay = 24 * 60 * 60, kTimedHat = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
+constexpr int kTimedHat = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
 
 // The game's own content, and one thing that lasts for days.
 std::string ContentWithATimedHat() {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -137,7 +138,7 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
 
 TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
   MakeClose();
-  Time::Turn(7 * 24 * 60 * 60);
+  Time::Turn(7 * kDay);
   Seconds(1);
   for (auto* guest : {&ada, &ben, &cleo}) {
     const auto letters = guest->Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -16,7 +17,7 @@ using enum WEDDING_STAFF;
 
 constexpr auto kYes = ret_error_code{};
 constexpr auto kByDay = ROOMKIND::ROOMKIND_WEDDING, kByNight = ROOMKIND::ROOMKIND_VIP_WEDDING;
-constexpr int kGold = 5000, kDay = 24 * 60 * 60;
+constexpr int kGold = 5000;
 
 // Ada and Ben are engaged; Cleo is their guest.
 struct Weddings : Hall {

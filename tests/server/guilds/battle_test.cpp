@@ -7,6 +7,7 @@
 #include "engine/base/log_watch.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
+#include "server/core/days.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -18,7 +19,7 @@ using enum ret_error_code;
 using GuildBattles::Step;
 
 constexpr ret_error_code kFine{};
-constexpr int kHour = 60 * 60, kDay = 24 * kHour, kWeek = 7 * kDay;
+constexpr int kWeek = 7 * kDay;
 
 std::int64_t Monday(int hours = 0) {  // of a week without a change of the clock
   return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.FromLocal() + std::int64_t{hours} * kHour * 1000;

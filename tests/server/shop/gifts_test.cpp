@@ -7,6 +7,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/mail.hpp"
 #include "server/town/inhabitants.hpp"
@@ -18,8 +19,7 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-constexpr int kDay = 24 * 60 * 60, kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001,
-              kSailorForABaby = 9200141;
+constexpr int kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001, kSailorForABaby = 9200141;
 constexpr ret_error_code kYes{};
 
 std::shared_ptr<ShopBatch> Basket(int shopID, int count) {

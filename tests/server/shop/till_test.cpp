@@ -5,6 +5,7 @@
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/rooms/rewards.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -16,7 +17,7 @@ using enum ret_error_code;
 
 constexpr int kRose = 25001, kCrown = 25011, kDress = 20001, kWings = 21040, kCoupon = 100009, kChest = 27101,
               kBox = 27104, kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
-constexpr int kGold = 700001, kDiamonds = 700000, kDay = 24 * 60 * 60;
+constexpr int kGold = 700001, kDiamonds = 700000;
 constexpr int Entry(int code, int choice = 1) { return code * 10 + choice; }
 constexpr int kForEver = 3;  // a choice
 

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
@@ -19,7 +20,6 @@ using namespace Server;
 using enum ret_error_code;
 
 constexpr ret_error_code kDone{};
-constexpr int kDay = 24 * 60 * 60;
 
 struct ServerRelations : testing::Test {
   ServerRelations() { Time::Turn(0); }
