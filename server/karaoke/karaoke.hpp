@@ -3,7 +3,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/records/singing.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/kinds.hpp"
 
 namespace Qm {
 struct CS_PacketGameStartReq;
@@ -11,7 +11,7 @@ struct CS_PacketGameStartReq;
 
 namespace Server::Karaoke {
 
-constexpr int kFreeSeat = 255, kClosedSeat = 254;  // in a room's `ktvpos`; a taken seat holds a slot
+constexpr int kFreeSeat = kFreeSingersSeat, kClosedSeat = 254;
 
 const Qm::KSongInfo* Song(GameServer& server, int id);  // none unless it may be sung
 

@@ -13,6 +13,7 @@ struct CS_PacketRoomCreateReq;
 namespace Server {
 
 constexpr int kSmallRoom = 10, kBigRoom = 20;  // slots
+constexpr int kFreeSingersSeat = 255;          // in a room's `ktvpos`; a taken seat holds a slot
 
 struct KindRules {
   // Opening one. Most kinds only choose what is played there; `open` does all of it, and seats who asks.

@@ -16,7 +16,6 @@ namespace {
 
 constexpr int kLastNumber = 999;  // the lobby shows three digits
 constexpr int kFighters = 2;      // of a duel
-constexpr int kFreeSingersSeat = 255;
 
 struct Registry {
   std::map<int, std::shared_ptr<Room>> rooms;

@@ -77,7 +77,7 @@ void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
   answer.userinfo = FriendLists::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }
 
-void Follow(GameServer& server, int newcomer, int levels) {
+void CountRise(GameServer& server, int newcomer, int levels) {
   const int inviter = server.store.Get<Kept::Character>(newcomer).invitedBy;
   if (!inviter || !levels) return;
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
@@ -87,7 +87,7 @@ void Follow(GameServer& server, int newcomer, int levels) {
 }
 
 const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers)};
-const PlayerListener kNewcomers{{.rises = Follow, .brings = Invitations::Welcome}};
+const PlayerListener kNewcomers{{.rises = CountRise, .brings = Invitations::Welcome}};
 
 }  // namespace
 
