@@ -164,8 +164,7 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
   if (auto report = RoomKind::Of(room).report) return report(room, player, *request.echo);
   Dancer& dancer = Dancing(room, player);
-  RoomListener::Call(&RoomHooks::danceBegins, room,
-                     player.usersn);  // also of one who has never said that he is ready
+  RoomListener::Call(&RoomHooks::danceBegins, room, player.usersn);  // also of one who never said "ready"
   auto& judgements = request.echo->panding;
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
   TellScore(room, player, dancer.tally, *request.echo);

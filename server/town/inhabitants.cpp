@@ -86,17 +86,20 @@ struct Errand {
   bool isTaken = false;
 };
 
+// Those of an earlier town leave the names that players think of to them.
+void TakeName(Session& me, const char* name) {
+  auto& nick = Players::Base(me.server, me.usersn).nick;
+  if (nick == name || Players::Find(me.server, name)) return;
+  Names::Change<Kept::Character>(me.server.store, nick, name, me.usersn);
+  me.After(0, [](Session& me) { Raise(me, LooksChanged{}); });
+}
+
 Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   Session& me = server.Admit(usersn);
   me.isInhabitant = true;
   me.channel = 0;
   if (Players::Exists(server, usersn)) {
-    auto& nick = Players::Base(server, usersn).nick;
-    if (nick != person.name &&
-        !Players::Find(server, person.name)) {  // an earlier town's, free for players now
-      Names::Change<Kept::Character>(server.store, nick, person.name, usersn);
-      me.After(0, [](Session& me) { Raise(me, LooksChanged{}); });
-    }
+    TakeName(me, person.name);
     return me;
   }
   auto& base = Players::Make(me, person.name);
