@@ -92,11 +92,11 @@ void WeddingRoomPlayerItem::AddPart(std::vector<MenuButton>& menu, std::vector<W
 }
 
 std::vector<MenuButton> WeddingRoomPlayerItem::Menu() {
-  constexpr int kHost = 2458, kBestMan = 2460, kBridesmaid = 2462, kLook = 4009;
+  constexpr int kSpeaker = 2458, kBestMan = 2460, kBridesmaid = 2462, kLook = 4009;
   std::vector<MenuButton> menu;
   const bool amSeated = IsSeated(Self()), isMe = _usersn == Self();
   if (amSeated && !IsSeated(_usersn)) {
-    AddPart(menu, {STAFF_MC}, kHost, &WeddingRoomPlayerItem::OnSetPastor);
+    AddPart(menu, {STAFF_MC}, kSpeaker, &WeddingRoomPlayerItem::OnSetPastor);
     AddPart(menu, {STAFF_BESTMAN, STAFF_BESTMAN2}, kBestMan, &WeddingRoomPlayerItem::OnSetBestMan);
     AddPart(menu, {STAFF_BRIDESMAID, STAFF_BRIDESMAID2}, kBridesmaid, &WeddingRoomPlayerItem::OnSetBestGirl);
   }

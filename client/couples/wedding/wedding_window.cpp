@@ -14,7 +14,7 @@ FIELDS(WeddingWindow, m_Waiting, m_BottonRight, m_Board, m_Controller, m_MemberI
 
 namespace {
 
-constexpr int kWelcome = 241, kHost = 242, kVow = 243, kRings = 244, kMarried = 245, kLeave = 269;
+constexpr int kWelcome = 241, kSpeaker = 242, kVow = 243, kRings = 244, kMarried = 245, kLeave = 269;
 constexpr float kCrossFade = 0.2f;
 
 bool IsPartner(const WeddingWindow& window) {
@@ -140,7 +140,7 @@ void WeddingWindow::OnNPCTalkFinish(int unread) {
   switch (m_WeddingStep++) {
     case 0:
       m_NPC->SetActive(true);
-      return say(kHost);
+      return say(kSpeaker);
     case 1:
       return Say(kVow, m_MaleID, m_MaleID);
     case 2:

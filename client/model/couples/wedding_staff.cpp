@@ -12,10 +12,11 @@
 using namespace Qm;
 
 namespace {
-constexpr int kForHost = 2431, kForBestMan = 2432, kForBridesmaid = 2433;
+constexpr int kForSpeaker = 2431, kForBestMan = 2432, kForBridesmaid = 2433;
 constexpr int kFirstNumber = 1000, kFirstName = 2412;  // of the table's people, and of their texts
 constexpr std::size_t kFirstGirl = 3;
-constexpr int kReward = 30, kRewards[] = {kForHost, kForBestMan, kForBestMan, kForBridesmaid, kForBridesmaid};
+constexpr int kReward = 30,
+              kRewards[] = {kForSpeaker, kForBestMan, kForBestMan, kForBridesmaid, kForBridesmaid};
 }  // namespace
 
 void LoversTreeMgr::CacheWeddingVeil(int slot, Person info) {

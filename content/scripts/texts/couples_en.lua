@@ -159,7 +159,7 @@ Texts.Add('en', {
   [2455] = 'You are married already.',
   [2456] = 'You both have to be here.',
   [2457] = 'Shall the wedding begin?',
-  [2458] = 'Host', [2459] = 'Back to guests',
+  [2458] = 'Speaker', [2459] = 'Back to guests',
   [2460] = 'Best man', [2461] = 'Back to guests',
   [2462] = 'Bridesmaid', [2463] = 'Back to guests',
   [4009] = 'Profile',

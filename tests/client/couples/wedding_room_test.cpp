@@ -226,7 +226,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   for (Guest* each : {&ada, &ben, &cleo}) Enter(*each);
   Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(cleo.usersn) >= 0; });
   Tap(kList + "TogglePangGuan");
-  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Host", "Best man", "Bridesmaid", "Profile"}));
+  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Speaker", "Best man", "Bridesmaid", "Profile"}));
   Shot("menu");
   Choose(1);
   Until("a best man", [&] { return Has(ben, STAFF_BESTMAN); });
@@ -235,7 +235,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   Until("another", [&] { return Has(cleo, STAFF_BESTMAN2); });
   Shot("no_guests");
   Tap(kList + "ToggleWuChi");
-  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Host", "Back to guests", "Bridesmaid", "Profile"}));
+  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Speaker", "Back to guests", "Bridesmaid", "Profile"}));
   Shot("menu_of_best_man");
   Choose(2);
   Until("a bridesmaid", [&] { return Has(cleo, STAFF_BRIDESMAID); });

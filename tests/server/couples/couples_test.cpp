@@ -127,7 +127,7 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_EQ(ben.Heard<CS_PacketCoupleMarriageRes>().size(), 1u);
   const auto banners = cleo.Heard<CS_PacketChatHengfuRes>();
   ASSERT_EQ(banners.size(), 1u) << "the town sees what has been paid";
-  EXPECT_EQ(banners[0]->content, "Ada has asked Ben!");
+  EXPECT_EQ(banners[0]->content, "Ada has proposed to Ben!");
   EXPECT_EQ(Propose(ben), ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   EXPECT_EQ(Answer(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_EQ(Answer(ben, true), kYes);
