@@ -114,15 +114,16 @@ end
 
 local kTipSeconds = 4
 
--- Thanks come when the wedding is over: the two hear of their house then. Who has helped, and dances elsewhere by
--- now, is thanked after the round.
+-- Thanks come when the wedding is over, and when they have been read, the two hear of their house. Who has helped, and
+-- dances elsewhere by now, is thanked after the round.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
-  if room and WeddingRoom.IsHost(room) then TopUI.Instance:ShowTip(Text 'wedding_house', kTipSeconds, nil) end
-  if self:UserIsFree() then return thanks(self, stream) end
+  local isHost = room and WeddingRoom.IsHost(room)
   Game.Instance:StartRoutine(function()
-    repeat wait(1) until self:UserIsFree()
+    while not self:UserIsFree() do wait(1) end
     thanks(self, stream)
+    while Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
+    if isHost then TopUI.Instance:ShowTip(Text 'wedding_house', kTipSeconds, nil) end
   end)
 end
 

@@ -80,7 +80,14 @@ TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
   Shot("ceremony");
   Until("the end", [&] { return Sees("WeddingWaitingWindow"); }, kCeremony);
   Until("thanks", [&] { return Sees("CommonRewardWindow"); });
+  const std::string tip = "TopUI/Tips/Tip(Clone)";
+  Seconds(1);
   Shot("thanks");
+  EXPECT_FALSE(Sees(tip)) << "it lies over the title";
+  Tap("CommonRewardWindow/Board/Ok");
+  Until("their house", [&] { return Sees(tip) && Text(tip).find("My House") != std::string::npos; });
+  Seconds(1);
+  Shot("house");
   EXPECT_FALSE(Room::CurrentRoom()->iswedding);
   Until("the married couple", [] {
     return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
