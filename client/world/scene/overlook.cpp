@@ -45,10 +45,9 @@ void Overlook::OnPress(bool isPressed) {
 }
 void Overlook::Update() {
   constexpr float kSpeedOfNotch = -4;
-  if (Input::Wheel() == 0 ||
-      !SceneInputReceiver::IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()))
-    return;
-  lastSpeed = {0, kSpeedOfNotch * Input::Wheel()};
+  const float notches = SceneInputReceiver::Wheel();
+  if (notches == 0) return;
+  lastSpeed = {0, kSpeedOfNotch * notches};
   dragfinish = true;
 }
 void Overlook::FixedUpdate() {
@@ -61,11 +60,12 @@ void Overlook::FixedUpdate() {
 void Overlook::Moved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
 
 bool Overlook::Pan(float way) {
+  constexpr float kTurns = 5;  // degrees for each unit
   const Vector3 at = node->Position();
   if (!(way > 0 && at.x < place->right) && !(way < 0 && at.x > place->left)) return false;
   way = way > 0 ? std::min(way, place->right - at.x) : std::max(way, place->left - at.x);
   node->SetPosition(at + Vector3(way, 0, 0));
-  node->SetAngles(node->Angles() + Vector3(0, 5 * way, 0));
+  node->SetAngles(node->Angles() + Vector3(0, kTurns * way, 0));
   return true;
 }
 

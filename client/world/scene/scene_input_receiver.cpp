@@ -35,6 +35,11 @@ bool SceneInputReceiver::IsScene(const Node* touched) {
   return touched && touched->layer == kLayer;
 }
 
+float SceneInputReceiver::Wheel() {
+  const float notches = Input::Wheel();
+  return notches != 0 && IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()) ? notches : 0;
+}
+
 void SceneInputReceiver::OnClick() { _OnClick(); }
 void SceneInputReceiver::OnDrag(Vector2 dir) { _OnDrag(dir); }
 void SceneInputReceiver::_OnClick() {

@@ -8,6 +8,7 @@ class SceneInputReceiver : public LuaBehaviour {
   static inline Vector3 lastHit{0};          // where the latest tap met the scene
   static void Tap(Vector2 screenPoint);      // what lies there is told
   static bool IsScene(const Node* touched);  // what takes its touches, or a sign in it; no window
+  static float Wheel();                      // its notches since the last frame, unless a window has them
   void OnClick() override;
   void OnDrag(Vector2 dir) override;
   virtual void _OnClick();

@@ -33,9 +33,6 @@ float SpreadOfFingers() {
 void SceneZoom::Update() {
   constexpr float kNotch = 25;  // of the wheel, as so many units between the fingers
   const float before = std::exchange(spread, SpreadOfFingers());
-  float way = before > 0 && spread > 0 ? spread - before : 0;
-  if (Input::Wheel() != 0 &&
-      SceneInputReceiver::IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()))
-    way += kNotch * Input::Wheel();
+  const float way = (before > 0 && spread > 0 ? spread - before : 0) + kNotch * SceneInputReceiver::Wheel();
   if (way != 0) ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_ScaleCamera, {way});
 }
