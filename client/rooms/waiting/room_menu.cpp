@@ -12,9 +12,9 @@ METHODS(RoomMenu, Rides);
 
 namespace {
 constexpr int kRideAlong = 8400, kOfferRide = 8402, kLetOff = 8403;
-
-int Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 }  // namespace
+
+int RoomMenu::Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 
 MenuButton RoomMenu::Entry(int text, std::function<void(Room&)> act) {
   return {Helper::GetLanguage(text), [act](Value) {

@@ -2,7 +2,7 @@
 
 BagWindow = class(WindowScript)
 
-local kPreviewLayer, kRide, kKinds = 9, 13, 6
+local kPreviewLayer, kKinds = 9, 6
 local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0.2, -1.25, 6.4)  -- the double's place before its camera
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
@@ -272,7 +272,7 @@ end
 function BagWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local me, item = RoleManager.Instance:Self(), ItemDataManager.Instance:GetItem(answer.itemcode)
-  if item.Type == kRide and answer.inuse and me and me.seat then  -- a ride needs room
+  if item.Type == Qm.BIGTYPE.BIGTYPE_QICHONG and answer.inuse and me and me.seat then  -- a ride needs room
     if Room.CurrentRoom() then RoomSpots.Leave(Room.CurrentRoom()) end
     local ahead, place = me.node:Forward(), me.seat.before
     me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)

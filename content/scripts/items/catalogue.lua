@@ -78,11 +78,12 @@ for _, code in ipairs { 169, 170 } do
 end
 
 -- Rides and thrones: `Value` counts the seats, the rider's own included.
-add { ID = 23001, Type = 13, SubType = 911, Name = 'Kettle Scooter', Avatar = 'scooter', Site = place 'Mount', Value = 2, Value2 = 2,
+local ride = Qm.BIGTYPE.BIGTYPE_QICHONG
+add { ID = 23001, Type = ride, SubType = 911, Name = 'Kettle Scooter', Avatar = 'scooter', Site = place 'Mount', Value = 2, Value2 = 2,
       BagType = BagType.TIME, Quality = 3, Charm = 40, Tip = 'It hums along.', gold = 12000, order = 10 }
-add { ID = 23002, Type = 13, SubType = 911, Name = 'Flying Drum', Avatar = 'flying_drum', Site = place 'Mount', Value = 2, Value2 = 3,
+add { ID = 23002, Type = ride, SubType = 911, Name = 'Flying Drum', Avatar = 'flying_drum', Site = place 'Mount', Value = 2, Value2 = 3,
       BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Lands on the beat.', diamonds = 200, order = 10 }
-add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
+add { ID = 23101, Type = ride, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
       BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Reserved for you.', diamonds = 240, order = 10 }:SetBinding('parent', '')
 
 -- What reward lists show beside things. The server knows by their type where they go.

@@ -3,7 +3,7 @@
 OwnThings = {}
 
 local kGiveUpSpotlight = 8226
-local kRide, kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 301, 302, 330, 2, 60, 3600, 86400
+local kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 301, 302, 330, 2, 60, 3600, 86400
 local big = Qm.BIGTYPE
 local seen, seenBy  -- item codes, and whose they are
 local wore           -- by the server's last word
@@ -35,7 +35,7 @@ end
 function OwnThings.IsNew(code) return not seen[code] end
 function OwnThings.See(code) seen[code] = true end
 
-function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == kRide end
+function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == big.BIGTYPE_QICHONG end
 
 function OwnThings.IsOn(item)
   local me = RoleManager.Instance:SelfData()

@@ -21,7 +21,7 @@ local function dressAs(self, defaults, worn)
     if info.inuse then
       dress(self.Avatar, { info.itemcode })
       local item = ItemDataManager.Instance:GetItem(info.itemcode)
-      if item.Type == 13 then self.Avatar[item.Site + 1] = info.itemcode end
+      if item.Type == Qm.BIGTYPE.BIGTYPE_QICHONG then self.Avatar[item.Site + 1] = info.itemcode end
       if item.SubType == Qm.SMALLTYPE.SMALLTYPE_INTERFACE then self.PersonalBoardID = info.itemcode end
     end
   end
