@@ -29,7 +29,6 @@ using namespace Duties;
 namespace {
 
 enum Language {
-  kHandOver = 2328,
   kDown = 2371,
   kUp = 2372,
   kOut = 2373,
@@ -157,7 +156,7 @@ void GuildSetMemberInfo::SetData(GuildSetWindow::Person data) {
   const bool isHigh = data->duty >= kDeputy;
   write("Content/lab_job", isHigh ? "" : job);
   write("Content/lab_job_color", isHigh ? job : "");
-  write("Buttons/btn_1/lab_1", Helper::GetLanguage(data->duty == kDeputy ? kHandOver : kUp));
+  write("Buttons/btn_1/lab_1", Helper::GetLanguage(data->duty == kDeputy ? Texts::kHandOver : kUp));
   write("Buttons/btn_2/lab_2", Helper::GetLanguage(data->duty == kPlain ? kOut : kDown));
   const bool isBelow = data->duty < GuildManager::Instance().Duty;
   for (auto* button : {"Buttons/btn_1", "Buttons/btn_2"}) GetChild(button)->SetActive(isBelow);

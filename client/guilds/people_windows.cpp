@@ -1,5 +1,6 @@
 // Who wants to join, and whom to ask: rows of players with buttons or ticks.
 #include "client/guilds/people_rows.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -9,7 +10,7 @@
 using namespace Qm;
 
 namespace {
-enum Language { kNoRoom = 2346, kInvited = 3039 };
+constexpr int kNoRoom = 2346;
 }  // namespace
 
 class GuildApplicationWindow : public UIWindow {
@@ -150,7 +151,7 @@ class GuildInviteWindow : public UIWindow {
     if (guild.curuser + std::ssize(chosen) > guild.maxuser) return TopUI::Instance().ShowTip(kNoRoom);
     if (chosen.empty()) return;
     for (int usersn : chosen) invitations.Send(usersn);
-    TopUI::Instance().ShowTip(kInvited);
+    TopUI::Instance().ShowTip(Texts::kInvitationsAreOnTheirWay);
   }
   void onGuildInviteRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onGuildInviteRes, ms);

@@ -22,8 +22,7 @@ FIELDS(DanceSettingWindow, _gameMode, m_Scene, _songId, m_Diff, m_Speed, _randMo
 namespace {
 
 // Texts
-constexpr int kAnyMode = 312, kBeforeModeNames = 380, kNeedsVipLevel = 417, kNeedsVip = 418,
-              kLockedForNewcomers = 458;
+constexpr int kBeforeModeNames = 380, kNeedsVipLevel = 417, kNeedsVip = 418, kLockedForNewcomers = 458;
 // A scene's jurisdiction: below these it is a VIP level.
 constexpr int kFree = 0, kVipTagOnly = 99, kForCouples = 100, kNotOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
@@ -139,7 +138,7 @@ void DanceSettingWindow::ShowMode() {
   GetChildComponent<Image>("Left/SelectModel/Texture")
       ->SetTexture(LoadPicture(Format("MusicCover/pic_moshi_{0}", _randMode ? 0 : Mode())));
   GetChildComponent<Label>("Left/SelectModel/LabelModeName")
-      ->SetText(_randMode ? Helper::GetLanguage(kAnyMode) : "");
+      ->SetText(_randMode ? Helper::GetLanguage(Texts::kAnyMode) : "");
   // The pictures have no words in them.
   GetChildComponent<Label>("Left/SelectModel/Caption")
       ->SetText(_randMode ? "" : Helper::GetLanguage(kBeforeModeNames + Mode()));

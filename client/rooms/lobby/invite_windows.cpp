@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
@@ -29,7 +30,7 @@ using enum USER_STATUS;
 namespace {
 
 constexpr int kToSteps = 6002, kToFallingNotes = 6003, kToDrums = 6004, kToSing = 6005, kToWedding = 6009,
-              kToYourWedding = 6010, kToAnyMode = 6011, kInvited = 3039;
+              kToYourWedding = 6010, kToAnyMode = 6011;
 constexpr float kTimeToAnswer = 30;
 constexpr const char* kRefuses = "RefuseInvite";
 
@@ -210,7 +211,7 @@ void RoomInviteWindow::OnClickOK(Node* go) {
   SCRIPTED(RoomInviteWindow, OnClickOK, go);
   if (!_invitePlayers.empty()) {
     GameNetHandler::Instance().InviteReq(std::exchange(_invitePlayers, {}));
-    TopUI::Instance().ShowTip(kInvited);
+    TopUI::Instance().ShowTip(Texts::kInvitationsAreOnTheirWay);
   }
   UIManager::CloseWindow(Name());
 }

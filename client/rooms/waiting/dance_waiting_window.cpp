@@ -28,7 +28,7 @@ using enum Qm::TEAMIDX;
 
 namespace {
 constexpr int kWatching = 215, kSomebodyHasToDance = 258, kHostChooses = 259, kTakePlaceFirst = 261,
-              kAnyMode = 312, kWatchingAlready = 313, kWatch = 1015;
+              kWatchingAlready = 313, kWatch = 1015;
 const std::string kDancersTab = "Container/TopRight/PlayersContainer/BG/ToggleWuChi",
                   kWatchersTab = "Container/TopRight/PlayersContainer/BG/TogglePangGuan";
 
@@ -108,7 +108,8 @@ void DanceWaitingWindow::ShowNextRound() {
   };
   show("Clip/LabelSongName", knowsSong ? mSongData->Name() : Helper::GetLanguage(Texts::kAnySong));
   show("LabelModeName",
-       Helper::GetLanguage(info.randmode ? kAnyMode : kModeNames + static_cast<int>(info.gamemode) % 100));
+       Helper::GetLanguage(info.randmode ? Texts::kAnyMode
+                                         : kModeNames + static_cast<int>(info.gamemode) % 100));
   show("LabelSceneName",
        knowsStage ? stages->GetUnit(info.stageid)->name : Helper::GetLanguage(Texts::kAnyStage));
   show("LabelBpm", knowsSong ? Format("Bpm {0}", mSongData->BPM()) : "Bpm ??");

@@ -13,7 +13,6 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -25,11 +24,10 @@ using enum Qm::ROOMKIND;
 
 namespace {
 
-constexpr int kAskOnStage = 482, kHandOver = 2328, kWhisperLater = 2329;
+constexpr int kAskOnStage = 482, kWhisperLater = 2329;
 
 constexpr auto Entry = &RoomMenu::Entry;
 int Self() { return RoleManager::Instance().UID(); }
-int Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 
 bool MayInviteToGuild() {
   auto guild = RoleManager::Instance().SelfData()->GuildInfo;
@@ -77,8 +75,8 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
 // A ride with room for others.
 void RoomPlayerItem::ShowMount(int usersn) {
   Role* role = Room::CurrentRoom()->GetRole(usersn);
-  _MountTag->node->SetActive(Seats(role) > 0);
-  if (Seats(role) < 1) return;
+  _MountTag->node->SetActive(RoomMenu::Seats(role) > 0);
+  if (RoomMenu::Seats(role) < 1) return;
   auto ride = ItemDataManager::Instance().GetItem(role->MountID());
   _MountTag->SetSprite(ride->Value2 == 2   ? "pic_biaoqian_red"
                        : ride->Value2 == 3 ? "pic_biaoqian_lv"
@@ -97,7 +95,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   std::vector<MenuButton> menu;
   if (room->RoomInfo->mastersn == Self() &&
       (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
-    menu.push_back(Entry(kHandOver, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
+    menu.push_back(Entry(Texts::kHandOver, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
   if (_canClick) {
     menu.push_back(Entry(Texts::kLook, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
     menu.push_back(Entry(Texts::kWhisper, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
