@@ -203,7 +203,11 @@ void Downloader::ClearDownloadingTask() {
 
 void Downloader::DropAll() {
   ClearDownloadingTask();
-  while (!running.empty()) running.back()->Dispose();
+  for (auto& download : std::vector(running)) download->Dispose();
+  // What a script keeps from ending would hold up the game's end, and the downloads of the next start.
+  waiting.clear();
+  running.clear();
+  downloadingCnt = 0;
 }
 
 void Downloader::StartWaitingDownloads() {

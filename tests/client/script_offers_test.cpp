@@ -41,13 +41,15 @@ TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
   Open("BagWindow");
 }
 
-// What the game still saves passes through scripts.
+// What the game still saves and stops passes through scripts.
 TEST_F(Playing, AScriptThatFailsAtTheLastMomentKeepsNoGameFromEnding) {
-  ExpectErrors("late");
+  ExpectErrors("late", "127.0.0.1");
   Guest noor(server, "Noor");
   noor.Send<Qm::CS_PacketChatPrivateReq>(
       [&](auto& request) { request.targetsn = usersn, request.content = "Hello"; });
   Seconds(0.2);
-  Lua("function ChatMessage:FillData() error 'late' end");
+  Lua(R"(function ChatMessage:FillData() error 'late' end
+         function Qm.Downloader:Dispose() end
+         Qm.Downloader.DownloadFiles({ Qm.DownloadFile('http://127.0.0.1:1/a', '', 'a', 1, 0, false) }, function() end))");
   Restart();
 }
