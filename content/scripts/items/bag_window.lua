@@ -2,11 +2,10 @@
 
 BagWindow = class(WindowScript)
 
-local kPreviewLayer, kKinds = 9, 6
-local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0.2, -1.25, 6.4)  -- the double's place before its camera
+local kKinds = 6
+local kDoubles = { stands = Vector3(0, -0.86, 3.1), rides = Vector3(0.2, -1.25, 6.4), ridesPast = 145 }  -- places
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
-local kFaces, kRidesPast = 170, 145
 local kTurn, kTurnSeconds = 90, 0.3
 -- Seconds in which a tap on a button was meant for what stood there before: "Wear", and not "Take off".
 local kAfterTap, kAfterChoice = 0.5, 1
@@ -93,7 +92,7 @@ function BagWindow:OnInit()
   onSingleTap('Right/Act', function() self:Act() end)
   self:On('Left/Room', BagRoom.Ask)
   self:On('Left/Turn', function()
-    local node = self.double.node
+    local node = self.double.role.node
     Tween.Turn(node, Vector3(0, node:LocalAngles().y - kTurn, 0), kTurnSeconds)
   end)
   local jar = self.window:GetChild 'Left/Glitter'
@@ -102,10 +101,6 @@ function BagWindow:OnInit()
     Glitter.Offer(self:Chosen(), finger)
   end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
-  self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
-    local node = self.double.node
-    node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
-  end)
   self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
   self:Listen('CS_PacketItemUseRes', function(answer)
     self.waitsUntil = nil
@@ -122,40 +117,22 @@ end
 function BagWindow:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  local me = RoleManager.Instance:Self()
-  if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
-  if not self.camera then
-    local windows = self.window.Root:Parent():GetComponent 'Camera'
-    self.camera = AvatarCameras.Instance:AddCamera(windows, self.window:GetChild 'Figure/TopLeft',
-      self.window:GetChild 'Figure/BottomRight')
-    self.camera.node:AddComponent 'BehindDialogs'
-    self.double = PrefabManager.Load('Double', 'Avatar/Role', self.camera.node):AddComponent 'Role'
-    self.rides = nil
-  end
+  self.double = self.double or Mannequin.New(self.window, kDoubles)
   self:Refresh()
 end
 
 function BagWindow:OnClose()
   self:MarkSeen()
-  if self.camera then AvatarCameras.Instance:DelCamera(self.camera) end
-  self.camera, self.double = nil, nil
+  if self.double then self.double:End() end
+  self.double = nil
 end
 BagWindow.OnDestroy = BagWindow.OnClose
 
 function BagWindow:Dress()
-  local double, data = self.double, RoleData.CreateFormData(RoleManager.Instance:SelfData())
-  data.PetInfo, data.BabyInfo = nil, nil
+  local data = RoleData.CreateFormData(RoleManager.Instance:SelfData())
   local sits = self.chosen ~= nil and self.chosen == data:BaozuoID()
   if sits or self.tab ~= 'Rides' then data:SetMountID(0) end  -- on a ride, clothes are too small to judge
-  double:SetData(data, true, sits)
-  double.node:SetLayerOfTree(kPreviewLayer)
-  local rides = sits or double:MountID() ~= 0
-  if rides == self.rides then return end
-  self.rides = rides
-  double.node:SetLocalPosition(rides and kRides or kStands)
-  double.node:SetLocalAngles(Vector3(0, rides and kRidesPast or kFaces, 0))
-  if not rides then double:PlayAnimation('daiji001', 0, 0, 1, false) end
-  self.window:GetChild('Figure/Pedestal'):SetActive(not rides)
+  self.double:Wear(data, sits)
 end
 
 function BagWindow:MarkSeen()

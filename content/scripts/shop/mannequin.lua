@@ -1,13 +1,16 @@
--- The double of the player that tries things on, on the piece `figure`. It has a record of its own.
+-- The double of the player that tries things on, in the bag and in shops. It has a record of its own, and stands in a window's
+-- "Figure".
 
 Mannequin = class()
 
 local kPreviewLayer = 9
-local kStands, kRides = Vector3(0, -0.9, 3.2), Vector3(0, -1.15, 5.1)  -- its place before its camera
-local kFaces, kRidesPast = 170, 150
+local kFaces = 170
+-- Its places before its camera, on foot and seated, and where it looks then.
+local kInShops = { stands = Vector3(0, -0.9, 3.2), rides = Vector3(0, -1.15, 5.1), ridesPast = 150 }
 
-function Mannequin.New(window)
-  local self, me = setmetatable({ window = window }, Mannequin), RoleManager.Instance:Self()
+function Mannequin.New(window, places)
+  local self = setmetatable({ window = window, places = places or kInShops }, Mannequin)
+  local me = RoleManager.Instance:Self()
   if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
   self.camera = AvatarCameras.Instance:AddCamera(window.Root:Parent():GetComponent 'Camera',
     window:GetChild 'Figure/TopLeft', window:GetChild 'Figure/BottomRight')
@@ -17,24 +20,25 @@ function Mannequin.New(window)
     local node = self.role.node
     node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
   end)
-  RoleManager.Instance:SetExtra(self.role)
   return self
 end
 
-function Mannequin:End()
-  RoleManager.Instance:SetExtra(nil)
-  AvatarCameras.Instance:DelCamera(self.camera)
-end
+function Mannequin:End() AvatarCameras.Instance:DelCamera(self.camera) end
 
--- As the player is, on foot; of the other gender in its common clothes.
+-- As the player is, on foot; of the other gender in its common clothes. From then on the fitting room dresses it.
 function Mannequin:Dress(gender)
+  RoleManager.Instance:SetExtra(self.role)
   local own = RoleManager.Instance:SelfData()
   local data = gender == own.Gender and RoleData.CreateFormData(own) or
     RoleData.CreateFormGender(gender, RoleManager.Instance:GetDefaultItems(gender))
-  data.PetInfo, data.BabyInfo = nil, nil
   data:SetMountID(0)
-  self.role:SetData(data, true, false)
   self.isSeated = nil
+  self:Wear(data, false)
+end
+
+function Mannequin:Wear(data, showsThrone)
+  data.PetInfo, data.BabyInfo = nil, nil
+  self.role:SetData(data, true, showsThrone)
   self:Place()
 end
 
@@ -45,8 +49,8 @@ function Mannequin:Place()
   local isSeated = role:MountID() ~= 0 or role:BaozuoID() ~= 0
   if isSeated == self.isSeated then return end
   self.isSeated = isSeated
-  role.node:SetLocalPosition(isSeated and kRides or kStands)
-  role.node:SetLocalAngles(Vector3(0, isSeated and kRidesPast or kFaces, 0))
+  role.node:SetLocalPosition(isSeated and self.places.rides or self.places.stands)
+  role.node:SetLocalAngles(Vector3(0, isSeated and self.places.ridesPast or kFaces, 0))
   if not isSeated then role:PlayAnimation('daiji001', 0, 0, 1, false) end
   self.window:GetChild('Figure/Pedestal'):SetActive(not isSeated)
 end

@@ -32,7 +32,7 @@ function Role:ChangeMount(code, showeffect)
     self.mMount = nil
     self:Body():SetLocalPosition(Vector3(0, 0, 0))
   end
-  if item and item.Type == 13 and item.SubType == 911 then self.mMount = Mount.CreateMount(self, code) end
+  if item and item.Type == Qm.BIGTYPE.BIGTYPE_QICHONG and item.SubType == 911 then self.mMount = Mount.CreateMount(self, code) end
   if self.mMount then
     self:Body():SetLocalPosition(seatOf(self.mMount, 0) or Vector3(0, 0, 0))
     self.mMount:PlayAnimation('idle', false, 0, 1)
