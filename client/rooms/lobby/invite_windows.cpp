@@ -172,7 +172,7 @@ void RoomInviteWindow::UpdateUI() {
     });
     Show(friends);
   }
-  if (!_needRepos) tableScrollView->SetProgress(before);
+  if (!std::exchange(_needRepos, false)) tableScrollView->SetProgress(before);
 }
 
 void RoomInviteWindow::OnUserListRes(const Bytes& ms) {

@@ -205,6 +205,15 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   Tap("RoomInviteWindow/TogglePlayers");
   TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Mikuli");
   Shot("invite_players");
+  const auto scrolled = [this] { return WaitFor("RoomInviteWindow/Board/Scroll View")->LocalPosition().y; };
+  const float top = scrolled();
+  Drag({480, 200}, {480, 360});
+  Seconds(1);
+  const float place = scrolled();
+  EXPECT_GT(place, top + 50);
+  GameNetHandler::Instance().GetUserListReq();  // as on a new line
+  Seconds(1);
+  EXPECT_EQ(scrolled(), place) << "news take nobody back to the top";
   Tap("RoomInviteWindow/Ensure");
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "The invitations are on their way.");
   Until("her coming", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
