@@ -24,7 +24,7 @@ using Error = std::error_code;
 constexpr std::size_t kMostWaiting = 4 << 20;  // bytes that the other end has not taken yet
 constexpr auto kFullPause = std::chrono::milliseconds(100);
 
-std::atomic<int> moves = 0;    // of all sockets: what is sent, has come, or has ended
+std::atomic<int> moves = 0;    // of all sockets, counted afterwards: what was sent, has come, or has ended
 std::atomic<int> unended = 0;  // jobs of all loops, posted or running
 
 struct Unended {
@@ -119,7 +119,7 @@ SocketLoop::~SocketLoop() {
 }
 
 void SocketLoop::Post(std::function<void()> job) {
-  asio::post(core->context, [job = std::move(job), now = Unended()] { Guarded("socket loop", job); });
+  asio::post(core->context, [now = Unended(), job = std::move(job)] { Guarded("socket loop", job); });
 }
 
 void SocketLoop::After(double seconds, std::function<void()> job) {
@@ -141,7 +141,7 @@ void SettleSockets() {
     std::latch served(std::ssize(Loops().loops));
     for (auto* loop : Loops().loops) asio::post(loop->core->context, [&] { served.count_down(); });
     served.wait();
-    if (moves != before) quiet = -1;
+    if (moves != before || unended) quiet = -1;
   }
   settled = before;
 }
@@ -438,8 +438,9 @@ void UdpSocket::Close() {
 }
 
 std::size_t UdpSocket::Send(std::string_view bytes) {
+  const std::size_t sent = core->socket.send(asio::buffer(bytes));
   ++moves;
-  return core->socket.send(asio::buffer(bytes));
+  return sent;
 }
 
 struct UdpListener::Core : std::enable_shared_from_this<Core> {
@@ -487,10 +488,10 @@ int UdpListener::Port() const { return core->socket.local_endpoint().port(); }
 
 void UdpListener::Send(const Peer& to, std::string_view bytes) {
   Error ignored;
-  ++moves;
   core->socket.send_to(asio::buffer(bytes),
                        Udp::endpoint(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port)),
                        0, ignored);
+  ++moves;
 }
 
 // Names

@@ -81,9 +81,13 @@ TEST(Sockets, SettleOnceEachMessageIsAnswered) {
                      return bytes.size();
                    }});
   ASSERT_EQ(opened.Until(1), "!");
+  std::function<void(int)> pass = [&](int times) {
+    if (!times) return void(client.Send("?"));
+    (times % 2 ? here : there).Post([&, times] { pass(times - 1); });
+  };
   for (int sent = 1; sent <= 1000; ++sent) {
-    client.Send("?");
-    SettleSockets();
+    pass(sent % 10);  // by jobs of both loops, which hand it on
+    SettleOwnSockets();
     ASSERT_EQ(answers, sent);
   }
   client.Close();
