@@ -1,7 +1,6 @@
 #include "engine/widgets/grid.hpp"
 
 #include "engine/base/sort.hpp"
-#include "engine/widgets/scroll_view.hpp"
 
 CLASS(Grid, Component);
 FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
@@ -10,9 +9,6 @@ METHODS(Grid, GetCellWidth, GetCellHeight, SetCellWidth, SetCellHeight, AddChild
 CLASS(Table, Component);
 FIELDS(Table, columns, follows, downwards, hideInactive, sorting, pivot, padding);
 METHODS(Table, ChildList, Reposition, RepositionLater);
-CLASS(CenterOnChild, Component);
-FIELDS(CenterOnChild, strength);
-METHODS(CenterOnChild, Centered, Recenter, CenterOn);
 
 namespace {
 
@@ -117,42 +113,4 @@ void Table::Reposition() {
   }
   Shift(children, pivot, {width, downwards ? y : -y});
   if (onReposition) onReposition();
-}
-
-// Centring
-
-void CenterOnChild::Start() {
-  if (const auto view = node->GetInParents<ScrollView>())
-    view->onDragFinished.Add({this, &CenterOnChild::Recenter});
-  Recenter();
-}
-
-void CenterOnChild::Recenter() {
-  const auto view = node->GetInParents<ScrollView>();
-  const auto panel = view ? view->GetPanel() : nullptr;
-  if (!panel) return;
-  Vector3 speed(view->CurrentMomentum() * view->momentumAmount, 0);
-  auto corners = panel->WorldCorners();
-  Vector3 middle =
-      (corners[0] + corners[2]) * 0.5f - SpringDampen(speed, 9, 2) * 0.01f;  // where the drag would end
-  view->SetMomentum(Vector2(0));
-  Node* nearest = nullptr;
-  for (auto* child : node->Children())
-    if (child->Active() &&
-        (!nearest || glm::length(child->Position() - middle) < glm::length(nearest->Position() - middle)))
-      nearest = child;
-  CenterOn(nearest);
-}
-
-void CenterOnChild::CenterOn(Node* child) {
-  const auto view = node->GetInParents<ScrollView>();
-  if (!child || !view || !view->GetPanel()) return;
-  Node* panel = view->node;
-  auto corners = view->GetPanel()->WorldCorners();
-  Vector3 way = panel->ToLocal(child->Position()) - panel->ToLocal((corners[0] + corners[2]) * 0.5f);
-  way *= Vector3(view->CanMoveHorizontally(), view->CanMoveVertically(), 0);
-  SpringPanel::Begin(panel, panel->LocalPosition() - way, strength, onFinished);
-  if (centered == child) return;
-  centered = child;
-  if (onCenter) onCenter(child);
 }

@@ -46,18 +46,3 @@ class Table : public Component {
   void RepositionLater() { CallLater("Reposition", 0); }
   void Start() override;
 };
-
-// On a grid in a scroll view: moves the child that is nearest to the middle there, and reports it.
-class CenterOnChild : public Component {
- public:
-  Callback<void(Node*)> onCenter;  // a new one is in the middle
-  Callback<void()> onFinished;
-  float strength = 8;
-  Maybe<Node> Centered() const { return centered.get(); }
-  void Recenter();
-  void CenterOn(Node* child);
-  void Start() override;
-
- private:
-  Ref<Node> centered;
-};

@@ -56,8 +56,8 @@ std::string GameServer::ReadContent(const std::string& file) const {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
-void GameServer::WarnOnce(const std::string& news) {
-  if (told.insert(news).second) LogWarning(news);
+void GameServer::LogOnce(LogLevel level, const std::string& line) {
+  if (told.insert(line).second) WriteLog(level, line);
 }
 
 // Who is there
@@ -67,7 +67,7 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   const std::string address = session->Address();
   if (std::ranges::count(sessions, address, [](auto& each) { return each->Address(); }) >=
       options.mostFromOneAddress)
-    return WarnOnce(Format("{0} has as many lines as one address may.", address));
+    return LogOnce(LogLevel::Warning, Format("{0} has as many lines as one address may.", address));
   sessions.insert(session);
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed = [this, session](const std::string&) { Drop(*session); }});
@@ -220,14 +220,12 @@ void GameServer::Handle(Session& session, std::string_view body) {
     auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
     return known ? known->name : "a message without a name";
   };
-  auto once = [&](LogLevel level, const std::string& line) {
-    if (told.insert(line).second) WriteLog(level, line);
-  };
   if (ids.id1 != 0 && !session.gameServer)
-    return once(LogLevel::Warning, "Refused before the sign-in: " + name() + ".");
+    return LogOnce(LogLevel::Warning, "Refused before the sign-in: " + name() + ".");
   auto own = replaced.find(ids.Key());
   auto& known = Handlers::Find(Handler::Request, ids.Key());
-  if (own == replaced.end() && known.empty()) return once(LogLevel::Error, "Nobody answers " + name() + ".");
+  if (own == replaced.end() && known.empty())
+    return LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
   try {
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
@@ -236,7 +234,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
     session.ShowTheDoor(name() + " is damaged: " + error.what());
   } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
     TakeBack();
-    once(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
+    LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
   } catch (const std::exception& error) {
     throw std::runtime_error("the answer to " + name() + ": " + error.what());
   }

@@ -60,9 +60,10 @@ class GameServer {
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
   VoiceRelay& Voices() { return *voices; }
 
-  // For tests, from their own thread.
-  // On the server's thread. Returns when it is done: false when that came to nothing.
+  // For other threads: on the server's own. Returns when it is done: false when that came to nothing.
   bool Do(const std::function<void()>& job);
+
+  // For tests, from their own thread.
   template <class Request>
   void Replace(std::function<void(Session&, const Request&)> answer) {
     Do([&, handler = On<Request>(std::move(answer))] { replaced[handler.ids] = handler; });
@@ -105,7 +106,7 @@ class GameServer {
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables(const std::string& folder);
-  void WarnOnce(const std::string& news);
+  void LogOnce(LogLevel level, const std::string& line);
 
   std::map<std::string, std::filesystem::file_time_type> tableTimes;
   std::map<std::string, std::any> rows;

@@ -47,7 +47,7 @@ int VoiceRelay::Open(int usersn) {
         [this, usersn](const auto& from, std::string_view bytes) { Received(usersn, from, bytes); });
     return line.port->Port();
   } catch (const std::system_error& error) {  // clients ask again
-    server.WarnOnce(Format("a voice gets no port: {0}", error.what()));
+    server.LogOnce(LogLevel::Warning, Format("a voice gets no port: {0}", error.what()));
     Close(usersn);
     return 0;
   }

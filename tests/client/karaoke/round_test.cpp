@@ -43,7 +43,10 @@ struct BadLine {
       });
     });
   }
-  ~BadLine() { far->Close(); }
+  ~BadLine() {
+    isDown = true;
+    far->Close();
+  }
   void Pass(std::string bytes) {
     if (isDown) return;
     const int turn = bytes.size() > DelayProbe::kSize ? count++ % 10 : -1;
@@ -59,8 +62,8 @@ struct BadLine {
   std::string late;
   UdpListener::Peer client;
   SocketLoop loop;
-  UdpListener near;
   std::optional<UdpSocket> far;
+  UdpListener near;  // ends first: it sends with the other
 };
 
 // How much of the next second of the voice's clip is the lead track at the place where the music is.

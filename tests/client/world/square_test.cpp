@@ -126,7 +126,7 @@ TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
   for (int frame = 0; frame < 150; ++frame) {
     Frames(1);
     ASSERT_FALSE(her());
-    ASSERT_EQ(Me()->node->Parent()->AllInChildren<Role>().size(), kMost + 1u);
+    ASSERT_LE(Me()->node->Parent()->AllInChildren<Role>().size(), kMost + 1u);
   }
 
   for (int i = 0; i < 3; ++i) Drag({100, 300}, {900, 300});

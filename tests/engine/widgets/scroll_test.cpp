@@ -153,30 +153,3 @@ TEST_F(ScrollTest, AShortListHidesItsBarAlsoBeforeThatHasStarted) {
   view->ResetPosition();
   EXPECT_EQ(groove->Alpha(), 0);
 }
-
-TEST_F(ScrollTest, TheGridCentresACellAfterADrag) {
-  DestroyNow(view->node);
-  auto* list = new Node("pages", camera);
-  panel = list->Add<Panel>();
-  panel->SetClipping(Clipping::Hard);
-  panel->SetBaseClip({0, 0, 200, 200});
-  view = list->Add<ScrollView>();
-  view->movement = ScrollMovement::Horizontal;
-  view->restrictWithin = false;
-  auto* grid = new Node("grid", list);
-  grid->Add<Grid>()->cellWidth = 200;
-  for (int i = 0; i < 4; ++i) Make<Widget>(grid, std::to_string(i), {0, 0}, 200, 200, true);
-  grid->Get<Grid>()->Reposition();
-  auto* center = grid->Add<CenterOnChild>();
-  std::string now;
-  center->onCenter = [&](Node* cell) { now = cell->name; };
-  Frame(60);
-  EXPECT_EQ(now, "0");
-  Touch(TouchPhase::Began, {0, 0});
-  Touch(TouchPhase::Moved, {-60, 0});
-  Touch(TouchPhase::Moved, {-130, 0});
-  Input::PostTouch(0, TouchPhase::Ended, Pixels({-130, 0}));
-  Frame(90);
-  EXPECT_NE(now, "0");
-  EXPECT_NEAR(std::fmod(std::abs(list->LocalPosition().x), 200), 0, 1);
-}
