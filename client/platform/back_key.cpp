@@ -3,6 +3,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/device/device.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/input_field.hpp"
 
@@ -20,7 +21,11 @@ constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead b
 
 bool TakesTap(const Node* target, Vector3 place) {
   const auto eye = InterfaceCamera::For(target);
-  return eye && InterfaceCamera::TopMost(Vector2(eye->GetCamera()->WorldToScreen(place))).get() == target;
+  if (!eye) return false;
+  Vector2 at(eye->GetCamera()->WorldToScreen(place));  // what fills the screen may reach beyond it
+  at.x = std::clamp(at.x, 1.0f, Screen::Width() - 1.0f);
+  at.y = std::clamp(at.y, 1.0f, Screen::Height() - 1.0f);
+  return InterfaceCamera::TopMost(at).get() == target;
 }
 
 // What fills the screen and answers a tap closes what lies on it, as menus and notes do.

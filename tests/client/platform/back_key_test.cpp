@@ -16,7 +16,18 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
     EXPECT_FALSE(escape()) << window;
     EXPECT_TRUE(Sees("CommunityWindow")) << window;
   }
+  const std::string page = "PersonalWindow/Mask/Page/Details/";
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap(page + "Face/Change");
+  WaitFor(page + "HeadMenu");  // reaches far beyond the screen
+  EXPECT_FALSE(escape());
+  EXPECT_TRUE(Sees(page + "Face") && !Sees(page + "HeadMenu"));
+  EXPECT_FALSE(escape());
   Tap("CommunityWindow/BottomRight/ShopWindow");
+  Tap("ShopWindow/Right/Others");
+  WaitFor("ShopWindow/Right/Doors");
+  EXPECT_FALSE(escape());
+  EXPECT_TRUE(Sees("ShopWindow/Right/Cart") && !Sees("ShopWindow/Right/Doors"));
   Tap("ShopWindow/Right/Cart");
   WaitFor("CartWindow");
   EXPECT_FALSE(escape());
