@@ -24,7 +24,8 @@ void NameBoards::ArrangeAll() {
 }
 
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
-  if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) <= 0)
+  constexpr float kHead = 0.5f;  // the camera looks out of a nearer one, and its name would seem another's
+  if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) < kHead)
     return {0, 1000, 0};
   const Vector3 point = scene->WorldToScreen(bone.Position());
   return board->ScreenToWorld({point.x, point.y, 0});

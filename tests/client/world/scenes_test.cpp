@@ -1,4 +1,5 @@
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/world/avatar/bones.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/stick.hpp"
 #include "engine/base/random.hpp"
@@ -122,4 +123,20 @@ TEST(WorldScenes, NamesOverEachOtherStepAsideAndOneGuildGivesWay) {
       << "only their guilds' names meet";
   far->NameBoard()->OnCombo(7, true);  // news of a match are always seen
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
+}
+
+TEST(WorldScenes, WhoStandsInTheCameraHasNoNameOverSomebodyElse) {
+  SignedIn game;
+  game.Enter("Community");
+  Role* role = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
+  role->ShowName(true, false);
+  const Camera& eye = *Camera::Main();
+  const Vector3 head = role->node->NeedInChildren<Bones>()->GetBone("Name")->Position() - role->GetPosition();
+  auto isInPicture = [&](float ahead) {
+    role->SetPosition(eye.node->Position() + eye.node->Forward() * ahead - head);
+    game.player.Seconds(0.1);
+    return std::abs(role->NameBoard()->node->Position().y) < 2;
+  };
+  EXPECT_TRUE(isInPicture(4));
+  EXPECT_FALSE(isInPicture(0.1f));
 }
