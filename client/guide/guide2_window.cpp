@@ -57,6 +57,8 @@ void Guide2Window::OnOpen(Args pars) {
 bool Guide2Window::OnUpdate(float seconds) {
   SCRIPTED(Guide2Window, OnUpdate, seconds);
   if (!guide || !Root) return false;
+  const bool isAsked = World::Find("QuitAppWindow") || World::Find("MessageBoxWindow");
+  GetChild(kBoard)->SetActive(!isAsked);  // it is drawn over all windows, and would hide the question
   Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target).get();
   if (target && (target != targetGO.get() || GuideParts::ScreenPointOf(target) != shownAt ||
                  InterfaceRoot::Size() != shownIn))

@@ -160,6 +160,17 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
       60);
 }
 
+TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
+  FollowTo(113);
+  Input::PostKey(Key::Escape);
+  Until("the question alone", [&] { return Sees("QuitAppWindow") && !Sees(kHole); });
+  Seconds(0.5);
+  Shot("question");
+  Tap("QuitAppWindow/Mask/Background/Cancel");
+  Until("the light again", [&] { return Reaches(kHole); });
+  FollowOneStep();
+}
+
 TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
   constexpr int kChoice = 22;
   Guest ada(server, "Ada");
