@@ -27,6 +27,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/sound/sound.hpp"
+#include "engine/templates/scenes.hpp"
 #include "engine/widgets/interface.hpp"
 
 namespace {
@@ -102,6 +103,7 @@ void Application::Run() {
 void Application::Stop() {
   Room::SetCurrentRoom(nullptr);
   World::Clear();
+  Scenes::DropLoads();
   Singletons::Clear();
   StopAllRoutines();  // those of the managers, which end without a word to anybody
   ForgetTheRest();

@@ -4,6 +4,7 @@
 
 namespace {
 int loading = 0;
+int games = 0;
 
 struct Counted {
   Counted() { ++loading; }
@@ -12,6 +13,7 @@ struct Counted {
 }  // namespace
 
 bool Scenes::IsLoading() { return loading > 0; }
+void Scenes::DropLoads() { ++games; }
 
 std::shared_ptr<Template> Scenes::Read(const std::string& name) {
   auto content = Assets::Find<Template>(name + ".scene");
@@ -30,7 +32,9 @@ void Scenes::Place(const std::string& name, const Template& content, bool additi
 
 void Scenes::Load(std::string name, bool additive) {
   auto counted = std::make_shared<Counted>();
-  World::Post([counted, name, additive] { Place(name, *Read(name), additive); });
+  World::Post([counted, name, additive, game = games] {
+    if (game == games) Place(name, *Read(name), additive);
+  });
 }
 
 std::shared_ptr<Scenes::Loading> Scenes::LoadStepwise(std::string name, bool additive) {

@@ -28,6 +28,7 @@ class Scenes {
   static void Load(std::string name, bool additive = false);
   static std::shared_ptr<Loading> LoadStepwise(std::string name, bool additive = false);
   static bool IsLoading();
+  static void DropLoads();  // at a game's end: what it has still asked for does not come into the next one
 
  private:
   static std::shared_ptr<Template> Read(const std::string& name);

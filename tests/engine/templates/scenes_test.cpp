@@ -35,3 +35,11 @@ TEST(Scenes, LoadAtOnceAndStepByStep) {
   Assets::RemoveSource("scenes test");
   World::Clear();
 }
+
+TEST(Scenes, AreNotLoadedForAGameThatHasEnded) {  // nor looked for: they may not even be there any more
+  Scenes::Load("Gone");
+  World::Clear();
+  Scenes::DropLoads();
+  World::Frame(0.1);
+  EXPECT_FALSE(Scenes::IsLoading());
+}
