@@ -1,6 +1,6 @@
 # ctest reads this when it starts, with `program`, `root` and `scratch` set. A new process costs as much as many a test:
 # so it runs up to so many of a suite, and the processes run side by side.
-set(most 8)
+set(most 16)
 
 # The longest begin first: as ctest has measured them, or in their first run those of whole rounds and journeys.
 set(measured)
