@@ -24,8 +24,9 @@ using Error = std::error_code;
 constexpr std::size_t kMostWaiting = 4 << 20;  // bytes that the other end has not taken yet
 constexpr auto kFullPause = std::chrono::milliseconds(100);
 
-std::atomic<int> moves = 0;    // of all sockets, counted afterwards: what was sent, has come, or has ended
-std::atomic<int> unended = 0;  // jobs of all loops, posted or running
+std::atomic<int> moves = 0;     // of all sockets, counted afterwards: what was sent, has come, or has ended
+std::atomic<int> unended = 0;   // jobs of all loops, posted or running
+std::atomic<int> settled = -1;  // the moves when all was last quiet
 
 struct Unended {
   Unended() { ++unended; }
@@ -129,8 +130,6 @@ void SocketLoop::After(double seconds, std::function<void()> job) {
     ::After(core->context, time, [job = std::move(job)] { Guarded("socket loop", job); });
   });
 }
-
-static std::atomic<int> settled = -1;  // the moves by then
 
 void SettleSockets() {
   std::scoped_lock lock(Loops().mutex);
