@@ -70,7 +70,10 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
     return LogOnce(LogLevel::Warning, Format("{0} has as many lines as one address may.", address));
   sessions.insert(session);
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
-                .closed = [this, session](const std::string&) { Drop(*session); }});
+                .closed =
+                    [this, session](const std::string&) {
+                      if (!session->isQueued) Drop(*session);  // else behind its turn: its last words count
+                    }});
   Watch(session);
 }
 

@@ -264,9 +264,12 @@ void Session::CallNext(GameServer& server) {
     auto& lines = server.notes.Of<Lines>();
     lines.isNextCalled = false;
     std::shared_ptr<Session> next;
-    while (!lines.turns.AreOver() && (!next || next->isClosing)) next = lines.turns.Next().second.lock();
+    while (!lines.turns.AreOver() && !next) next = lines.turns.Next().second.lock();
     CallNext(server);
-    if (next) next->isQueued = false, next->Serve();
+    if (!next) return;
+    next->isQueued = false;
+    next->Serve();
+    if (!next->isQueued && !next->line->IsOpen()) server.Drop(*next);  // it has ended before its turn
   });
 }
 

@@ -166,6 +166,14 @@ TEST_F(Busy, OnHoweverManyLinesAnAddressHoldsUpItself) {
   EXPECT_LT(ServedBeforeAPingOf(player), 10);
 }
 
+TEST_F(Busy, ALineThatEndsBeforeItsTurnIsHeard) {
+  Come(2, 3);
+  Line(server.Port(), kElsewhere).Say<CS_PacketGsListReq>();
+  mayGoOn.set_value();
+  for (auto& stranger : strangers) stranger.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  EXPECT_EQ(*served, 7);
+}
+
 TEST_F(Busy, ARushOfCallersComesInAtOnce) {
   Come(1, 100);
   std::deque<Line> callers;
