@@ -39,7 +39,10 @@ namespace {
 const std::string kBoard = "Mask/Board", kFinger = kBoard + "/Finger", kDark = kBoard + "/Mask/",
                   kHole = kDark + "btn_hole", kGroup = kBoard + "/Content", kBubble = kGroup + "/spr_huang1",
                   kFrame = kBoard + "/Kuang/spr_kuang1", kRing = kBoard + "/Kuang/spr_kuang2";
-}
+constexpr const char* kQuestions[] = {"QuitAppWindow",     "MessageBoxWindow",
+                                      "MessageBoxWindow2", "MessageBoxCountDownWindow",
+                                      "ReloginWindow",     "ReconnectServerWindow"};
+}  // namespace
 
 void Guide2Window::OnInit() {
   SCRIPTED(Guide2Window, OnInit);
@@ -57,7 +60,8 @@ void Guide2Window::OnOpen(Args pars) {
 bool Guide2Window::OnUpdate(float seconds) {
   SCRIPTED(Guide2Window, OnUpdate, seconds);
   if (!guide || !Root) return false;
-  const bool isAsked = World::Find("QuitAppWindow") || World::Find("MessageBoxWindow");
+  const bool isAsked =
+      std::ranges::any_of(kQuestions, [](const char* window) { return World::Find(window); });
   GetChild(kBoard)->SetActive(!isAsked);  // it is drawn over all windows, and would hide the question
   Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target).get();
   if (target && (target != targetGO.get() || GuideParts::ScreenPointOf(target) != shownAt ||

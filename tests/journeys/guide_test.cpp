@@ -161,7 +161,7 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
 }
 
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
-  FollowTo(113);
+  FollowTo(112);
   Input::PostKey(Key::Escape);
   Until("the question alone", [&] { return Sees("QuitAppWindow") && !Sees(kHole); });
   Seconds(0.5);
@@ -169,6 +169,12 @@ TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   Tap("QuitAppWindow/Mask/Background/Cancel");
   Until("the light again", [&] { return Reaches(kHole); });
   FollowOneStep();
+  Until("the next light", [&] { return Reaches(kHole); });
+  Until("what to do without a line", [&] {
+    server.CutLines();
+    return Reaches("ReconnectServerWindow/Board/SignIn") && !Sees(kHole);
+  });
+  Shot("no_line");
 }
 
 TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
