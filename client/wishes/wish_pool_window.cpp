@@ -56,6 +56,7 @@ class WishPoolWindow : public UIWindow {
   void ShowManageButtons();
   Held<TableView::ScrollList> WishGoLst;
   bool isAnswered = false;
+  std::optional<WISH_TYPE> listed;
 };
 CLASS(WishPoolWindow, UIWindow);
 MAY_BE_NONE(WishPoolWindow, GetWishInfoItemByUsn, 0);
@@ -121,7 +122,10 @@ void WishPoolWindow::OnWishInfoRes(const Bytes& ms) {
   MyWishLst = answer->wishmyinfo;
   isAnswered = true;
   UpateCDTime();
+  const bool managed = manager;  // it also comes when a friend has wished
   OnWishTyeChange();
+  manager = managed && CurWishType == WISH_TYPE::MY_WISH;
+  ShowManageButtons();
   UpdateUI();
 }
 
@@ -178,8 +182,9 @@ void WishPoolWindow::UpdateUI() {
   if (CurWishType != WISH_TYPE::MY_WISH)
     std::erase_if(WishLst(), [](auto& wish) { return wish->remainsec < 0; });
   GetChild(kBox + "Empty")->SetActive(WishLst().empty());
-  WishGoLst->setData(static_cast<int>(WishLst().size()),
-                     {TableView::ElementBase::Action(this, &WishPoolWindow::setElementUI)});
+  WishGoLst->Refill(static_cast<int>(WishLst().size()),
+                    {TableView::ElementBase::Action(this, &WishPoolWindow::setElementUI)},
+                    std::exchange(listed, CurWishType) == CurWishType);
 }
 
 void WishPoolWindow::setElementUI(TableView::ElementBase* element) {

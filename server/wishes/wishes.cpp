@@ -21,6 +21,7 @@ namespace {
 
 using Wish = std::shared_ptr<WishInfo>;
 constexpr int kKeptFor = 7 * kDay;
+constexpr double kStillReads = 10 * kMinute;
 constexpr std::size_t kMostGoods = 5, kMostOwn = 10;
 constexpr std::size_t kMostListed = 30;  // of each list: they go out in one message, and wishes may be spoken
 
@@ -60,6 +61,44 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   return chosen;
 }
 
+// Open lists follow: they are sent anew to whoever has asked for one not long ago.
+
+struct Reading {
+  double poolUntil = 0, pageUntil = 0;  // by Time::Real
+  int owner = 0;                        // of the page
+};
+
+void FillPool(Session& reader, CS_PacketItemWishInfoRes& pool) {
+  auto& server = reader.server;
+  pool.wishinfo = Select(reader, [&](auto& wish) {
+    return IsOpen(server, wish) && !Relations::HasBlocked(server, reader.usersn, wish.usersn);
+  });
+  pool.wishfriendinfo = Select(reader, [&](auto& wish) {
+    return IsOpen(server, wish) && Relations::Follows(server, reader.usersn, wish.usersn);
+  });
+  pool.wishmyinfo = Select(reader, [&](auto& wish) { return wish.usersn == reader.usersn; });
+}
+
+void FillPage(Session& reader, int owner, CS_PacketItemWishInfobySNReqRes& page) {
+  page.othersn = owner;
+  page.wishinfo = Select(reader, [&](auto& wish) { return wish.usersn == owner; });
+}
+
+void TellReaders(GameServer& server, int owner) {
+  constexpr double kBetweenNews = 2;
+  for (Session* player : server.Players()) {
+    const auto& reading = player->notes.Of<Reading>();
+    if (Time::Real() < reading.poolUntil)
+      player->Pace("wishes", kBetweenNews, [](Session& reader) {
+        reader.Send<CS_PacketItemWishInfoRes>([&](auto& pool) { FillPool(reader, pool); });
+      });
+    if (Time::Real() < reading.pageUntil && reading.owner == owner)
+      player->Pace("page of wishes", kBetweenNews, [owner](Session& reader) {
+        reader.Send<CS_PacketItemWishInfobySNReqRes>([&](auto& page) { FillPage(reader, owner, page); });
+      });
+  }
+}
+
 WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std::string& title) {
   auto& pool = server.store.Get<Kept::WishPool>(1);
   std::erase_if(pool.wishes, [](auto& wish) { return wish->lastsec + kKeptFor < Now(); });
@@ -95,23 +134,44 @@ void LetInhabitantsWish(GameServer& server) {
   }
 }
 
-// Once a day one of them saves up for a player's modest wish.
-void FindAPatron(Session& player, int id, const Till::Bill& bill) {
-  constexpr int kModestGold = 2500;
+// Who might grant it, and would be sorry to come too late.
+bool HasFriendsInTown(GameServer& server, int usersn) {
+  return std::ranges::any_of(server.Players(), [&](Session* one) {
+    return !one->isInhabitant && (Relations::Follows(server, one->usersn, usersn) ||
+                                  Relations::Follows(server, usersn, one->usersn));
+  });
+}
+
+// Once a day one of them saves up for a player's modest wish, but leaves it to her friends first.
+void FindAPatron(GameServer& server, const WishInfo& wish) {
+  constexpr int kModestGold = 2500, kLeftToFriends = kHour;
   constexpr double kSecondsToNotice = 20;
-  auto& people = Inhabitants::All(player.server);
-  if (people.empty() || bill.diamonds || bill.gold > kModestGold) return;
-  people[id % people.size()]->After(kSecondsToNotice, [id, gold = bill.gold](Session& me) {
-    const auto wish = Find(me.server, id);
-    if (!wish || !IsOpen(me.server, *wish)) return;
-    if (!TurnToToday(me.server.store.Get<Kept::Patronage>(wish->usersn).day)) return;
-    Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, gold);
+  auto& people = Inhabitants::All(server);
+  if (people.empty()) return;
+  people[wish.id % people.size()]->After(kSecondsToNotice, [id = wish.id](Session& me) {
+    auto& server = me.server;
+    const auto wish = Find(server, id);
+    if (!wish || !IsOpen(server, *wish)) return;
+    if (Now() < wish->lastsec + kLeftToFriends && HasFriendsInTown(server, wish->usersn))
+      return FindAPatron(server, *wish);
+    const auto bill = Till::Price(server, wish->shopbatch.get(), ERROR_WISH_NO_ITEM);
+    if (bill.diamonds || bill.gold > kModestGold) return;
+    if (!TurnToToday(server.store.Get<Kept::Patronage>(wish->usersn).day)) return;
+    Wallet::Give(server, me.usersn, MONEYTYPE::GCASH, bill.gold);
     me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
       request.targetsn = wish->usersn;
       request.shopbatch = wish->shopbatch;
       request.wishid = id;
     });
   });
+}
+
+// The server may have ended while wishes waited.
+void FindPatronsAgain(GameServer& server) {
+  for (auto& wish : Pool(server)) {
+    const bool isOurs = std::ranges::count(Inhabitants::All(server), wish->usersn, &Session::usersn);
+    if (!isOurs && IsOpen(server, *wish)) FindAPatron(server, *wish);
+  }
 }
 
 // The requests
@@ -151,26 +211,23 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
   auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);
   wish.top = request.top;
   Deeds::Count(server, player.usersn, Deed::Wish, 1);
-  FindAPatron(player, wish.id, bill);
+  FindAPatron(server, wish);
+  TellReaders(server, player.usersn);
 }
 
 void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
-  auto& server = player.server;
-  LetInhabitantsWish(server);
-  answer.wishinfo = Select(player, [&](auto& wish) {
-    return IsOpen(server, wish) && !Relations::HasBlocked(server, player.usersn, wish.usersn);
-  });
-  answer.wishfriendinfo = Select(player, [&](auto& wish) {
-    return IsOpen(server, wish) && Relations::Follows(server, player.usersn, wish.usersn);
-  });
-  answer.wishmyinfo = Select(player, [&](auto& wish) { return wish.usersn == player.usersn; });
+  LetInhabitantsWish(player.server);
+  FillPool(player, answer);
+  player.notes.Of<Reading>().poolUntil = Time::Real() + kStillReads;
 }
 
 void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
                CS_PacketItemWishInfobySNReqRes& answer) {
   LetInhabitantsWish(player.server);
-  answer.othersn = request.othersn;
-  answer.wishinfo = Select(player, [&](auto& wish) { return wish.usersn == request.othersn; });
+  FillPage(player, request.othersn, answer);
+  auto& reading = player.notes.Of<Reading>();
+  reading.owner = request.othersn;
+  reading.pageUntil = Time::Real() + kStillReads;
 }
 
 void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {
@@ -178,9 +235,11 @@ void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketIt
   Require(std::erase_if(Pool(player.server),
                         [&](auto& wish) { return wish->id == request.id && wish->usersn == player.usersn; }),
           ERROR_OPERATE_FAILED);
+  TellReaders(player.server, player.usersn);
 }
 
-const Handlers kWishes{Answer(Make), Answer(List), Answer(ListOfOne), Answer(Delete)};
+const Handlers kWishes{Answer(Make), Answer(List), Answer(ListOfOne), Answer(Delete),
+                       Starts(FindPatronsAgain)};
 
 }  // namespace
 
@@ -193,6 +252,7 @@ void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
   wish->payersn = giver.usersn;
   wish->payernick = Players::Base(giver.server, giver.usersn).nick;
   wish->paysec = Now();
+  TellReaders(giver.server, wish->usersn);
   Deeds::Count(giver.server, giver.usersn, Deed::FulfilWish, 1);
 }
 

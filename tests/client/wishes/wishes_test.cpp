@@ -1,3 +1,5 @@
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/audio_clip.hpp"
@@ -84,6 +86,34 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   Tap("WishListWindow/Mask/Pay");
   WaitFor(tab + "HasGift/Scroll View/Grid/6/BtnFinish");
   EXPECT_FALSE(Sees(tab + "HasGift/btn_gift_log"));
+}
+
+TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
+  const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
+                    list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
+  Guest ada(server, "Ada");
+  auto roses = std::make_shared<Qm::ShopBatch>();
+  roses->shopid = {250011};
+  roses->buycnt = {1};
+  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
+  Tap("GoToWishWindow/Board/Send");
+  Tap("WishTipBox/Mask/Background/Cancel");
+  Open("WishPoolWindow");
+  WaitFor(list + "6/BtnLook");
+  ada.Ask<Qm::CS_PacketItemWishRes, Qm::CS_PacketItemWishReq>(
+      [&](auto& request) { request.shopbatch = roses; });
+  WaitFor(list + "7/BtnLook");
+  Shot("followed");
+
+  Open("PersonalWindow");
+  Tap("PersonalWindow/Mask/Tabs/Tab10");
+  WaitFor(tab + "HasGift/Scroll View/Grid/1/SprIsInpool");
+  ada.Ask<Qm::CS_PacketItemShopSendRes, Qm::CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = usersn;
+    request.shopbatch = roses;
+    request.wishid = 1;
+  });
+  WaitFor(tab + "HasGift/Scroll View/Grid/1/BtnFinish");
 }
 
 TEST_F(Shopping, AWishIsSpoken) {

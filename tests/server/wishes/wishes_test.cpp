@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "tests/server/guest.hpp"
@@ -8,25 +9,32 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
+namespace {
+
+std::shared_ptr<ShopBatch> Roses(int count) {
+  auto batch = std::make_shared<ShopBatch>();
+  batch->shopid = {250011};
+  batch->buycnt = {count};
+  return batch;
+}
+
+ret_error_code WishForRoses(Guest& player) {
+  return player
+      .Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>([](auto& request) { request.shopbatch = Roses(3); })
+      ->res;
+}
+
+}  // namespace
+
 TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   GameServer server;
   Guest ada(server, "Ada"), ben(server, "Ben");
-  auto roses = [](int count) {
-    auto batch = std::make_shared<ShopBatch>();
-    batch->shopid = {250011};
-    batch->buycnt = {count};
-    return batch;
-  };
-  auto wish = [&] {
-    return ada
-        .Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>([&](auto& request) { request.shopbatch = roses(3); })
-        ->res;
-  };
+  auto wish = [&] { return WishForRoses(ada); };
   auto grant = [&](int count) {
     return ben
         .Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
           request.targetsn = ada.usersn;
-          request.shopbatch = roses(count);
+          request.shopbatch = Roses(count);
           request.wishid = 1;
         })
         ->res;
@@ -40,4 +48,28 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   EXPECT_EQ(grant(3), ERROR_NONE);
   EXPECT_EQ(grant(3), ERROR_SHOP_SEND_WISH_ALREADY);
   EXPECT_EQ(wish(), ERROR_NONE);
+}
+
+TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  ben.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  auto isGranted = [](Guest& player) {
+    auto list = player.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
+    return list->wishmyinfo.at(0)->payersn != 0;
+  };
+  auto pass = [&](int seconds) {
+    Time::Turn(seconds);
+    for (int i = 0; i < 3; ++i) server.Do([] {});
+  };
+  EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
+  EXPECT_EQ(WishForRoses(cleo), ERROR_NONE);
+  pass(21);
+  EXPECT_TRUE(isGranted(cleo));
+  EXPECT_FALSE(isGranted(ada)) << "Ben may want to";
+  pass(30 * 60);
+  EXPECT_FALSE(isGranted(ada));
+  pass(31 * 60);
+  EXPECT_TRUE(isGranted(ada));
 }
