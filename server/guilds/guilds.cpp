@@ -32,11 +32,28 @@ void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMemb
   (isOn ? Dots::Light : Dots::PutOut)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
 }
 
+// They ask for the list of members anew, which may be open: one has come or gone.
+void TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
+  constexpr double kBetweenNews = 2;
+  for (auto& member : guild.members) {
+    Session* player = server.FindPlayer(member->usersn);
+    if (!player || player->isInhabitant || member->usersn == but) continue;
+    player->Pace("guild members", kBetweenNews, [](Session& player) {
+      Guilds::Tell(player.server, player.usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
+    });
+  }
+}
+
+struct Visit {
+  bool isTold = false;
+};
+
 void Remind(Session& player, const Square::Arrived&) {
-  if (auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn)))
-    ShowDot(player.server, *guild, *Guilds::Member(*guild, player.usersn));
-  else
-    Dots::PutOut(player.server, player.usersn, REDPOINT::REDPOINT_GUILD);
+  auto& server = player.server;
+  auto* guild = Guilds::Find(server, Guilds::Of(server, player.usersn));
+  if (!guild) return Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_GUILD);
+  ShowDot(server, *guild, *Guilds::Member(*guild, player.usersn));
+  if (!std::exchange(player.notes.Of<Visit>().isTold, true)) TellMembers(server, *guild, player.usersn);
 }
 
 void Dissolve(GameServer& server, int number) {
@@ -54,8 +71,10 @@ void Listen(Session& player, const GuildListens& event) {
 }
 
 void Leave(Session& player) {
-  if (auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn)))
-    Guilds::Member(*guild, player.usersn)->seen = Now();
+  auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
+  if (!guild) return;
+  Guilds::Member(*guild, player.usersn)->seen = Now();
+  TellMembers(player.server, *guild, player.usersn);
 }
 
 void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
@@ -144,6 +163,7 @@ void Guilds::Enroll(GameServer& server, int number, int usersn) {
   member.usersn = usersn;
   member.duty = kPlain;
   member.joined = member.seen = Now();
+  TellMembers(server, guild, usersn);
   Deeds::Count(server, usersn, Deed::JoinGuild);
 }
 
@@ -160,7 +180,8 @@ void Guilds::Remove(GameServer& server, int usersn) {
   auto& guild = *Find(server, number);
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
   Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
-  if (guild.members.empty()) Dissolve(server, number);
+  if (guild.members.empty()) return Dissolve(server, number);
+  TellMembers(server, guild, usersn);
 }
 
 void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution) {

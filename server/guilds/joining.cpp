@@ -197,8 +197,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
     Guilds::Enroll(server, request.guildid, player.usersn);
     Guilds::Write(*guild, server, player.usersn, GUILD_OPER_ENTER);
     answer.guildinfo = Guilds::Summary(server, player.usersn);
-    Raise(player, LooksChanged{});
-    return Guilds::TellOfficers(server, *guild);
+    return Raise(player, LooksChanged{});
   }
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
   Require(std::ssize(mine.applied) < server.catalogue.Value("GUILD_MAX_APP_CNT"),

@@ -140,10 +140,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
-  server.Do([&] {
-    Server::Guilds::Enroll(server, manager.SelfGuildId, last);
-    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
-  });
+  server.Do([&] { Server::Guilds::Enroll(server, manager.SelfGuildId, last); });
   Until("the new member", [&] { return manager.members.size() > before; });
   Seconds(1);
   Shot("stays_below");

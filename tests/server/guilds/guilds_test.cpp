@@ -91,6 +91,22 @@ TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
   EXPECT_EQ(Apply(cleo, ours, true), ERROR_GUILD_APP_ALREADY);
 }
 
+TEST_F(GuildHall, MembersHearWhoComesAndGoes) {
+  const int ours = Found(ada, "Ours");
+  TakeIn(ben, ours);
+  auto hears = [&] {
+    Time::Turn(3);
+    server.Do([] {});
+    return !ben.Heard<CS_PacketGuildNotcieRes>().empty();
+  };
+  EXPECT_TRUE(hears());
+  EXPECT_FALSE(hears());
+  TakeIn(cleo, ours);
+  EXPECT_TRUE(hears());
+  EXPECT_EQ(Quit(cleo), kFine);
+  EXPECT_TRUE(hears());
+}
+
 TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
   const int ours = Found(ada, "Ours");
   EXPECT_EQ(Apply(ben, ours, true), kFine);
