@@ -14,11 +14,11 @@ namespace {
 constexpr std::size_t kMostGuides = 200;
 constexpr int kPresentGold = 500;  // as the guide says in the table NoviceGuide
 
-bool IsOn(Session& player) { return player.server.notes.Of<NoviceGuiding>().isOn; }
+bool IsOn(GameServer& server) { return server.notes.Of<NoviceGuiding>().isOn; }
 
 void ListGuides(Session& player, const CS_PacketIntroInfoReq&, CS_PacketIntroInfoRes& answer) {
   answer.introlist = player.My<Kept::Character>().guides;
-  if (!IsOn(player)) answer.introlist.push_back(GuideUnits::kAll);
+  if (!IsOn(player.server)) answer.introlist.push_back(GuideUnits::kAll);
 }
 
 void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_PacketIntroUpdateRes&) {
@@ -26,12 +26,17 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
   if (std::ranges::count(guides, request.intro)) return;
   Require(request.intro >= 0 && guides.size() < kMostGuides, ret_error_code::ERROR_OPERATE_FAILED);
   guides.push_back(request.intro);
-  if (request.intro == GuideUnits::kPresent && IsOn(player))
+  if (request.intro == GuideUnits::kPresent && IsOn(player.server))
     Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, kPresentGold);
 }
 
 const Handlers kGuide{Answer(ListGuides), Answer(FinishGuide)};
 
 }  // namespace
+
+void FinishGuideUnit(GameServer& server, int usersn, int unit) {
+  auto& guides = server.store.Get<Kept::Character>(usersn).guides;
+  if (IsOn(server) && !std::ranges::count(guides, unit)) guides.push_back(unit);
+}
 
 }  // namespace Server

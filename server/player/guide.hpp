@@ -1,4 +1,5 @@
 #pragma once
+#include "server/core/game_server.hpp"
 
 namespace Server {
 
@@ -7,5 +8,8 @@ namespace Server {
 struct NoviceGuiding {
   bool isOn = false;
 };
+
+// A unit that no client can judge: it hears of it when it asks again.
+void FinishGuideUnit(GameServer& server, int usersn, int unit);
 
 }  // namespace Server

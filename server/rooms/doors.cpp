@@ -58,13 +58,14 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   const bool isInvited =
       RoomKind::Of(room).isHost(room, player.usersn) || room.invited.contains(player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
-  const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
+  const bool hasKey = password != kLocked && (room.password.empty() || password == room.password);
   Players::Base(player.server, player.usersn);
   Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
+  const bool isFirstShow = room.password == kLocked;  // there is no password to ask for
+  Require(isInvited || hasKey, isFirstShow ? ERROR_ROOMENTER_NOT_STATE : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);

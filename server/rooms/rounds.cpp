@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/base/random.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -73,6 +74,12 @@ void End(Room& room) {
   PayRewards(room, records);
   RoomListener::Call(&RoomHooks::roundEnds, room, records);
   Rounds::Close(room, results);
+}
+
+// For a newcomer's first show the guide locks her room without a key.
+void OpenTheDoor(Room& room) {
+  Rooms::Lock(room, "");
+  room.Tell<CS_PacketRoomModifyRes>([&](auto& push) { push.name = room.info.roomname; });
 }
 
 void LetDance(Room& room, int usersn) {
@@ -275,6 +282,7 @@ const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
+  if (room.password == kLocked) OpenTheDoor(room);
   room.info.state = FIELD_STATE_WAIT;
   for (auto& slot : room.slots) {
     slot->ready = false;

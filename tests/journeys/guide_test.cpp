@@ -96,6 +96,14 @@ struct GuideJourney : AtKaraoke {
     });
   }
 
+  Qm::ret_error_code Enters(Guest& visitor) {
+    const int room = Room::CurrentRoom()->RoomInfo->roomno;
+    return visitor
+        .Ask<Qm::CS_PacketRoomEnterRes, Qm::CS_PacketRoomEtnerReq>(
+            [&](auto& request) { request.roomno = room; })
+        ->res;
+  }
+
   static bool SeesTheFigure() {
     return std::ranges::any_of(World::Find("AvatarCameras")->AllInChildren<Camera>(), &Camera::IsActive);
   }
@@ -130,6 +138,8 @@ TEST_F(GuideJourney, BySinging) {
 TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   ComeBackAfterTheLesson();
   FollowTo(806);
+  Guest ben(server, "Ben");
+  EXPECT_EQ(Enters(ben), Qm::ret_error_code::ERROR_ROOMENTER_NOT_STATE) << "he is not asked for a password";
   {
     PerfectPlayer hands;
     FollowOneStep();
@@ -144,6 +154,7 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   Seconds(1);
   Shot("saved");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
+  EXPECT_EQ(Enters(ben), Qm::ret_error_code{}) << "the door is open now";
   FollowToTheNewClothes();
 
   const InLibrary library{*this};
@@ -158,6 +169,33 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
         return game && game->m_Controller && game->m_Controller->m_ComboNum > 3;
       },
       60);
+}
+
+TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheWholeOne) {
+  constexpr int kPresent = 2, kStartAgain = 2501, kItWaits = 1701, kOwnRoom = 1801;
+  ComeBackAfterTheLesson();
+  FollowTo(806);
+  FollowOneStep();
+  WaitFor("ClassicsDanceWindow/Steps/Finger", 60);
+  Input::PostKey(Key::Escape);
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the way back to the music", [&] { return Step() == kStartAgain && Sees("GuideArrow"); }, 60);
+  Seconds(1);
+  Shot("start_again");
+  Guest ben(server, "Ben");
+  EXPECT_EQ(Enters(ben), Qm::ret_error_code{}) << "the door is open now";
+  Tap("DanceWaitingWindow/Container/TopLeft/Return");
+  Until("the way to a room", [&] { return Step() == kOwnRoom && Sees("GuideArrow"); }, 60);
+  Seconds(1);
+  Shot("own_room");
+  Tap("HallWindow/TopLeft/Back");
+  Until("word of the present", [&] { return Step() == kItWaits && Sees("GuideWindow"); }, 60);
+  Seconds(3);
+  Shot("it_waits");
+  Tap("GuideWindow/Mask");
+  Seconds(2);
+  EXPECT_FALSE(HasFinished(kPresent));
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, startGold);
 }
 
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {

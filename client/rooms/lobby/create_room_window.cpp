@@ -13,7 +13,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/assets/assets.hpp"
-#include "engine/base/random.hpp"
 
 CLASS(CreateRoomWindow, UIWindow);
 FIELDS(CreateRoomWindow, _roomName, _roomPwd, _teamMode, _roomkind, _sceneIcon, _sceneName, _vipTag, _randTag,
@@ -37,6 +36,9 @@ constexpr int kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kVipPage = 2;  // of the window for recharging
 constexpr double kAnswerTakes = 3;
+// A first show wants no visitors. There is no password that they could ask for, and the server opens the door
+// when it is over.
+constexpr const char* kNoKey = "*";
 
 }  // namespace
 
@@ -66,8 +68,7 @@ void CreateRoomWindow::OnOpen(Args pars) {
   }
   OnTap("Ensure", {this, &CreateRoomWindow::OnClickOK});
   OnTap("Cancel", {this, &CreateRoomWindow::OnClickCancel});
-  // A lesson wants no visitors.
-  if (GuideManager::Instance().IsForceGuiding()) _roomPwd->SetValue(std::to_string(Random(100000, 1000000)));
+  if (GuideManager::Instance().IsForceGuiding()) _roomPwd->SetValue(kNoKey);
 }
 
 void CreateRoomWindow::OnClickOK(Node* go) {

@@ -41,6 +41,16 @@ function GuideManager:onGuideInfoRes(stream)
   if not looks then look() end
 end
 
+-- Whether a round was a first show, danced or sung to its end, only the server knows.
+local kFirstShow = 16
+Ears():Listen('CS_PacketGameEndRes', function()
+  local guide = GuideManager.Instance
+  for _, unit in ipairs(guide.finishGuides) do
+    if unit == kFirstShow then return end
+  end
+  if guide.openGuide then guide:GetGuideInfoReq() end
+end)
+
 -- The camera follows the player, and so finds the sign.
 Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
   if pars[1] == kSweep then return Overlook.Instance:StartRoutine 'Sweep' end
