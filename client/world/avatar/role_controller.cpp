@@ -1,6 +1,7 @@
 #include "client/world/avatar/role_controller.hpp"
 
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/base/time.hpp"
 
 RECORD(RouteNode);
@@ -105,7 +106,8 @@ Routine RoleController::MoveOnTime() {
         distance = 0;
       } else {
         float step = std::min(Time::Frame() * mSpeed * (role && role->Hurries() ? kHurry : 1), distance);
-        node->SetPosition(node->Position() + direction * step);
+        const Vector3 place = node->Position(), next = place + direction * step;
+        node->SetPosition(WalkGround::Instance ? WalkGround::Instance->Step(place, next) : next);
         distance -= step;
       }
       if (role) role->TakePassenger(false);

@@ -5,18 +5,46 @@
 #include "client/ui/ui_manager.hpp"
 
 CLASS(WalkGround, SceneInputReceiver);
-FIELDS(WalkGround, Instance, area, blocks);
-METHODS(WalkGround, FindWay, Nearest, IsFree);
+FIELDS(WalkGround, Instance, area, blocks, raised);
+METHODS(WalkGround, FindWay, Nearest, IsFree, Step);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
+
+static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
+
+WalkGround::Triangle::Triangle(const MeshRenderer& mesh, std::size_t first) {
+  for (std::size_t k = 0; k < 3; ++k) {
+    const Vector3 point = mesh.node->ToWorld(mesh.mesh->vertices[mesh.mesh->indices[first + k]].position);
+    corners[k] = {point.x, point.z};
+    height = point.y;
+  }
+  size = Cross(corners[1] - corners[0], corners[2] - corners[0]);
+}
+
+bool WalkGround::Triangle::Holds(Vector2 at, float margin) const {
+  for (std::size_t k = 0; k < 3; ++k) {
+    const Vector2 edge = corners[(k + 1) % 3] - corners[k];
+    if (Cross(edge, at - corners[k]) * (size > 0 ? 1.0f : -1.0f) < -margin * glm::length(edge)) return false;
+  }
+  return true;
+}
+
+std::vector<WalkGround::Triangle> WalkGround::Flat(const MeshRenderer& mesh) {
+  constexpr float kUpright = 1e-5f;
+  std::vector<Triangle> found;
+  for (std::size_t i = 0; i + 2 < mesh.mesh->indices.size(); i += 3)
+    if (const Triangle triangle(mesh, i); std::abs(triangle.size) >= kUpright) found.push_back(triangle);
+  return found;
+}
 
 void WalkGround::Wake() {
   SceneInputReceiver::Wake();
   Instance = this;
   if (!area) area = node->Get<MeshRenderer>();
-  Node* beside = node->Parent() ? node->Parent()->Find("walk_blocks") : nullptr;
-  if (!blocks && beside) blocks = beside->Get<MeshRenderer>();
+  for (auto [mesh, name] : {std::pair(&blocks, "walk_blocks"), {&raised, "walk_raised"}})
+    if (Node* beside = !*mesh && node->Parent() ? node->Parent()->Find(name) : nullptr)
+      *mesh = beside->Get<MeshRenderer>();
   Measure();
 }
 
@@ -36,34 +64,35 @@ void WalkGround::Measure() {
   free.assign(static_cast<std::size_t>(width) * depth, 0);
   Fill(*area, 1, 0);
   if (blocks && blocks->mesh) Fill(*blocks, 0, kMargin);
+  if (raised && raised->mesh) steps = Flat(*raised);
 }
 
 void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
-  auto cross = [](Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; };
-  auto& indices = mesh.mesh->indices;
-  for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
-    Vector2 p[3];
-    for (std::size_t k = 0; k < 3; ++k) {
-      Vector3 point = mesh.node->ToWorld(mesh.mesh->vertices[indices[i + k]].position);
-      p[k] = {point.x, point.z};
-    }
-    float size = cross(p[1] - p[0], p[2] - p[0]);
-    if (std::abs(size) < 1e-5f) continue;  // upright
+  for (auto& triangle : Flat(mesh)) {
+    auto& p = triangle.corners;
     Vector2 low = glm::min(p[0], glm::min(p[1], p[2])) - margin,
             high = glm::max(p[0], glm::max(p[1], p[2])) + margin;
     Cell from = CellOf({low.x, 0, low.y}), to = CellOf({high.x, 0, high.y});
     for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
       for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
         Vector3 middle = PointOf({x, z});
-        Vector2 at(middle.x, middle.z);
-        bool inside = true;
-        for (int k = 0; k < 3 && inside; ++k) {
-          Vector2 edge = p[(k + 1) % 3] - p[k];
-          inside = cross(edge, at - p[k]) * (size > 0 ? 1.0f : -1.0f) >= -margin * glm::length(edge);
-        }
-        if (inside) free[static_cast<std::size_t>(z * width + x)] = value;
+        if (triangle.Holds({middle.x, middle.z}, margin))
+          free[static_cast<std::size_t>(z * width + x)] = value;
       }
   }
+}
+
+float WalkGround::HeightAt(const Vector3& point) const {
+  float top = height;
+  for (auto& step : steps)
+    if (step.height > top && step.Holds({point.x, point.z}, 0)) top = step.height;
+  return top;
+}
+
+Vector3 WalkGround::Step(Vector3 from, Vector3 to) {
+  constexpr float kStands = 1e-3f;
+  if (std::abs(from.y - HeightAt(from)) < kStands) to.y = HeightAt(to);
+  return to;
 }
 
 WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
@@ -100,9 +129,12 @@ std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
 }
 
 Vector3 WalkGround::Nearest(Vector3 point) {
-  if (IsOpen(CellOf(point))) return {point.x, height, point.z};
-  auto cell = NearestCell(CellOf(point));
-  return cell ? PointOf(*cell) : point;
+  if (!IsOpen(CellOf(point))) {
+    const auto cell = NearestCell(CellOf(point));
+    if (!cell) return point;
+    point = PointOf(*cell);
+  }
+  return {point.x, HeightAt(point), point.z};
 }
 
 bool WalkGround::IsStraight(const Vector3& from, const Vector3& to) const {

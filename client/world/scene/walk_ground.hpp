@@ -7,12 +7,14 @@
 class WalkGround : public SceneInputReceiver {
  public:
   static inline Ref<WalkGround> Instance;
-  Ref<MeshRenderer> area, blocks;  // none: the one on the own object, and "walk_blocks" beside it
+  // None: the one on the own object, and "walk_blocks" and "walk_raised" beside it.
+  Ref<MeshRenderer> area, blocks, raised;
 
   // The corners of the way, the last one being the goal or the nearest place to it. Empty when there is none.
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // where one may stand
   bool IsFree(Vector3 point);
+  Vector3 Step(Vector3 from, Vector3 to);  // whoever stands on the ground goes up and down steps with it
 
   void Wake() override;
   void _OnClick() override;
@@ -23,8 +25,16 @@ class WalkGround : public SceneInputReceiver {
     int x, z;
     bool operator==(const Cell&) const = default;
   };
+  struct Triangle {  // of a mesh, seen from above
+    Triangle(const MeshRenderer& mesh, std::size_t first);
+    bool Holds(Vector2 at, float margin) const;
+    Vector2 corners[3];
+    float size = 0, height = 0;  // an upright one has no size
+  };
+  static std::vector<Triangle> Flat(const MeshRenderer& mesh);
   void Measure();
   void Fill(const MeshRenderer& mesh, char value, float margin);
+  float HeightAt(const Vector3& point) const;
   Cell CellOf(const Vector3& point) const;
   Vector3 PointOf(Cell cell) const;
   bool IsOpen(Cell cell) const;
@@ -36,6 +46,7 @@ class WalkGround : public SceneInputReceiver {
   int width = 0, depth = 0;
   float height = 0;
   std::vector<char> free;
+  std::vector<Triangle> steps;
 };
 
 // Something to sit on, swim in or ride. Its notes say which kind of place it is, and which of its kind.

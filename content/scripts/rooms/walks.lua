@@ -15,11 +15,12 @@ function RoomWalks.TellPlace(me) send(me:GetPosition(), me.node:Forward(), true)
 
 -- On a stage the dancers' pads stand a little above the floor.
 local function floorAt(room, place)
+  local ground = WalkGround.Instance and WalkGround.Instance:Nearest(place).y
   for index = 1, RoomSlots.dancers do
     local pad = room.Scene.positions[index]:Position()
-    if (pad.x - place.x) ^ 2 + (pad.z - place.z) ^ 2 < kPadRadius ^ 2 then return pad.y end
+    if (pad.x - place.x) ^ 2 + (pad.z - place.z) ^ 2 < kPadRadius ^ 2 then return math.max(pad.y, ground or pad.y) end
   end
-  return WalkGround.Instance and WalkGround.Instance:Nearest(place).y or place.y
+  return ground or place.y
 end
 
 -- A routine of the player's own avatar while he steers it: `tell` hears at times where he is, and in the end that it is one.

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/world/avatar/role.hpp"
 #include "server/couples/couples.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -431,3 +432,16 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
 }
 
 }  // namespace
+
+TEST_F(WeddingRoom, WhoeverWalksOntoTheStageStandsOnIt) {
+  constexpr float kLawn = -0.18f;
+  Engage();
+  OpenGarden(kPassword);
+  Role& me = *Room::CurrentRoom()->GetMyRole();
+  me.SetPosition({0, kLawn, 2.4f});
+  Seconds(0.5);
+  const Vector2 stick = PointOf(WaitFor(kRoom + "Left/Controller"));
+  Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 2);
+  Shot("on_the_stage");
+  EXPECT_NEAR(me.GetPosition().y, 0, 0.01f);
+}

@@ -359,3 +359,24 @@ TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
   Frames(3);
   EXPECT_TRUE(isSeen());
 }
+
+TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
+  constexpr float kUppermost = 0.26f;
+  const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();
+  me().SetPosition(hall + Vector3(0.6f, 0, -4.5f));
+  Seconds(0.5);
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 5);
+  Shot("on_the_steps");
+  EXPECT_NEAR(me().GetPosition().y, kUppermost, 0.01f);
+
+  ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // by a tap
+    goal.posx = hall.x - 0.5f, goal.posz = hall.z - 3.5f;
+    goal.finalstep = true;
+  });
+  Until("Ada on her way", [this] { return other().Controller()->mMoving; });
+  Until("Ada's first step up", [this] { return other().GetPosition().y > 0.05f; });
+  EXPECT_TRUE(other().Controller()->mMoving);
+  Until("Ada at the door", [this] { return !other().Controller()->mMoving; });
+  EXPECT_NEAR(other().GetPosition().y, kUppermost, 0.01f);
+}
