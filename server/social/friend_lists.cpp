@@ -3,10 +3,12 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
+#include "server/core/days.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
 #include "server/player/relations_kept.hpp"
 #include "server/rooms/lobby.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -22,7 +24,36 @@ void RequireAnother(Session& player, int usersn) {
   Require(usersn != player.usersn && Players::Exists(player.server, usersn), ERROR_SOCIAL_USER_NOEXIST);
 }
 
+// Open lists follow: whoever has asked for theirs not long ago hears when a friend comes, goes, or changes
+// rooms.
+
+constexpr double kStillReads = 10 * kMinute;
+
+struct Reading {
+  double until = 0;  // by Time::Real
+};
+
+void TellFans(GameServer& server, int usersn) {
+  server.After(0, [&server, usersn] {  // when the step is done
+    for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
+      Session* reader = server.FindPlayer(fan);
+      if (!reader || Time::Real() >= reader->notes.Of<Reading>().until) continue;
+      auto push = Message::New<CS_PacketGetUserStatusRes>();
+      push->info = {Lobby::StatusOf(*reader, usersn)};
+      reader->SendNews(*push);
+    }
+  });
+}
+
+void Come(Session& player, const Square::Arrived&) { TellFans(player.server, player.usersn); }
+void Go(Session& player) { TellFans(player.server, player.usersn); }
+void EnterRoom(Room& room, Session& player) { TellFans(room.server, player.usersn); }
+void LeaveRoom(Room& room, int usersn) { TellFans(room.server, usersn); }
+
+// The requests
+
 void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
+  player.notes.Of<Reading>().until = Time::Real() + kStillReads;
   auto& mine = player.My<Kept::Friends>();
   for (int usersn : mine.follows) answer.info.push_back(FriendLists::Entry(player, usersn));
   answer.myfan_cnt = static_cast<int>(mine.fans.size());
@@ -94,7 +125,9 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
 }
 
 const Handlers kFriendLists{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
-                            Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search)};
+                            Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search),
+                            When(Come),          Leaves(Go)};
+const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom}};
 
 }  // namespace
 

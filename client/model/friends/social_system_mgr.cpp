@@ -295,7 +295,7 @@ void SocialSystemMgr::onUserStatusGetRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream);
   if (!Succeeded(answer->res)) return;
   for (auto& state : answer->info)
-    for (auto& entry : EntriesOf(state->usersn)) entry->status = state->status;
+    for (auto& entry : EntriesOf(state->usersn)) entry->status = state->status, entry->roomid = state->roomno;
 }
 
 void SocialSystemMgr::OnUserListRes(const Bytes& stream) {
