@@ -21,5 +21,6 @@ constexpr auto kCodeIsUsed = static_cast<Qm::ret_error_code>(24);
 constexpr auto kTooManyCodes = static_cast<Qm::ret_error_code>(25);
 constexpr auto kNoRoomThere = static_cast<Qm::ret_error_code>(26);
 constexpr auto kPurseFull = static_cast<Qm::ret_error_code>(27);
+constexpr auto kFirstShow = static_cast<Qm::ret_error_code>(28);
 
 }  // namespace Server

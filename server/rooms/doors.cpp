@@ -65,7 +65,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   const bool isFirstShow = room.password == kLocked;  // there is no password to ask for
-  Require(isInvited || hasKey, isFirstShow ? ERROR_ROOMENTER_NOT_STATE : ERROR_ROOMENTER_PASSWORD_ERROR);
+  Require(isInvited || hasKey, isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);

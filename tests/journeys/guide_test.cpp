@@ -7,6 +7,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "server/core/results.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tools/journey/guest.hpp"
@@ -139,7 +140,7 @@ TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   ComeBackAfterTheLesson();
   FollowTo(806);
   Guest ben(server, "Ben");
-  EXPECT_EQ(Enters(ben), Qm::ret_error_code::ERROR_ROOMENTER_NOT_STATE) << "he is not asked for a password";
+  EXPECT_EQ(Enters(ben), Server::kFirstShow) << "he is not asked for a password";
   {
     PerfectPlayer hands;
     FollowOneStep();

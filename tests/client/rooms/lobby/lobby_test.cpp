@@ -323,6 +323,29 @@ TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
   EXPECT_EQ(Arrive().roomno, second);
 }
 
+TEST_F(Lobby, WhoFollowsAFriendIntoHerFirstShowReadsWhyHeWaitsOutside) {
+  Guest ada(server, "Ada");
+  Create(ada, Server::kLocked);
+  GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
+  Until("plain words",
+        [&] { return Tips("A newcomer is learning in there. The door opens after the first round."); });
+  Shot("first_show");
+  EXPECT_FALSE(Sees("PasswordWindow") || Sees("on_the_way"));
+}
+
+TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
+  Guest ada(server, "Ada");
+  SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
+  Open("SocialSystemWindow");
+  const std::string state = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/State";
+  WaitFor(state);
+  const int room = Create(ada, "");
+  Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
+  Shot("friend_in_room");
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Until("her return", [&] { return !Text(state).starts_with("In room"); });
+}
+
 TEST_F(Lobby, LeadsToTheSocialRooms) {
   OpenHall();
   Tap(kHall + "Left/Elsewhere/CarnivalHallWindow");
