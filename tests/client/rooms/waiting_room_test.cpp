@@ -297,6 +297,15 @@ TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Tap("HallWindow/BottomRight/Create");
 }
 
+TEST_F(WaitingRoom, ItsNextRoundIsWrittenInFull) {
+  Create({.mode = 2, .diff = 2});
+  for (const char* name : {"LabelModeName", "LabelDiff", "LabelSceneName"}) {
+    const auto label = WaitFor(kWindow + "Top/" + name)->Get<Label>();
+    EXPECT_EQ(label->ProcessedText(), label->Text());
+  }
+  Shot("next_round");
+}
+
 TEST_F(WaitingRoom, ANewRoomHasTheModeOfTheOpenTab) {
   Open("DanceHallWindow");
   Tap("HallWindow/Left/Dancing/Mode3");
