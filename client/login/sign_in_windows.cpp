@@ -1,7 +1,5 @@
 #include "client/login/sign_in_windows.hpp"
 
-#include <ctime>
-
 #include "client/core/helper.hpp"
 #include "client/login/relogin_window.hpp"
 #include "client/model/session/answer_watch.hpp"
@@ -10,6 +8,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/calendar.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -43,11 +42,9 @@ void Remember(std::string_view account) {
 
 std::pair<std::string, std::string> BanMessage(const CS_PacketLoginLoginRes& reply) {
   constexpr int kTitle = 424, kText = 423;
-  std::time_t end = Time::Utc() / 1000 + reply.remainsec;
-  std::tm local{};
-  localtime_r(&end, &local);
-  return {Helper::GetLanguage(kTitle), Format(Helper::GetLanguage(kText), reply.reason, local.tm_year + 1900,
-                                              local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min)};
+  const Date end = Date::Local(Time::Utc() + std::int64_t{reply.remainsec} * 1000);
+  return {Helper::GetLanguage(kTitle), Format(Helper::GetLanguage(kText), reply.reason, end.year, end.month,
+                                              end.day, end.hour, end.minute)};
 }
 
 void LoginWindow::OnInit() {

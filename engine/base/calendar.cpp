@@ -6,26 +6,11 @@
 
 namespace {
 
-constexpr std::int64_t kMsToTicks = 10000;
-constexpr std::int64_t kYear1601To1970 = 11644473600000;  // milliseconds
-
 Date From(const std::tm& t) {
-  return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday, t.tm_yday + 1};
+  return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_yday + 1};
 }
 
 std::time_t WholeSeconds(std::int64_t utc) { return utc >= 0 ? utc / 1000 : (utc - 999) / 1000; }
-
-std::tm Parts(const Date& d) {
-  std::tm t{};
-  t.tm_year = d.year - 1900;
-  t.tm_mon = d.month - 1;
-  t.tm_mday = d.day;
-  t.tm_hour = d.hour;
-  t.tm_min = d.minute;
-  t.tm_sec = d.second;
-  t.tm_isdst = -1;
-  return t;
-}
 
 }  // namespace
 
@@ -44,18 +29,15 @@ Date Date::Utc(std::int64_t utc) {
 }
 
 std::int64_t Date::FromLocal() const {
-  std::tm t = Parts(*this);
+  std::tm t{};
+  t.tm_year = year - 1900;
+  t.tm_mon = month - 1;
+  t.tm_mday = day;
+  t.tm_hour = hour;
+  t.tm_min = minute;
+  t.tm_sec = second;
+  t.tm_isdst = -1;
   return static_cast<std::int64_t>(std::mktime(&t)) * 1000;
-}
-
-std::int64_t Date::FromUtc() const {
-  std::tm t = Parts(*this);
-  return static_cast<std::int64_t>(timegm(&t)) * 1000;
-}
-
-int Date::DaysInMonth(int year, int month) {
-  constexpr int kDays[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
-  return month == 2 && IsLeapYear(year) ? 29 : kDays[(month - 1) % 12];
 }
 
 std::string Date::Text(std::string_view pattern) const {
@@ -76,5 +58,3 @@ std::string Date::Text(std::string_view pattern) const {
   }
   return text;
 }
-
-std::int64_t TicksSinceYear1601(std::int64_t utc) { return (utc + kYear1601To1970) * kMsToTicks; }

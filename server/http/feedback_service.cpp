@@ -1,7 +1,6 @@
 #include "server/http/feedback_service.hpp"
 
-#include <ctime>
-
+#include "engine/base/calendar.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
@@ -27,11 +26,7 @@ void Check(bool condition, Refused otherwise) {
   if (!condition) throw otherwise;
 }
 
-std::string DateText(std::time_t seconds) {
-  std::tm date{};
-  char text[32];
-  return {text, std::strftime(text, sizeof text, "%F %T", gmtime_r(&seconds, &date))};
-}
+std::string DateText(std::int64_t seconds) { return Date::Utc(seconds * 1000).Text("yyyy-MM-dd HH:mm:ss"); }
 
 struct Form {
   GameServer& game;

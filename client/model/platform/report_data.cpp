@@ -1,26 +1,17 @@
 #include "client/model/platform/report_data.hpp"
 
-#include <ctime>
-
 #include "client/config/client_configs.hpp"
 #include "client/core/os_operate_cmd.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "engine/base/calendar.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/settings.hpp"
 
 CLASS(ReportData, Object);
 FIELDS(ReportData, _enterServerTag, _enterServerid);
 
-namespace {
-std::string LocalTime() {
-  const std::time_t now = Time::Utc() / 1000;
-  std::tm local{};
-  char text[sizeof "yyyyMMddHHmmss"] = "";
-  std::strftime(text, sizeof text, "%Y%m%d%H%M%S", localtime_r(&now, &local));
-  return text;
-}
-}  // namespace
+static std::string LocalTime() { return Date::Local(Time::Utc()).Text("yyyyMMddHHmmss"); }
 
 std::optional<std::string> ReportData::ServerName() {
   auto& servers = ClientConfigs::Instance().serverList;

@@ -1,6 +1,6 @@
 #include "client/model/shop/constellation_manager.hpp"
 
-#include <ctime>
+#include "engine/base/calendar.hpp"
 
 RECORD(ConstellationInfo);
 CONSTRUCTOR(ConstellationInfo, std::string, int, int, int, int);
@@ -9,20 +9,10 @@ CLASS(ConstellationManager, LuaObjectBase);
 
 namespace {
 
-std::tm LocalDate() {
-  const std::time_t now = Time::Utc() / 1000;
-  std::tm date{};
-  localtime_r(&now, &date);
-  return date;
-}
-
 int DayOfThisYear(int month, int day) {
-  std::tm date = LocalDate();
-  date.tm_mon = month - 1;
-  date.tm_mday = day;
-  date.tm_hour = 12;  // no change of the clocks moves noon to another day
-  std::mktime(&date);
-  return date.tm_yday + 1;
+  constexpr int kNoon = 12;  // which no change of the clocks moves to another day
+  const int year = Date::Local(Time::Utc()).year;
+  return Date::Local(Date{year, month, day, kNoon}.FromLocal()).dayOfYear;
 }
 
 }  // namespace
@@ -50,5 +40,5 @@ std::string ConstellationManager::GetConstellation(int dayOfYear) {
 
 int ConstellationManager::Today() {
   SCRIPTED(ConstellationManager, Today);
-  return LocalDate().tm_yday + 1;
+  return Date::Local(Time::Utc()).dayOfYear;
 }
