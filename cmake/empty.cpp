@@ -1,1 +1,0 @@
-// A floor that has no sources yet.
