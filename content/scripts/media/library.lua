@@ -45,9 +45,7 @@ local function dateOf(seconds)
     local day = os.date('*t', Client.Instance:ServerTime() - days * 24 * kHours)
     if day.year == date.year and day.yday == date.yday then return Text(name) end
   end
-  local months = {}
-  for month in Text('page_months'):gmatch '[^|]+' do months[#months + 1] = month end
-  return date.day .. ' ' .. months[date.month]
+  return Text('page_date', date.day, Profile.Choices 'page_months'[date.month])
 end
 
 function ElementMuseumBase:setObject(node)

@@ -75,8 +75,7 @@ end
 -- Writing one
 
 function InputVideoReviewWindow:setDefault()
-  local offers = {}
-  for offer in Text('review_offers'):gmatch '[^|]+' do table.insert(offers, offer) end
+  local offers = Profile.Choices 'review_offers'
   self._defaulttxt = self._needinitvalue and offers[math.random(#offers)] or ''
   self._input.value = self._defaulttxt
   Listener.Get(self._input.node):SetPress(function(_, down)  -- who writes does not want the offer before his own words

@@ -63,11 +63,9 @@ local function reorder(game)
   end
 end
 
-local function grouped(score) return (tostring(score):reverse():gsub('%d%d%d', '%0,'):reverse():gsub('^,', '')) end
-
 local function showTeams(game, totals)
   game.m_RedScore, game.m_BlueScore = totals[RED], totals[BLUE]
-  game.m_ScoreCoupleRed.text, game.m_ScoreCoupleBlue.text = grouped(totals[RED]), grouped(totals[BLUE])
+  game.m_ScoreCoupleRed.text, game.m_ScoreCoupleBlue.text = Profile.Grouped(totals[RED]), Profile.Grouped(totals[BLUE])
   if not game.m_IsStart then return end
   game:StopRoutine 'UpdateTeamScoreBar'
   game:StartRoutine 'UpdateTeamScoreBar'
