@@ -2,11 +2,11 @@
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
 
 #include "engine/base/log.hpp"
 #include "engine/base/text.hpp"
 #include "engine/data/base64.hpp"
+#include "server/core/random_bytes.hpp"
 
 namespace Server {
 
@@ -14,13 +14,6 @@ namespace {
 
 constexpr std::size_t kSalt = 16, kDigest = 32;
 constexpr int kFirstAccount = 10001;
-
-std::string Random(std::size_t size) {
-  std::string bytes(size, '\0');
-  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(size)) != 1)
-    throw std::runtime_error("no random bytes");
-  return bytes;
-}
 
 // scrypt with 16 MiB: slow enough for whoever steals the file.
 std::string Derive(const std::string& secret, const std::string& salt) {
@@ -45,7 +38,7 @@ std::string QuickDigest(const std::string& secret) {
 }  // namespace
 
 std::string Accounts::Digest(const std::string& password) {
-  return ToBase64(Derive(password, Random(kSalt)));
+  return ToBase64(Derive(password, RandomBytes(kSalt)));
 }
 
 bool Accounts::IsGuests(const std::string& digest) { return FromBase64(digest).size() == kDigest; }
@@ -79,7 +72,7 @@ int Accounts::Guest(const std::string& device, std::string& password) {
     while (!usersn) usersn = Add("Guest" + std::to_string(++number));
     store.Name<Kept::Login>(key, usersn);
   }
-  password = ToBase64(Random(15));
+  password = ToBase64(RandomBytes(15));
   store.Get<Kept::Login>(usersn).password = ToBase64(QuickDigest(password));
   return usersn;
 }

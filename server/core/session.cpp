@@ -1,7 +1,5 @@
 #include "server/core/session.hpp"
 
-#include <openssl/rand.h>
-
 #include <chrono>
 
 #include "client/core/rc4.hpp"
@@ -10,6 +8,7 @@
 #include "client/protocol/messages/login.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
+#include "server/core/random_bytes.hpp"
 #include "server/core/results.hpp"
 #include "server/core/turns.hpp"
 
@@ -213,8 +212,7 @@ void Session::ShowTheDoor(const std::string& why) {
 }
 
 void Session::ChangeKeys() {
-  std::string fresh(8, '\0');
-  RAND_bytes(reinterpret_cast<unsigned char*>(fresh.data()), static_cast<int>(fresh.size()));
+  const std::string fresh = RandomBytes(8);
   auto answer = Message::New<Qm::CS_PacketLoginKeyRes>();
   for (char byte : fresh) answer->key.push_back(static_cast<std::uint8_t>(byte));
   SendBody(answer->Encode());  // at once: nothing may come between the two keys

@@ -1,7 +1,6 @@
 #include "server/media/uploads.hpp"
 
 #include <filesystem>
-#include <random>
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -9,6 +8,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/random_bytes.hpp"
 
 namespace Server {
 
@@ -31,7 +31,7 @@ struct Today {  // how many bytes have come from each address
 std::string Secret() {
   constexpr int kDigits = 32;
   std::string secret;
-  for (std::random_device random; secret.size() < kDigits;) secret += "0123456789abcdef"[random() % 16];
+  for (unsigned char byte : RandomBytes(kDigits)) secret += "0123456789abcdef"[byte % 16];
   return secret;
 }
 

@@ -1,11 +1,10 @@
 // Orders for diamonds, and their receipts. A receipt credits its own order, to the player who placed it,
 // once.
-#include <openssl/rand.h>
-
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/json.hpp"
+#include "server/core/random_bytes.hpp"
 #include "server/pay/vip.hpp"
 
 namespace Server {
@@ -19,12 +18,6 @@ const RechargeInfo* Product(GameServer& server, const std::string& pid) {
   for (auto& row : server.Rows<RechargeInfo>("recharge"))
     if (row.pid == pid && row.plantform != kNowhere) return &row;
   return nullptr;
-}
-
-std::string NewKey() {
-  unsigned char bytes[18];
-  if (RAND_bytes(bytes, sizeof bytes) != 1) throw std::runtime_error("no random bytes");
-  return ToBase64(std::string(std::begin(bytes), std::end(bytes)));
 }
 
 void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrderIDRes& answer) {
@@ -46,7 +39,7 @@ void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrd
   auto& order = server.store.Get<Kept::Order>(number);
   order.usersn = player.usersn;
   order.product = product->pid;
-  answer.accesskey = order.key = NewKey();
+  answer.accesskey = order.key = ToBase64(RandomBytes(18));
   answer.cporderid = answer.cp_order_id = std::to_string(number);
 }
 
