@@ -15,8 +15,6 @@ MAY_BE_NONE(BabyBagItem, _BabyAvatarData);
 
 namespace {
 constexpr int kDaysText = 167, kHoursText = 168, kMinutesText = 169;
-
-bool IsGarment(const Item& item) { return item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR); }
 }  // namespace
 
 void BabyBagItem::Wake() {
@@ -33,7 +31,7 @@ void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {
 // A couple may own several of one kind: it is chosen once, and only refused when none will do.
 void BabyBagItem::OnClick() {
   const auto baby = m_babyid ? BabyManager::Instance().GetBaby(m_babyid) : nullptr;
-  if (!IsGarment(*_ItemData) || !baby) {
+  if (!BabyManager::IsGarment(*_ItemData) || !baby) {
     Qm::UIManager::OpenWindow(NameOf(UINames::ItemTip), {false, std::shared_ptr<Item>(_ItemData), Value()});
     return;
   }
@@ -63,7 +61,7 @@ std::string BabyBagItem::GetTimeText(unsigned seconds) {
 
 void BabyBagItem::RefreshSelect(Args pars) {
   SCRIPTED(BabyBagItem, RefreshSelect, pars);
-  if (!_ItemData || !IsGarment(*_ItemData)) return;
+  if (!_ItemData || !BabyManager::IsGarment(*_ItemData)) return;
   const Args answer{false};  // only the window knows what is tried on there
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BabyAvatarSelect, {_ItemData->ID, answer});
   const bool isOn = answer.Get<bool>(0);

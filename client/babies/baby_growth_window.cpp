@@ -30,7 +30,6 @@ const std::string kRight = "Mask/BoardRight/", kLeft = "Mask/BoardLeft/", kGrowt
                   kItems = kRight + "layerItems/", kTabStrip = kItems + "SecondClassification/Scroll View";
 
 std::shared_ptr<Item> ItemOf(int code) { return ItemDataManager::Instance().GetItem(code); }
-bool IsGarment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR); }
 
 }  // namespace
 
@@ -215,7 +214,7 @@ int BabyGrowthWindow::CompareByUse(BagData left, BagData right) {
   const auto baby = Record();
   auto weight = [&](int code) {
     const auto item = ItemOf(code);
-    if (!baby || !IsGarment(*item)) return 0u;
+    if (!baby || !BabyManager::IsGarment(*item)) return 0u;
     unsigned sum = kIsGarment;
     for (auto& garment : BabyManager::Instance().babyAvatars) {
       if (garment->itemcode != code) continue;
@@ -235,7 +234,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
   auto& manager = BabyManager::Instance();
   const int code = data.To<BagData>().ID;
   BagData shown = manager.GetItem(code);
-  if (auto garment = IsGarment(*ItemOf(code)) ? manager.GetBabyAvatar(code) : nullptr)
+  if (auto garment = BabyManager::IsGarment(*ItemOf(code)) ? manager.GetBabyAvatar(code) : nullptr)
     shown = {code, garment->sec};
   go->Need<BabyBagItem>()->SetData(shown, {this, &BabyGrowthWindow::OnSelect}, m_babyId);
 }
@@ -245,7 +244,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
 void BabyGrowthWindow::OnSelect(Value par) {
   SCRIPTED(BabyGrowthWindow, OnSelect, par);
   const auto item = par.To<Held<Item>>();
-  const int place = IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
+  const int place = BabyManager::IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
   if (const auto record = Record(); record && m_Baby && place >= 0) {
     int code = item->ID;
     if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // off again

@@ -24,7 +24,6 @@ constexpr int kUsesUntilCleaned = 10;
 const std::string kBottom = "Mask/LeftBottom/", kSelect = "Mask/BoardLeft/select/";
 
 CartData& Cart() { return *RoleManager::Instance().Cart; }
-bool IsGarment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR); }
 bool Suits(const Item& item, GENDER gender) {
   return item.Gender == Gender::Both || static_cast<int>(item.Gender) == static_cast<int>(gender);
 }
@@ -103,7 +102,7 @@ void BabyShopWindow::OnSelectItem(Value par) {
   const auto record = Record();
   if (!record) return TopUI::Instance().ShowTip(Helper::GetLanguage("baby_none"));
   if (!m_Baby) return;
-  if (IsGarment(*item)) {
+  if (BabyManager::IsGarment(*item)) {
     auto& overlay = TopUI::Instance();
     if (!Suits(*item, record->gender)) return overlay.ShowTip(Texts::kDoesNotSuit);
     if (record->evol < item->Value) return overlay.ShowTip(Texts::kTooYoung);

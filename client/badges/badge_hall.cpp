@@ -3,6 +3,7 @@
 #include "client/badges/badge_shelves.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -92,8 +93,7 @@ void BadgeFactoryWindow::FillBadgeItemInfo(Node* go, int pos) {
   go->Need("Progress Bar/Fill")->Need<Sprite>()->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
   go->Need("Progress Bar/Label")->Need<Label>()->SetText(Format("{0}/{1}", owned, all));
   go->Need("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
-  BadgeShelves::ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture",
-                            Format("pic_bgditu{0}", pos - 1));
+  ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture", Format("pic_bgditu{0}", pos - 1));
   BadgeShelves::ShowCategoryIcon(*Helper::GetElement<Sprite>(go, "NameBg/SprType"), pos);
   Listener::Get(go)->onClick.Set({this, &BadgeFactoryWindow::OnClickBadgeTask});
 }

@@ -1,9 +1,8 @@
 #include "client/badges/badge_shelves.hpp"
 
-#include "client/core/path_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/quests.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 
@@ -30,15 +29,6 @@ void MarkWorn(Node& cell) {
 
 void BadgeShelves::AskFor(int usersn) {
   Client::Send<CS_PacketBadgeInfoReq>([&](auto& request) { request.targetsn = usersn; });
-}
-
-void BadgeShelves::ShowPicture(Image& image, const std::string& folder, const std::string& name) {
-  auto load = [&](const std::string& from) {
-    return Common::ResourceLoader::Load<Texture>(
-        PathManager::Instance().GetUIPrefabPath(from + "/" + name + ".png"));
-  };
-  image.SetTexture(load(folder));
-  image.node->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(load(folder + "Alpha"));
 }
 
 void BadgeShelves::ShowCategoryIcon(Sprite& icon, int pos) {

@@ -9,7 +9,6 @@ namespace BadgeShelves {
 using Pool = std::vector<Ref<Node>>;
 
 void AskFor(int usersn);
-void ShowPicture(Image& image, const std::string& folder, const std::string& name);  // with its mask
 void ShowCategoryIcon(Sprite& icon, int pos);
 void ShowBadge(Image& icon, const Qm::BadgeInfo& badge, bool shines);
 

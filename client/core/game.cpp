@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/native.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/core/waits.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 
@@ -24,22 +25,12 @@ void Game::OnDestroy() { Upstairs::GameEnded(); }
 void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
   SCRIPTED(Game, DelayFrames, frames, function, parameters);
   if (frames < 1) return function(parameters);
-  Run(Frames(frames, function, parameters), "DelayFrames");
-}
-
-Routine Game::Frames(int frames, MethodCallback3 function, Args parameters) {
-  for (int i = 0; i < frames; ++i) co_await EndOfFrame();
-  function(parameters);
+  Run(AfterFrames(frames, function, parameters), "DelayFrames");
 }
 
 void Game::DelayTime(float seconds, MethodCallback3 function, Args arguments) {
   SCRIPTED(Game, DelayTime, seconds, function, arguments);
-  Run(Wait(seconds, function, arguments), "DelayTime");
-}
-
-Routine Game::Wait(float seconds, MethodCallback3 function, Args arguments) {
-  co_await Seconds(seconds);
-  function(arguments);
+  Run(AfterSeconds(seconds, function, arguments), "DelayTime");
 }
 
 void Game::RestartGame() {

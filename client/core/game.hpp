@@ -27,8 +27,6 @@ class Game : public LuaBehaviour {
   void OnFocus(bool gained) override;
 
  private:
-  Routine Frames(int frames, MethodCallback3 function, Args parameters);
-  Routine Wait(float seconds, MethodCallback3 function, Args arguments);
   static inline Ref<Game> instance;
   double pausedAt = 0;
 };

@@ -5,6 +5,16 @@
 CLASS(RepeatActionDone, Component);
 CLASS(CountDown, Component);
 
+Routine AfterFrames(int frames, MethodCallback3 function, Args parameters) {
+  for (int i = 0; i < frames; ++i) co_await EndOfFrame();
+  function(parameters);
+}
+
+Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters) {
+  co_await Seconds(seconds);
+  function(parameters);
+}
+
 RepeatActionDone* RepeatActionDone::Add(Node* object, Action callback, float seconds) {
   SCRIPTED_STATIC(RepeatActionDone, Add, object, callback, seconds);
   auto* repeater = new RepeatActionDone;

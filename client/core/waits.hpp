@@ -2,6 +2,10 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
+// For a component to run. The function is called with its parameters, once.
+Routine AfterFrames(int frames, MethodCallback3 function, Args parameters);  // at the end of the last
+Routine AfterSeconds(float seconds, MethodCallback3 function, Args parameters);
+
 // Calls back at once and then every so many seconds, with 0, 1, 2 ... and itself. Shown again, it starts from
 // 0.
 class RepeatActionDone : public Component {

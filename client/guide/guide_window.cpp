@@ -1,9 +1,8 @@
 // The guide's talk, her question, and the mask of a forced step.
-#include "client/core/path_manager.hpp"
 #include "client/guide/guide_parts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/resources/resource_loader.hpp"
-#include "client/ui/widgets/image_animations.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/typewriter.hpp"
@@ -89,12 +88,7 @@ void GuideWindow::OnShowGuide(Args pars) {
 
 void GuideWindow::setTexMM(int idx) {
   SCRIPTED(GuideWindow, setTexMM, idx);
-  const auto load = [&](const char* folder) {
-    return Common::ResourceLoader::Load<Texture>(
-        PathManager::Instance().GetUIPrefabPath(Format("{0}/npc_{1}.png", folder, idx)));
-  };
-  GetChildComponent<Image>(kPicture)->SetTexture(load("GuidePreview"));
-  GetChild(kPicture)->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(load("GuidePreviewAlpha"));
+  ShowPicture(*GetChildComponent<Image>(kPicture), "GuidePreview", Format("npc_{0}", idx));
 }
 
 void GuideWindow::showAnim() {

@@ -1,8 +1,8 @@
 // What members give to their guild, and what it gets for that: room for more of them, and better gifts.
-#include "client/badges/badge_shelves.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -143,8 +143,7 @@ class GuildGiftReviewInfo : public ChildWindow {
     GetChildComponent<Label>("lab_guild_level")
         ->SetText(Format("Lv.{0}{1}", guildGiftOpenCfg->guild_level, Helper::GetLanguage(kOfGuild)));
     const auto icon = DataManager::Instance()._guildGiftDatas->GetUnit(GiftLevel)->icon;
-    if (!icon.empty())
-      BadgeShelves::ShowPicture(*GetChildComponent<Image>("Item/Bg/tex_item"), "GuildIconPreview", icon);
+    if (!icon.empty()) ShowPicture(*GetChildComponent<Image>("Item/Bg/tex_item"), "GuildIconPreview", icon);
   }
   int GiftLevel = 0;
 };

@@ -1,11 +1,11 @@
 #include "client/guilds/guild_cells.hpp"
 
-#include "client/badges/badge_shelves.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/guilds.hpp"
 
 CLASS(GuildEmblem, Object);
@@ -27,7 +27,7 @@ void GuildEmblem::Show(Image* image, int badge) {
   auto& rows = *DataManager::Instance()._guildBadgeDatas;
   const bool isKnown = rows.ContainsKey(badge);
   Ref(image)->node->SetActive(isKnown);
-  if (isKnown) BadgeShelves::ShowPicture(*image, "GuildIconPreview", rows.GetUnit(badge)->model);
+  if (isKnown) ShowPicture(*image, "GuildIconPreview", rows.GetUnit(badge)->model);
 }
 
 GuildInfo::GuildInfo(Node* root) : ChildWindow(root) {

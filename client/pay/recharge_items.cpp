@@ -1,19 +1,14 @@
 #include "client/pay/recharge_items.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/pay/recharge_window.hpp"
-#include "client/resources/resource_loader.hpp"
+#include "client/pieces/picture.hpp"
 
 CLASS(RechargeWindowItemInfo, ChildWindow);
 FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
 
 namespace {
-
-std::shared_ptr<Texture> PictureOf(const std::string& name) {
-  return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(name + ".png"));
-}
 
 // One edition counts its own prices in hundredths, and those of outside platforms in whole units.
 std::string PriceOf(const Qm::RechargeInfo& product, bool isRegional) {
@@ -62,8 +57,8 @@ void RechargeWindowItemInfo::SetData(Product data, bool isRecharged, bool monthC
       ->SetText(Replace(DescriptionOf(*data, isRecharged, monthCardOverTime), "\\n", "\n"));
   GetChild("SpriteDouble")->SetActive(data->ratio != 0 && !isUsedUp);
   auto icon = GetChildComponent<Image>("Item/Background/tex_item");
-  icon->SetTexture(PictureOf("VipIconReview/" + data->pic));
-  icon->SetMask(PictureOf("VipIconReviewAlpha/" + data->pic));
+  icon->SetTexture(LoadPicture("VipIconReview/" + data->pic));
+  icon->SetMask(LoadPicture("VipIconReviewAlpha/" + data->pic));
   icon->SetSize(kIconSize, kIconSize);
   icon->node->SetLocalScale(Vector3(0.9f));
 }

@@ -1,21 +1,19 @@
 #include "client/pay/recharge_window.hpp"
 
-#include <ctime>
-
 #include "client/config/rows/shops.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/calendar.hpp"
 
 using namespace Qm;
 
@@ -82,11 +80,9 @@ void RechargeWindow::sendRechargeInfoReq() {
 
 bool RechargeWindow::MonthDay(int seconds) {
   SCRIPTED(RechargeWindow, MonthDay, seconds);
-  const std::time_t now = Time::Utc() / 1000;
-  std::tm local{};
-  localtime_r(&now, &local);
+  const Date now = Date::Local(Time::Utc());
   using namespace Spans;
-  return seconds + local.tm_hour * kHour + local.tm_min * kMinute + local.tm_sec > kDay;
+  return seconds + now.hour * kHour + now.minute * kMinute + now.second > kDay;
 }
 
 // The products
@@ -120,8 +116,8 @@ void RechargeWindow::AddPlatform(int plantform) {
     return;
   Node* card = PrefabManager::Instantiate(GetChild(kGrid + "/LumoVipItem"));
   card->SetActive(true);
-  card->NeedInChildren<Image>()->SetTexture(Common::ResourceLoader::Load<Texture>(
-      PathManager::Instance().GetUIPrefabPath(Format("LumoRecharge/vip_lumocharge_icon{0}.png", plantform))));
+  card->NeedInChildren<Image>()->SetTexture(
+      LoadPicture(Format("LumoRecharge/vip_lumocharge_icon{0}", plantform)));
   lumoRechargeItemDict[plantform] = card->Get<Button>();
   card->Need<Button>()->SetClick({this, &RechargeWindow::onLumoRechargeItemClicked});
 }

@@ -44,7 +44,6 @@ bool ItemCell::LastsForEver(std::int64_t expiry) {
 bool ItemCell::IsOwnedForGood(int code) {
   SCRIPTED_STATIC(ItemCell, IsOwnedForGood, code);
   const auto item = ItemDataManager::Instance().GetItem(code);
-  if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR))
-    return BabyManager::Instance().GetBabyAvatar(code) != nullptr;
+  if (BabyManager::IsGarment(*item)) return BabyManager::Instance().GetBabyAvatar(code) != nullptr;
   return IsTimed(*item) && LastsForEver(BagDataManager::Instance().GetBagItem(code).Number);
 }

@@ -1,14 +1,12 @@
 #include "client/tasks/pin_tu_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/path_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "client/ui/widgets/image_animations.hpp"
 
 CLASS(PinTuWindow, UIWindow);
 FIELDS(PinTuWindow, rewardId, curLightCnt, lightLimitedCnt, desc, grid, labDescItem, labLimitedCount,
@@ -21,11 +19,6 @@ namespace {
 constexpr int kRules = 9643, kNoMoreToday = 9644;
 constexpr int kPieces = 12, kSlots = 4;
 const Color kGreen{0.32f, 0.83f, 0.32f, 1}, kRed{1, 0.49f, 0.33f, 1};  // as they read on a dark plate
-
-std::shared_ptr<Texture> PictureOf(const std::string& folder, const PicTaskInfo& task) {
-  return Common::ResourceLoader::Load<Texture>(
-      PathManager::Instance().GetUIPrefabPath(folder + task.pic_puz + ".png"));
-}
 }  // namespace
 
 void PinTuWindow::OnInit() {
@@ -107,10 +100,7 @@ void PinTuWindow::FillTargetIcon() {
   SCRIPTED(PinTuWindow, FillTargetIcon);
   int piece = 0;
   for (auto& image : targetIconArr) {
-    auto task = GetPinTuInfoByPuznum(++piece);
-    if (!task) continue;
-    image->SetTexture(PictureOf("PinTu/", *task));
-    image->node->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("PinTuAlpha/", *task));
+    if (auto task = GetPinTuInfoByPuznum(++piece)) ShowPicture(*image, "PinTu", task->pic_puz);
   }
 }
 
@@ -149,7 +139,7 @@ void PinTuWindow::ShowTask(Button& button, const PicTaskProcess* progress) {
   slot->SetActive(task != nullptr);
   if (!task) return;
   const bool isFinished = progress->process >= task->values1;
-  slot->Need("Texture")->Need<Image>()->SetTexture(PictureOf("PinTu/", *task));
+  slot->Need("Texture")->Need<Image>()->SetTexture(LoadPicture("PinTu/" + task->pic_puz));
   slot->Need("labTaskDesc")->Need<Label>()->SetText(task->task_name);
   slot->Need("labTime")->Need<Label>()->SetText(Format("{0}/{1}", progress->process, task->values1));
   slot->Need("labTime/Bar")

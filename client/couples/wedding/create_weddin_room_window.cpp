@@ -3,13 +3,12 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/assets/assets.hpp"
 
 CLASS(CreateWeddinRoomWindow, CreateRoomWindow);
 FIELDS(CreateWeddinRoomWindow, _normalRoomToggle, _vipRoomToggle, _normalRoomTexture, _vipRoomTexture,
@@ -29,9 +28,7 @@ constexpr const char* kReport = "createweddingroom";
 void Tell(UITag tag) { ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag}); }
 
 void ShowPicture(Image& image, const std::shared_ptr<SceneInfo>& garden) {
-  if (garden)
-    image.SetTexture(Assets::Load<Texture>(
-        PathManager::Instance().GetUIPrefabPath("ScenePreview/" + garden->thumbnail + ".png")));
+  if (garden) image.SetTexture(LoadPicture("ScenePreview/" + garden->thumbnail));
 }
 
 }  // namespace

@@ -2,13 +2,12 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/game/songs/star_gift.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -29,10 +28,6 @@ constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kCouples = 2, kModesInFamily = 100, kToggles = 3;
 constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid/DanceSongItem",
                      *kPreview = "PlayDanceMusicSongShort";
-
-std::shared_ptr<Texture> LoadPicture(const std::string& name) {
-  return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(name + ".png"));
-}
 
 // One that the table lacks is shown without a picture and left to the server's judgement.
 Qm::SceneInfo SceneOf(int id) {

@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/dir_container.hpp"
+#include "client/core/waits.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/rooms/room.hpp"
@@ -14,20 +15,6 @@
 
 CLASS(NotesTest, LuaBehaviour);
 FIELDS(NotesTest, Instance, gameMode, musicid, diff, speed);
-
-namespace {
-
-Routine AfterFrames(int frames, MethodCallback3 function, Args parameters) {
-  for (int i = 0; i < frames; ++i) co_await EndOfFrame();
-  function(parameters);
-}
-
-Routine AfterSeconds(float seconds, MethodCallback3 function, Args arguments) {
-  co_await Seconds(seconds);
-  function(arguments);
-}
-
-}  // namespace
 
 void NotesTest::Wake() {
   LuaBehaviour::Wake();

@@ -70,6 +70,10 @@ Held<BabyAvatar> BabyManager::GetBabyAvatar(int id) {
   return found == babyAvatars.end() ? nullptr : *found;
 }
 
+bool BabyManager::IsGarment(const Item& item) {
+  return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR);
+}
+
 BagData BabyManager::GetItem(int id) {
   SCRIPTED(BabyManager, GetItem, id);
   auto found = _BagItems.find(id);

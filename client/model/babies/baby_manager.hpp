@@ -24,6 +24,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   Record GetBaby(int id);
   Record GetBabyByGender(int gender);
   Held<Qm::BabyAvatar> GetBabyAvatar(int id);  // of that item
+  static bool IsGarment(const Item& item);     // that babies wear
 
   BagData GetItem(int id);
   int GetItemCount(int id);
@@ -33,8 +34,8 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
 
   static void GetBabyInfo();
   static void SendBabyTaskInfoReq();
-  void
-  CheckBabyReady();  // after each change: the scripts bring the red dots and the own avatar's baby up to date
+  // After each change: the scripts bring the red dots and the own avatar's baby up to date.
+  void CheckBabyReady();
 
   // What has been tried on in the babies' shop and is not worn yet, one thing for each place
   std::vector<int>& GetSavedItems(int babyid) { return shopSavedItem[babyid]; }

@@ -4,9 +4,8 @@
 
 // Sends one file to the media service or the share service:
 //
-//   auto job = std::make_shared<UpMediaFileInfo>(path, MEDIA_TYPE::MEDIA_PHOTO, "photo",
-//   GAMEMODE::GAMEMODE_ALL); job->upMediaFileToWWW = UpMediaFileToWWW::UpMediaFile(job->url, job->form(),
-//   {this, &X::Done}, job);
+//   auto job = std::make_shared<UpMediaFileInfo>(path, type, "photo", mode);
+//   job->upMediaFileToWWW = UpMediaFileToWWW::UpMediaFile(job->url, job->form(), {this, &X::Done}, job);
 //
 // Without a form or an address it fails in the next frame. After a cancel the job's uploader tests as gone.
 class UpMediaFileToWWW : public MediaPost {

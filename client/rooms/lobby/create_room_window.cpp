@@ -2,17 +2,16 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room_texts.hpp"
 #include "client/net/client.hpp"
+#include "client/pieces/picture.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/assets/assets.hpp"
 
 CLASS(CreateRoomWindow, UIWindow);
 FIELDS(CreateRoomWindow, _roomName, _roomPwd, _teamMode, _roomkind, _sceneIcon, _sceneName, _vipTag, _randTag,
@@ -137,8 +136,7 @@ void CreateRoomWindow::Select(const std::vector<int>& scenes) {
 
 void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int jurisdiction) {
   SCRIPTED(CreateRoomWindow, ShowScene, name, thumbnail, jurisdiction);
-  _sceneIcon->SetTexture(
-      Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath("ScenePreview/" + thumbnail + ".png")));
+  _sceneIcon->SetTexture(LoadPicture("ScenePreview/" + thumbnail));
   _sceneName->SetText(name);
   _vipTag->SetActive(jurisdiction > 0 && jurisdiction < kForWeddings);
   _weddingTag->SetActive(jurisdiction >= kForWeddings);

@@ -18,10 +18,6 @@ namespace {
 
 constexpr int kFunctionItem = 1, kCoupon = 304;
 
-void ZeroTotals() {
-  ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0;
-}
-
 // The cart's quantities follow its lines, so that they are the same when it opens again.
 void MoveQuantity(int from, int to, unsigned count) {
   auto& quantities = ShopDataManager::Instance().SelectShopItemNums;
@@ -39,7 +35,7 @@ void CheckoutWindow::Wear(std::vector<int> itemIds) { SCRIPTED(CheckoutWindow, W
 
 std::vector<Ref<CartItem>> CheckoutWindow::AddLines(std::vector<int> itemIds) {
   SCRIPTED(CheckoutWindow, AddLines, itemIds);
-  ZeroTotals();
+  ShopDataManager::Instance().ZeroTotals();
   std::vector<Ref<CartItem>> lines;
   for (int id : itemIds) {
     auto entries = ShopDataManager::Instance().GetItemShops(id);
@@ -150,7 +146,7 @@ void CheckoutWindow::Leave(const std::string& tip, MsgAction news) {
 
 void CheckoutWindow::OnReturn() {
   SCRIPTED(CheckoutWindow, OnReturn);
-  ZeroTotals();
+  ShopDataManager::Instance().ZeroTotals();
   _AskSelectItems.clear();
   Qm::UIManager::CloseWindow(Name(), true);
 }

@@ -33,10 +33,6 @@ bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
   return false;
 }
 
-void ZeroTotals() {
-  ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0;
-}
-
 }  // namespace
 
 // Giving
@@ -126,7 +122,7 @@ void GiftGiving::OnClickCloseGiftGivingUI() {
   m_iChooseFriendId = kNobody;
   _CostDiamond = _CostGold = 0;
   message.clear();
-  ZeroTotals();
+  ShopDataManager::Instance().ZeroTotals();
   UIManager::CloseWindow(Name(), true);
 }
 
@@ -178,6 +174,6 @@ void AskForGift::onAskForGiftRes(const Bytes& ms) {
 void AskForGift::OnClickCloseAskGiftUI() {
   SCRIPTED(AskForGift, OnClickCloseAskGiftUI);
   message.clear();
-  ZeroTotals();
+  ShopDataManager::Instance().ZeroTotals();
   UIManager::CloseWindow(Name(), true);
 }

@@ -1,5 +1,6 @@
 #include "client/world/avatar/dancing_editor_controller.hpp"
 
+#include "client/core/waits.hpp"
 #include "engine/sound/audio_clip.hpp"
 
 CLASS(DancingEditorController, Component);
@@ -25,9 +26,5 @@ Routine DancingEditorController::Load(std::string path, AudioClipLoadCallback ca
 
 void DancingEditorController::Delay(float duration, MethodCallback3 callback, Args arguments) {
   SCRIPTED(DancingEditorController, Delay, duration, callback, arguments);
-  Run(Wait(duration, callback, arguments));
-}
-Routine DancingEditorController::Wait(float duration, MethodCallback3 callback, Args arguments) {
-  co_await Seconds(duration);
-  callback(arguments);
+  Run(AfterSeconds(duration, callback, arguments));
 }

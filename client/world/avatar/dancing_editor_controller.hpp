@@ -20,5 +20,4 @@ class DancingEditorController : public Component {
 
  private:
   Routine Load(std::string path, AudioClipLoadCallback callback);
-  Routine Wait(float duration, MethodCallback3 callback, Args arguments);
 };
