@@ -76,8 +76,8 @@ TEST_F(ModelsTest, DamagedFilesAreRefused) {
   auto mesh = Assets::Bytes("models/figure/parts/bob/bob.mesh").value(),
        clip = Assets::Bytes("models/figure/body_female/wave.anim").value();
   std::minstd_rand random(7);
-  for (int round = 0; round < 300;
-       ++round) {  // cut short, or with some bytes changed: an error or a mesh, no crash
+  // Cut short, or with some bytes changed: an error or a mesh, no crash.
+  for (int round = 0; round < 300; ++round) {
     for (std::string bytes : {mesh, clip}) {
       if (round % 2) bytes.resize(random() % bytes.size());
       for (int i = 0; i < 3; ++i)

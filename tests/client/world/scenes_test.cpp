@@ -20,9 +20,8 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   EXPECT_EQ(scenes.Current(), "Community2");
   ASSERT_TRUE(scenes.CurrentController());
 
-  SeedRandom(5);
-  for (int step = 0; step < 40;
-       ++step) {  // whatever one is doing there, one leaves whole and comes back whole
+  SeedRandom(5);  // whatever one is doing there, one leaves whole and comes back whole
+  for (int step = 0; step < 40; ++step) {
     Role* me = RoleManager::Instance().Self();
     switch (Random(0, me ? 6 : 2)) {
       case 0:

@@ -1,5 +1,4 @@
 #include "engine/input/input.hpp"
-#include "engine/script/script.hpp"
 
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
@@ -7,6 +6,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
 
 // What the window system reports, as the game sees it.
 struct InputTest : testing::Test {
