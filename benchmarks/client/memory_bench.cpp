@@ -96,8 +96,8 @@ struct Tour : Devices, LiveGame {
 
  private:
   static double Resident() {
-    double all = 0, resident = 0,
-           shared = 0;  // pages; shared ones are those of files, which the system can drop
+    // Pages; shared ones are those of files, which the system can drop.
+    double all = 0, resident = 0, shared = 0;
     std::ifstream("/proc/self/statm") >> all >> resident >> shared;
     return (resident - shared) * static_cast<double>(sysconf(_SC_PAGESIZE));
   }

@@ -79,8 +79,8 @@ void BabyThingInfo::UpdateData() {
   GetChildComponent<Label>("price/lab_price")->SetText(std::to_string(entry->Cost));
   GetChild("price/Sprite_diamond")->SetActive(entry->CostType == CostType::Diamond);
   GetChild("price/Sprite_gold")->SetActive(entry->CostType != CostType::Diamond);
-  m_Root->name =
-      Format("{0}_{1}", isOwned ? "a" : "b", item->ID);  // the grid goes by names: what one has comes first
+  // The grid goes by names: what one has comes first.
+  m_Root->name = Format("{0}_{1}", isOwned ? "a" : "b", item->ID);
 }
 
 void BabyThingInfo::OnBuyClicked() {

@@ -12,8 +12,8 @@ class LocalTextureCache : public Singleton<LocalTextureCache> {
   Held<Texture> LoadLocalImage(std::string filepath, std::string md5);
   Held<Texture> LoadDefaultHeadIcon(int iconid);
   std::shared_ptr<Texture> GetTextureByMd5(std::string md5);
-  void CacheTexture(std::string md5,
-                    std::shared_ptr<Texture> texture);  // only counts; frees unused assets at times
+  // Only counts; frees unused assets at times.
+  void CacheTexture(std::string md5, std::shared_ptr<Texture> texture);
   void CleanAllImage();
 
  private:

@@ -59,8 +59,8 @@ class RecvConfessionWindow : public LetterWindow {
 // All letters that wait for an answer, and the one that is read.
 class MyRecvLoveLetter : public LetterWindow {
  public:
-  class ElementLoveLetter
-      : public TableView::ElementBase {  // its list's parameters: the letters, and the tap
+  // Its list's parameters are the letters and the tap.
+  class ElementLoveLetter : public TableView::ElementBase {
    public:
     using Click = Callback<void(std::shared_ptr<Qm::ConfessInfo>)>;
     void setObject(Node* o) override;

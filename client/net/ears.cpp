@@ -6,8 +6,8 @@ Ears::Ears() = default;
 Ears::~Ears() = default;
 
 void Ears::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
-  Qm::MsgListening begun(Client::Dispatcher(), id1, id2,
-                         std::move(handler));  // a script may end the others here
+  // A script may end the others here.
+  Qm::MsgListening begun(Client::Dispatcher(), id1, id2, std::move(handler));
   messages.push_back(std::move(begun));
 }
 

@@ -31,8 +31,8 @@ class MessageHintWindow : public UIWindow {
 // [its words, what takes it].
 class MoneyExchangeWindow : public UIWindow {
  public:
-  static void Offer(int shortage,
-                    MethodCallback1 changed);  // to a player who lacks gold, with the text that says so
+  // To a player who lacks gold, with the text that says so.
+  static void Offer(int shortage, MethodCallback1 changed);
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnExchange();

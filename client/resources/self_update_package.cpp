@@ -78,8 +78,8 @@ void SelfUpdateManager::DownloadPatchConfig() {
 }
 
 void SelfUpdateManager::OfferPackage(UpdateState state, int size) {
-  Settings::SetText(kChecksum,
-                    _targetMd5);  // before the package is there, so that it is never taken for another
+  // Before the package is there, so that it is never taken for another.
+  Settings::SetText(kChecksum, _targetMd5);
   Settings::Save();
   _currentProgress->TotalSize = size;
   ChangeCurrentUpdateState(state, false, Args{size, Value()});

@@ -11,7 +11,7 @@ class SevenZipHelper : public Object {
  public:
   static void CompressFile(std::string inFile, std::string outFile);
   static bool DecompressFile(std::string inFile, std::string outFile);
-  static bool DecompressFile(const Bytes& framed,
-                             std::ofstream& output);  // closes the output, whatever happens
+  // Closes the output, whatever happens.
+  static bool DecompressFile(const Bytes& framed, std::ofstream& output);
   static std::optional<Bytes> DecompressBuffer(Bytes framed);
 };

@@ -25,8 +25,8 @@ void PinTuWindow::OnInit() {
   SCRIPTED(PinTuWindow, OnInit);
   Listen(MH_PinTu, MA_PinTu, {this, &PinTuWindow::OnRefreshPinTuTask});
   Listen<CS_PacketPicTaskInfoRes>({this, &PinTuWindow::OnPintuInfoRes});
-  Listen<CS_PacketPicTaskGetReq>(
-      {this, &PinTuWindow::OnGetPintuRewardRes});  // the answer has the request's ids
+  // The answer has the request's ids.
+  Listen<CS_PacketPicTaskGetReq>({this, &PinTuWindow::OnGetPintuRewardRes});
   UIWindow::OnInit();
 }
 

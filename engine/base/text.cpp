@@ -156,8 +156,8 @@ std::string Repaired(std::string_view text) {
 }
 
 std::string FromGb2312(std::string_view bytes) {
-  iconv_t converter =
-      iconv_open("UTF-8", "GB18030");  // holds GB2312 and reads the files of newer editors too
+  // Holds GB2312 and reads the files of newer editors too.
+  iconv_t converter = iconv_open("UTF-8", "GB18030");
   std::string text;
   while (!bytes.empty()) {
     char buffer[256];

@@ -133,8 +133,8 @@ void DesktopPhone::Function(const std::string& text) {
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
     if (!Files::IsBareName(command["filename"])) return;
-    const std::string file =
-        type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});  // each serves once
+    // Each serves once.
+    const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
   } else if (type == "QuitApp") {
     Device::quit = true;

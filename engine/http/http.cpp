@@ -16,8 +16,8 @@
 
 namespace {
 
-using Clock =
-    std::chrono::steady_clock;  // the network waits in real time, whatever a test does to the game's clock
+// The network waits in real time, whatever a test does to the game's clock.
+using Clock = std::chrono::steady_clock;
 
 constexpr std::size_t kMostWaiting = 1 << 17;  // bytes that nobody has read yet
 constexpr long kTrickle = 100;                 // bytes a second; less than that is as good as silence
@@ -157,8 +157,8 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_LOW_SPEED_LIMIT, kTrickle);
   Set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.responseSeconds + request.readSeconds) + 1);
   Set(CURLOPT_ERRORBUFFER, why);
-  Set(CURLOPT_BUFFERSIZE,
-      request.line ? 100L * 1024 : 512L * 1024);  // the larger one costs a mapping each time
+  // The larger one costs a mapping each time.
+  Set(CURLOPT_BUFFERSIZE, request.line ? 100L * 1024 : 512L * 1024);
   Set(CURLOPT_WRITEFUNCTION, &TakeBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
   Set(CURLOPT_HEADERFUNCTION, &TakeHeader);

@@ -142,8 +142,8 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
-  const double time =
-      Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;  // it has waited since
+  // It has waited since.
+  const double time = Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;
   switch (event.type) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:

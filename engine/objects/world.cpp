@@ -72,8 +72,8 @@ void World::Frame(double seconds) {
   for (auto& call : calls) Guarded("a call from another thread", call);
   Run(Phase::Input);
 
-  constexpr int kRounds =
-      100;  // what a start adds starts too, but a chain without an end waits for the next frame
+  // What a start adds starts too, but a chain without an end waits for the next frame.
+  constexpr int kRounds = 100;
   for (int round = 0; round < kRounds && !starting.empty(); ++round)
     for (auto& entry : std::exchange(starting, {})) {
       Component* component = entry.get();
@@ -97,8 +97,8 @@ void World::Frame(double seconds) {
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept),
                list.begin() + static_cast<std::ptrdiff_t>(count));
   };
-  unstepped =
-      std::min(unstepped + Time::frame, 0.2);  // after a long frame the world slows down instead of jumping
+  // After a long frame the world slows down instead of jumping.
+  unstepped = std::min(unstepped + Time::frame, 0.2);
   while (unstepped >= Time::kFixedStep) {
     unstepped -= Time::kFixedStep;
     update(LifeStep::FixedUpdate);

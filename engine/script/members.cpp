@@ -538,8 +538,8 @@ void DefineClasses() {
   SetFunctions(
       {{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
   auto classes = ClassInfo::All();
-  std::sort(classes.begin(), classes.end(),
-            [](auto* a, auto* b) { return a->name < b->name; });  // outer ones first
+  // Outer ones first.
+  std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
   for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
     if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source

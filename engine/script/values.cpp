@@ -8,8 +8,8 @@ namespace lua {
 
 namespace {
 
-std::unordered_map<const void*, std::weak_ptr<ScriptFunction>>
-    knownFunctions;  // so that equal functions are equal callbacks
+// So that equal functions are equal callbacks.
+std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;
 
 class LuaTable : public ScriptTable {
  public:

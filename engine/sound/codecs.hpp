@@ -40,8 +40,8 @@ class VoiceCodec {
 
 class Mp3Writer {
  public:
-  Mp3Writer(int rateIn, int channels, int rateOut, int kilobits,
-            int quality);  // quality: 0 is best, 9 fastest
+  // Quality: 0 is best, 9 fastest.
+  Mp3Writer(int rateIn, int channels, int rateOut, int kilobits, int quality);
   ~Mp3Writer();
   std::string Write(const std::int16_t* left, const std::int16_t* right, std::size_t count);
   std::string Finish();  // what it still holds

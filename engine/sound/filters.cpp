@@ -72,8 +72,8 @@ void PitchShifter::State::Step(float pitch) {
   for (std::size_t i = 0; i < input.size(); ++i) frame[i] = input[i] * window[i];
   toBins(forward, bins, frame, sizeof(float));
 
-  const float perBin =
-      kTurn * static_cast<float>(hop) / static_cast<float>(size);  // how far a bin turns in one hop
+  // How far a bin turns in one hop.
+  const float perBin = kTurn * static_cast<float>(hop) / static_cast<float>(size);
   const int half = static_cast<int>(phase.size());
   phase.swap(lastPhase), turn.swap(lastTurn);
   for (int k = 0; k < half; ++k) loudness[k] = std::abs(bins[k]), phase[k] = std::arg(bins[k]);

@@ -11,8 +11,8 @@ constexpr double kSteady = 64;  // blocks over which early and late ones even ou
 
 void HeardClock::Block(double now, double start, double length) {
   const double running = heard + now - anchor, behind = start - running;
-  heard =
-      std::abs(behind) > 4 * length ? start : running + behind / kSteady;  // after a stutter it begins anew
+  // After a stutter it begins anew.
+  heard = std::abs(behind) > 4 * length ? start : running + behind / kSteady;
   anchor = now;
   latest = start + 2 * length;  // the next block may be late
 }

@@ -191,8 +191,8 @@ const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const
     if (letter == face->letters.end() || outline > 0) return place->second;
     auto& entry = *letter->second.entry;
     float scale = static_cast<float>(size) / static_cast<float>(bitmapSize);
-    float slack = letter->second.advance -
-                  static_cast<float>(entry.width);  // letters overlap when they are wider than their step
+    // Letters overlap when they are wider than their step.
+    float slack = letter->second.advance - static_cast<float>(entry.width);
     place->second = {{slack / 2 * scale, -static_cast<float>(entry.height - bitmapSize) / 2 * scale,
                       static_cast<float>(entry.width) * scale, static_cast<float>(entry.height) * scale},
                      entry.uv,

@@ -5,8 +5,8 @@ CLASS(SmallImage, Image);
 namespace {
 
 constexpr int kColumns = 8, kGap = 1;
-constexpr int kCell =
-    64;  // over a head they are half as large, and screens have up to twice the layout's pixels
+// Over a head they are half as large, and screens have up to twice the layout's pixels.
+constexpr int kCell = 64;
 
 std::vector<std::shared_ptr<SmallImage::Cell>> cells;
 

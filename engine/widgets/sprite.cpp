@@ -121,8 +121,8 @@ void Sprite::OnFill(Geometry& geometry) {
   } else {
     auto spans = [](float start, float size, float low, float high, float uvStart, float uvSize,
                     float natural, BorderMode lowMode, BorderMode middleMode, BorderMode highMode) {
-      float fit = low + high > size && low + high > 0 ? size / (low + high)
-                                                      : 1;  // borders shrink when there is no room
+      // Borders shrink when there is no room.
+      float fit = low + high > size && low + high > 0 ? size / (low + high) : 1;
       float a = start + low * fit, b = start + size - high * fit;
       float uvA = uvStart + uvSize * low / natural, uvB = uvStart + uvSize * (1 - high / natural);
       return std::array<Span, 3>{{{start, a, uvStart, uvA, lowMode, low},
@@ -169,10 +169,10 @@ void SpriteAnimation::Rebuild() {
   if (!atlas) return;
   for (auto& entry : atlas->Entries())
     if (entry.name.starts_with(prefix)) names.push_back(entry.name);
-  std::sort(names.begin(), names.end(),
-            [](const std::string& a, const std::string& b) {  // "smile_2" before "smile_10"
-              return a.size() != b.size() ? a.size() < b.size() : a < b;
-            });
+  // "smile_2" before "smile_10".
+  std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+    return a.size() != b.size() ? a.size() < b.size() : a < b;
+  });
   frame = std::clamp(frame, 0, std::max(Frames() - 1, 0));
 }
 

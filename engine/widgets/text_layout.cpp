@@ -96,8 +96,8 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
   float x = 0;
   char32_t before = 0;
   std::uint32_t lineStart = 0, lineFirst = 0;
-  std::uint32_t breakItem =
-      0;  // the last place where this line may end, as the item that would begin the next one
+  // The last place where this line may end, as the item that would begin the next one.
+  std::uint32_t breakItem = 0;
 
   auto endLine = [&](std::uint32_t end, std::uint32_t stop, bool wrapped) {
     std::uint32_t last = end;

@@ -16,8 +16,8 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   Require(Players::Base(player.server, player.usersn).level >= answer.needlevel, ERROR_CHAT_NOLEVEL);
   Talk::Admit(player, request, answer);
   const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
-  const bool isEverywhere =
-      !player.channel && Square::Has(player);  // residents stand on every channel's square
+  // Residents stand on every channel's square.
+  const bool isEverywhere = !player.channel && Square::Has(player);
   for (Session* other : player.server.Players())
     if (isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player)) other->SendNews(*line);
 }

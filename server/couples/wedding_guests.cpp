@@ -98,8 +98,8 @@ const RoomListener kArrivals{{.entered = Arrive}};
 // The town's own wedding. The two never tire of it.
 
 constexpr const char *kGroom = "Brunko", *kBride = "Nadiri";
-constexpr double kFirstAfter = 240, kEvery = 900, kGuestsGather = 120, kCeremony = 77,
-                 kPartyEnds = 300;  // seconds
+constexpr double kFirstAfter = 240, kEvery = 900;                        // seconds
+constexpr double kGuestsGather = 120, kCeremony = 77, kPartyEnds = 300;  // seconds
 constexpr int kGardenIsTheirs = 600, kRing = 28003;
 
 Kept::Couple& MakeEngaged(GameServer& server, int groom, int bride) {

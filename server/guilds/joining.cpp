@@ -19,8 +19,8 @@ using enum GUILD_UPDATE_TYPE;
 
 namespace {
 
-constexpr std::size_t kMostApplicants = 50, kMostInvited = 100,
-                      kMostListed = 500;  // such a list fits into a message, whatever their names
+constexpr std::size_t kMostApplicants = 50, kMostInvited = 100;
+constexpr std::size_t kMostListed = 500;  // such a list fits into a message, whatever their names
 constexpr int kInvitationsPerMinute = 40, kInvitationsOfOne = 3, kRequestsPerMinute = 20,
               kSearchesPerMinute = 30;
 

@@ -72,8 +72,8 @@ PacketBaseInfo& Players::Base(GameServer& server, int usersn) {
 std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketUserInfo>();
   info->baseinfo = Message::Copy(Base(server, usersn));
-  info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery =
-      0;  // a purse is its owner's affair
+  // A purse is its owner's affair.
+  info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery = 0;
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
   PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;

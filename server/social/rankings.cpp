@@ -158,8 +158,8 @@ void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value)
     players.erase(players.begin() + former);
     values.erase(values.begin() + former);
   }
-  const auto place =
-      std::ranges::upper_bound(values, value, std::greater()) - values.begin();  // who came first leads
+  // Who came first leads.
+  const auto place = std::ranges::upper_bound(values, value, std::greater()) - values.begin();
   players.insert(players.begin() + place, usersn);
   values.insert(values.begin() + place, value);
   if (players.size() > kMostKept) players.pop_back(), values.pop_back();

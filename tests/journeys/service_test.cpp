@@ -84,8 +84,8 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kBoard + "AnswerRedDot", kLong);
   Tap(kBoard + "ButtonClose");
   Tap("SysSet/Board/Close");
-  WaitFor("CommunityWindow/BottomRight/Email/Dot",
-          kLong);  // who does not look into the settings reads it there
+  // Who does not look into the settings reads it there.
+  WaitFor("CommunityWindow/BottomRight/Email/Dot", kLong);
   OpenSettings();
   WaitFor("SysSet/Board/Service/Dot", kLong);
   Shot("service_settings");

@@ -52,7 +52,7 @@ class Packager {
 
   Settings settings;
   std::string buildSettings;
-  std::map<std::string, std::pair<std::string, std::string>>
-      assets;  // by the lower-cased path: path and bytes
+  // By the lower-cased path: path and bytes.
+  std::map<std::string, std::pair<std::string, std::string>> assets;
   std::vector<File> files;
 };

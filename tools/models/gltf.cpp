@@ -110,8 +110,8 @@ class Reader {
     if (source.mesh >= 0) node.mesh = ReadMesh(file_.meshes.at(source.mesh), source.skin);
     if (source.camera >= 0) {
       node.fieldOfView = static_cast<float>(glm::degrees(file_.cameras.at(source.camera).perspective.yfov));
-      node.rotation =
-          node.rotation * glm::angleAxis(glm::pi<float>(), Vector3(0, 1, 0));  // theirs look backwards
+      // Theirs look backwards.
+      node.rotation = node.rotation * glm::angleAxis(glm::pi<float>(), Vector3(0, 1, 0));
     }
     if (source.extras.IsObject())
       for (auto& key : source.extras.Keys()) {

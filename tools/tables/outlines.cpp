@@ -48,8 +48,8 @@ void OutlineNotes(ChartOutline& chart, const DanceSongData& song, const NotesInf
     for (const LongNote* part = head.get(); part; part = part->NextNote()) {
       const int length = part->EndLine() - part->StartLine(),
                 points = static_cast<int>(part->LongPos().size());
-      const int checks =
-          points ? points : (length - 1) / kBetweenHoldChecks;  // a slide is judged at its points
+      // A slide is judged at its points.
+      const int checks = points ? points : (length - 1) / kBetweenHoldChecks;
       for (int i = 1; i <= checks; ++i)
         chart.holds.push_back(Milliseconds(song, part->StartLine() + length * i / checks));
     }

@@ -35,8 +35,8 @@ void PackTables(Build& build) {
 
 void WriteServerTables(Build& build) {
   auto files = build.Files("tables/server", ".table");
-  files.push_back(build.content /
-                  "tables/client/RedBag.table");  // players choose from it, and the server judges
+  // Players choose from it, and the server judges.
+  files.push_back(build.content / "tables/client/RedBag.table");
   for (auto& file : files)
     if (build.Changed("table " + file.stem().string(), {file}))
       Build::Write(build.output / "server/tables" / (file.stem().string() + ".bytes"),

@@ -102,8 +102,8 @@ void BannerWindow::UpdateUI() {
   for (auto& item : BannerItems) {
     Node* entry = oriPfb->Copy();
     entry->SetActive(true);
-    entry->name =
-        Format("{0}{1}", bag.IsContainsThisItemById(item->ID) ? "a" : "b", item->ID);  // owned ones first
+    // Owned ones first.
+    entry->name = Format("{0}{1}", bag.IsContainsThisItemById(item->ID) ? "a" : "b", item->ID);
     entry->Need("nameLab")->Need<Label>()->SetText(item->Name);
     entry->Need("numbg/Label")->Need<Label>()->SetText(std::to_string(bag.GetItemNum(item->ID)));
     Helper::SetCommomItemQuality(entry->Need("qualitySpr")->Need<Sprite>(), item->Quality);

@@ -41,8 +41,8 @@ const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeop
 constexpr int kRings[] = {86, 84, 84, 85, 85};  // effects, by part
 constexpr std::size_t kFirstSpot = 2;           // of the scene's weddingPositions: the couple's come before
 constexpr int kCouple = 2;
-constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow",
-                                       "HongBaoListWindow"};  // the list comes back when another closes
+// The list comes back when another closes.
+constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow", "HongBaoListWindow"};
 
 int Self() { return RoleManager::Instance().UID(); }
 

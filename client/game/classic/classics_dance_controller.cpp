@@ -64,8 +64,8 @@ Held<ClassicsDanceRecoder> ClassicsDanceController::Recording() const {
 void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata,
                                            int diff, DanceGame* game, float speedRate) {
   SCRIPTED(ClassicsDanceController, PrepareDatas, mode, songdata, diff, game, speedRate);
-  DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game,
-                                1);  // finds no notes
+  // It finds no notes.
+  DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game, 1);
   m_WaitBeat = songdata->WaitBeat();
   m_BeatBar->Init(songdata);
   m_Rules->SetActive(!m_IsReplay && !IsLesson());

@@ -168,7 +168,7 @@ void GuildBattleSofaWindow::onjfpmClick() {
 }
 void GuildBattleSofaWindow::oncsdfClick() {
   SCRIPTED(GuildBattleSofaWindow, oncsdfClick);
-  UIManager::RemoveOpenHistroy(
-      "GuildBattleSingleScore");  // who came from there finds this podium on his way back
+  // Who came from there finds this podium on his way back.
+  UIManager::RemoveOpenHistroy("GuildBattleSingleScore");
   UIManager::OpenWindow("GuildBattleSingleScore", {_roledata, _playersn, _score, _cnt});
 }

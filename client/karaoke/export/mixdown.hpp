@@ -17,8 +17,8 @@ class Mixdown {
 
   static Stereo separateChannel(const Samples& interleaved, int channels);  // the first and the last
   static Samples resample(const Samples& in, int rateIn, int rateOut);
-  static Samples mixAudio(const Samples& one,
-                          const Samples& other);  // clipped, and without the faintest hiss
+  // Clipped, and without the faintest hiss.
+  static Samples mixAudio(const Samples& one, const Samples& other);
 
   explicit Mixdown(std::string path, int kilobits = 64, int quality = 5, int blockSize = kBlock);
   ~Mixdown();

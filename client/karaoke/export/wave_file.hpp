@@ -10,8 +10,8 @@ struct WaveHeader : Object {
   WaveHeader() = default;
   WaveHeader(int sampleRates, int channels, int bodySize);
   static Bytes ToBytes(std::shared_ptr<WaveHeader> header);
-  static std::shared_ptr<WaveHeader> Parse(
-      Bytes data);  // takes the symbols as they come; throws when it is too short
+  // Takes the symbols as they come; throws when it is too short.
+  static std::shared_ptr<WaveHeader> Parse(Bytes data);
 
   std::string ResourceSymbol() const { return mResourceSymbol; }
   int BytesBehind() const { return mBytesBehind; }

@@ -11,8 +11,8 @@
 // A position counts the interleaved values of two channels since the sender began: twice his samples.
 class PlayAudioData : public LuaBehaviour, public Ears {
  public:
-  static constexpr int m_FirstWaiteTimes = 20,
-                       m_WaiteTimes = 10;          // blocks before the first copy, a later one
+  // Blocks before the first copy, and before each later one.
+  static constexpr int m_FirstWaiteTimes = 20, m_WaiteTimes = 10;
   static constexpr int m_MaxDataLength = 882'000;  // the clip's values
 
   static PlayAudioData* Init();  // on an object of its own that outlasts scenes

@@ -53,8 +53,8 @@ void DanceWaitingWindow::OnInit() {
     GetChildComponent<Toggle>(tab)->onChange.Set({this, &DanceWaitingWindow::OnSwitchPlayerSlot});
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &DanceWaitingWindow::GuideSpecialOperation});
   Listen<Qm::CS_PacketGameStartRes>({this, &DanceWaitingWindow::StartGameRes});
-  Listen<Qm::CS_PacketChangeTeamRes>(
-      [this](const Bytes&) { UpdateRoomUI({}); });                       // the server deals teams too
+  // The server deals teams too.
+  Listen<Qm::CS_PacketChangeTeamRes>([this](const Bytes&) { UpdateRoomUI({}); });
   Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // its answer is lost
 }
 

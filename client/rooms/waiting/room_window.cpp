@@ -157,8 +157,8 @@ void RoomWindow::UpdateMemberList() {
   FillRows(GetChild(kList + "/Grid/PlayerItem"), _MemberList, room.Players,
            [&](RoomPlayerItem& cell, auto& player, int slot) {
              if (room.SlotID(slot) == 0 || !Lists(slot)) return cell.m_Root->SetActive(false);
-             cell.m_Root->name =
-                 player->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);  // their order
+             // The list goes by names.
+             cell.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);
              cell.SetInfo(player, slot, true);
            });
   if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();

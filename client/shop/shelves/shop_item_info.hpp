@@ -15,8 +15,8 @@ class ShopItemInfo : public ShelfCell {
 
   void Wake() override;
   void OnClick() override;
-  void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel,
-               int babyid);  // scripts
+  // Given by the scripts.
+  void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid);
   void onBuyClicked();
   virtual void OnBuy();
   void TweenFinish();

@@ -22,8 +22,8 @@ DynamicActivityMgr::DynamicActivityMgr() {
 void DynamicActivityMgr::StartMsgRefresh() {
   SCRIPTED(DynamicActivityMgr, StartMsgRefresh);
   SendDynamicListReq();
-  TimerManager::Instance().DelTimer(
-      {this, &DynamicActivityMgr::TimerDelay});  // entering again starts no second round
+  // Entering again starts no second round.
+  TimerManager::Instance().DelTimer({this, &DynamicActivityMgr::TimerDelay});
   TimerManager::Instance().AddTimer(kRefreshSeconds, {this, &DynamicActivityMgr::TimerDelay});
 }
 

@@ -14,9 +14,9 @@ CLASS(CommunityOverlook, Overlook);
 FIELDS(CommunityOverlook, transforms, near, far);
 
 namespace {
-constexpr float kCoasting = 0.9f, kRest = 1,
-                kDragStep = 0.016666668f;  // a drag counts as that of a 60th of a second
-}
+constexpr float kCoasting = 0.9f, kRest = 1;
+constexpr float kDragStep = 0.016666668f;  // a drag counts as that of a 60th of a second
+}  // namespace
 
 void Overlook::Wake() {
   Enter(CamParam());

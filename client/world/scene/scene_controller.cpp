@@ -154,8 +154,8 @@ Routine SceneController::UpdateSwing2() {
 Routine SceneController::TurnCarousel(float wantedSpeed) {
   constexpr const char* kClip = "Take 001";
   while (!node->Find("muma1")) co_await NextFrame();
-  Ref<ClipPlayer> carousel =
-      node->Need("muma1")->GetInParents<ClipPlayer>();  // a model's clips start at its root
+  // A model's clips start at its root.
+  Ref<ClipPlayer> carousel = node->Need("muma1")->GetInParents<ClipPlayer>();
   for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed; co_await Seconds(0.1)) {
     speed = speed < wantedSpeed ? std::min(speed + kCarouselStep, wantedSpeed)
                                 : std::max(speed - kCarouselStep, wantedSpeed);

@@ -282,8 +282,8 @@ Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> s
   if (!song) co_return;
   const int start = song->PreviewStart(), end = song->PreviewEnd();
   co_await Seconds(0.5);
-  auto answer =
-      std::make_shared<std::optional<Value>>();  // its own: that of an earlier preview may come late
+  // Its own: that of an earlier preview may come late.
+  auto answer = std::make_shared<std::optional<Value>>();
   Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", [answer](Value clip) { *answer = clip; });
   while (!answer->has_value()) co_await NextFrame();
   LoadMoAudioCallBack(**answer);

@@ -200,8 +200,8 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
   auto points = Battles::Points(server, battle, mine->guild, runs);
   points.merge(Battles::Points(server, battle, mine->rival, runs));
-  std::ranges::stable_sort(runs, std::greater(),
-                           [&](auto& run) { return points[run->usersn]; });  // medals go by it
+  // Medals go by it.
+  std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   auto& retries = player.My<Kept::BattleRetries>();
   if (retries.signs != battle.signs) return;
   for (auto& song : battle.songs) {

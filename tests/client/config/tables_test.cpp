@@ -76,8 +76,8 @@ TEST_F(Tables, TheScriptsAreAskedBeforeALookUpFails) {
     return index == 2 ? Value(std::int64_t{30}) : Value();
   };
   Scripts::LuaConfigsToDictionary = [](std::string, Value map) {
-    map.type->map->set(map.Place(), Value(std::int64_t{4}),
-                       SceneRow(4, "Added"));  // under the key that the row has
+    // Under the key that the row has.
+    map.type->map->set(map.Place(), Value(std::int64_t{4}), SceneRow(4, "Added"));
   };
   DataHash<Qm::SceneInfo> scenes("id");
   EXPECT_EQ(scenes[9]->name, "From a script");

@@ -354,8 +354,8 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Seconds(2);
   Shot("photo");
   EXPECT_FALSE(std::filesystem::is_empty(Device::persistentPath + "/Pictures")) << "it is hers at once";
-  EXPECT_TRUE(
-      TopTouchEffect::Instance()->IsActive());  // with the notices and the riches, which lie there too
+  // With the notices and the riches, which lie there too.
+  EXPECT_TRUE(TopTouchEffect::Instance()->IsActive());
 }
 
 }  // namespace
