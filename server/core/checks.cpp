@@ -1,5 +1,7 @@
 #include "server/core/checks.hpp"
 
+#include <cmath>
+
 #include "engine/base/text.hpp"
 
 namespace Server {
@@ -52,6 +54,10 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
 
 bool IsCallable(std::string_view name, std::size_t longest) {
   return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && !HasAny(name, kNotInNames);
+}
+
+bool IsWithin(float farthest, std::initializer_list<float> place) {
+  return std::ranges::all_of(place, [=](float number) { return std::abs(number) < farthest; });
 }
 
 }  // namespace Server

@@ -1,5 +1,6 @@
 #pragma once
 // What a player says is checked before it is kept or told to others.
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -13,5 +14,8 @@ bool IsCallable(std::string_view name, std::size_t longest);
 
 // The same for names that look alike: in small letters, and those of other alphabets as the Latin ones.
 std::string LookOf(std::string_view name);
+
+// Where somebody stands or looks: no number reaches so far out, and each one is a number.
+bool IsWithin(float farthest, std::initializer_list<float> place);
 
 }  // namespace Server

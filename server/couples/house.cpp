@@ -1,10 +1,9 @@
 #include "server/couples/house.hpp"
 
-#include <cmath>
-
 #include "client/protocol/messages/couple_house.hpp"
 #include "server/babies/babies.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/square.hpp"
@@ -45,10 +44,6 @@ void TellPartner(Session& player, const Message& news) {
   if (Session* partner = player.server.FindPlayer(House::CompanyOf(player))) partner->Send(news);
 }
 
-bool IsNear(std::initializer_list<float> numbers) {
-  return std::ranges::all_of(numbers, [](float number) { return std::abs(number) < kFarthest; });
-}
-
 // Coming and going
 
 void GoOut(Session& player) {
@@ -78,7 +73,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   if (!request.inRoom || !isMarried || player.room) return player.Send(*answer);
 
   Square::Leave(player);
-  if (IsNear({request.posx, request.posy, request.posz}))
+  if (IsWithin(kFarthest, {request.posx, request.posy, request.posz}))
     person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
   player.notes.Of<Stay>().couple = couple;
   PeopleOf(player).push_back(person);
@@ -96,7 +91,8 @@ void GoToRoom(Room&, Session& player) { GoOut(player); }
 void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
   auto* me = PlaceOf(player);
   if (!me || me->pos != POS_NONE ||
-      !IsNear({request.posx, request.posy, request.posz, request.dirx, request.diry, request.dirz}))
+      !IsWithin(kFarthest,
+                {request.posx, request.posy, request.posz, request.dirx, request.diry, request.dirz}))
     return;
   me->posx = request.posx, me->posy = request.posy, me->posz = request.posz;
   me->dirx = request.dirx, me->diry = request.diry, me->dirz = request.dirz;
@@ -108,8 +104,8 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
   news->tick = request.tick;
   const bool isWay =
       request.pos.size() == request.dir.size() && request.pos.size() <= kMostCorners &&
-      std::ranges::all_of(request.pos, [](auto& at) { return IsNear({at->x, at->y, at->z}); }) &&
-      std::ranges::all_of(request.dir, [](auto& to) { return IsNear({to->x, to->y, to->z}); });
+      std::ranges::all_of(request.pos, [](auto& at) { return IsWithin(kFarthest, {at->x, at->y, at->z}); }) &&
+      std::ranges::all_of(request.dir, [](auto& to) { return IsWithin(kFarthest, {to->x, to->y, to->z}); });
   if (isWay) news->pos = request.pos, news->dir = request.dir;
   // However fast somebody steers, the other one hears only how it ended.
   player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "client/protocol/messages/lobby.hpp"
+#include "server/core/checks.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 
@@ -220,7 +221,7 @@ void Square::Show(Session& to, Session& visitor) {
 }
 
 void Square::Walk(Session& player, const CS_PacketRoomWalkReq& request) {
-  if (!(std::abs(request.posx) < kFarthest && std::abs(request.posz) < kFarthest)) return;
+  if (!IsWithin(kFarthest, {request.posx, request.posz})) return;
   VisitOf(player).spot = {request.posx, request.posz};
   MoveTo(player, SOCIAL_ROOM_POS::POS_NONE, 0);
 }

@@ -151,8 +151,7 @@ void CoupleHouse::UpdateRole() {
     if (m_Roles[index] && !GetSlotInfo(m_Roles[index]->Data()->ID)) TryRemoveRole(index);
   std::vector<Ref<Role>> roles(kPlaces);
   for (std::size_t i = 0; i < std::min(kPlaces, m_RoleList.size()); ++i) {
-    auto data = std::make_shared<RoleData>();
-    data->UpdateSlotUserInfo(m_RoleList[i]);
+    auto data = RoleData::GetRoleData(m_RoleList[i]);
     data->SetMountID(0);  // rides wait outside
     if (Role* known = GetRole(data->ID)) {
       known->UpdateData(data);

@@ -35,10 +35,7 @@ end
 -- As they look now.
 local function recordOf(slot)
   local known = RoleManager.Instance:GetRoleData(slot.baseinfo.usersn)
-  if known then return RoleData.CreateFormData(known) end
-  local data = RoleData()
-  data:UpdateSlotUserInfo(slot)
-  return data
+  return known and RoleData.CreateFormData(known) or RoleData.GetRoleData(slot)
 end
 
 -- Tells whether the couple is there.

@@ -9,12 +9,6 @@ USUAL_MUSIC_OFFSET = 0.08
 local LESSON, LESSON_MUSIC = 30000, 'MusicBg/101.mp3' -- a loop, since a lesson stops at every note
 local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
-local function recordOf(slot)
-  local data = RoleData()
-  data:UpdateSlotUserInfo(slot)
-  return data
-end
-
 local function seatDancers(game, room)
   for slot = 0, 3 do
     local id = room and room:SlotID(slot) or 0
@@ -22,7 +16,7 @@ local function seatDancers(game, room)
     if id ~= 0 then
       local role = room:RoleAt(slot)
       game.m_Roles[id] = role
-      game.m_RoleDatas[id] = role and role:Data() or recordOf(room.Players[slot + 1])
+      game.m_RoleDatas[id] = role and role:Data() or RoleData.GetRoleData(room.Players[slot + 1])
       game.m_RoleScores[id] = 0
     end
   end

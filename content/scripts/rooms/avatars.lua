@@ -10,11 +10,7 @@ local function isMe(room, slot) return not room.isReplay and slot.baseinfo.users
 
 -- The player's own record knows more than his slot, and is newer.
 local function recordOf(room, slot)
-  if room.isReplay then -- as they were then
-    local data = RoleData()
-    data:UpdateSlotUserInfo(slot)
-    return data
-  end
+  if room.isReplay then return RoleData.GetRoleData(slot) end -- as they were then
   local roles = RoleManager.Instance
   local data = roles:GetRoleData(slot.baseinfo.usersn) or RoleData()
   if isMe(room, slot) then

@@ -1,8 +1,7 @@
 #include "server/rooms/social/movement.hpp"
 
-#include <cmath>
-
 #include "client/protocol/messages/rooms.hpp"
+#include "server/core/checks.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 
@@ -22,9 +21,6 @@ constexpr double kShortestPause = 0.15;  // between two reports of one player
 constexpr double kSwingSlowsAfter = 6;
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
-bool IsNear(std::initializer_list<float> numbers) {
-  return std::ranges::all_of(numbers, [](float number) { return std::abs(number) < kFarthest; });
-}
 bool MayWalk(const PacketSlotUserInfo& slot) {
   return (slot.pos == POS_NONE || slot.pos == POS_SWIM) && !slot.driversn;
 }
@@ -164,7 +160,7 @@ void InRooms::Occupy(Room& room, int usersn, double seconds) {
 void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {
   auto& slot = SlotOf(room, player.usersn);
   if (!room.Waits() || !room.Dances(player.usersn) || !MayWalk(slot) ||
-      !IsNear({request.posx, request.posy, request.posz, request.dirx, request.dirz}))
+      !IsWithin(kFarthest, {request.posx, request.posy, request.posz, request.dirx, request.dirz}))
     return;
   slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;
   slot.dirx = request.dirx, slot.dirz = request.dirz;
