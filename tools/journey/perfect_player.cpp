@@ -24,10 +24,10 @@ const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return Known();
 
 PerfectPlayer::PerfectPlayer() {
   static std::once_flag once;
-  std::call_once(once, [] {
+  std::call_once(once, [] {  // before the touches are read
     World::On(World::Phase::Input, "the perfect player", [] {
       if (playing) playing->Step();
-    });  // before the touches are read
+    });
   });
   playing = this;
 }

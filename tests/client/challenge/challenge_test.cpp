@@ -51,8 +51,8 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   RoleManager::Instance().isLevelUp = false;
-  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");  // what follows the results is tried
-                                                                   // elsewhere
+  // What follows the results is tried elsewhere.
+  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
   Room::LeaveRoomReq(nullptr);
   const InLibrary library{*this};
   library.Enter();
