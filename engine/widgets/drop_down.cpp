@@ -5,6 +5,7 @@
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
+#include "engine/widgets/taps_through.hpp"
 
 CLASS(DropDown, Component);
 PRIVATE_FIELDS(DropDown, items, value, label, panelSprite, rowSprite, rowHeight, fontSize, textColor,
@@ -67,6 +68,7 @@ void DropDown::Open() {
   cover->SetPosition(InterfaceRoot::Of(node) ? InterfaceRoot::Of(node)->node->Position() : node->Position());
   cover->Add<Widget>()->SetSize(4000, 4000);
   cover->Add<BoxCollider>();
+  cover->Add<TapsThrough>();
   Listener::Get(cover)->onClick.Add({this, &DropDown::CoverClicked});
   cover->Need<Widget>()->ResizeBox();
 

@@ -386,6 +386,17 @@ TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
   EXPECT_EQ(answers(), std::pair(ERROR_SHOP_TAKE_REFUSE, ret_error_code{}));
 }
 
+TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {
+  const std::string row = "CommunityWindow/BottomRight/";
+  Tap(row + "More");
+  WaitFor("CommunityWindow/Drawer");
+  Tap(PointOf(WaitFor(row + "More")));
+  Until("the closed drawer", [this] { return !Sees("CommunityWindow/Drawer"); });
+  Tap(row + "More");
+  Tap(PointOf(WaitFor(row + "BagWindow")));
+  WaitFor("BagWindow");
+}
+
 TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   auto open = [&] {
     Tap("CommunityWindow/BottomRight/More");

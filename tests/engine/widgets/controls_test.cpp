@@ -155,10 +155,18 @@ TEST_F(Controls, ADropDownOffersItsItems) {
   EXPECT_EQ(menu->Index(), 1);
   Frame();
   EXPECT_FALSE(menu->IsOpen());
-  Tap({0, 100});
-  Frame();
-  Tap({-300, -200});
-  EXPECT_FALSE(menu->IsOpen()) << "a tap beside it closes it";
+  int sent = 0;
+  Make<Sprite>(camera, "send", {-300, -200}, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
+  for (Vector2 beside :
+       {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, itself, a button
+    Tap({0, 100});
+    Frame();
+    ASSERT_TRUE(menu->IsOpen());
+    Tap(beside);
+    Frame();
+    EXPECT_FALSE(menu->IsOpen());
+  }
+  EXPECT_EQ(sent, 1);
 }
 
 TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
