@@ -68,6 +68,12 @@ function BabyTaskItemInfo:OnBtnFinishClicked()
   end)
 end
 
+function BabyTaskWindow:onBtnRefreshClicked()
+  Box.Ask(Text 'baby_tasks', Text('baby_redraw', Helper.GetGlobalConfig 'BABY_TASK_REFRESH_COST'), function()
+    if Qm.UIManager.GetWindow 'BabyTaskWindow' then self:SendBabyTasRefreshReq() end
+  end)
+end
+
 local function showLevels()
   local window = Qm.UIManager.GetWindow 'BabyTaskWindow'
   if window then window:OnRewardClosed() end

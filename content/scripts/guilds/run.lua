@@ -1,6 +1,14 @@
--- The end of a run in the guild battle: the player's own part of it is sent, so that others can dance against him.
+-- A run in the guild battle: another try is paid, and in the end the player's own part is sent, so that others can dance
+-- against him.
 
 GuildRun = {}
+
+function GuildBattleBatDetailWindow:onReBatClick(song)
+  local danceAgain = body(GuildBattleBatDetailWindow, 'onReBatClick')
+  Box.Ask(Text 'guild_battle', Text('battle_again_ask', Helper.GetGlobalConfig 'FAMILY_FIGHT_AGAIN_MONEY'), function()
+    if Qm.UIManager.GetWindow 'GuildBattleBatDetailWindow' then danceAgain(self, song) end
+  end)
+end
 
 function GuildRun.ShowResults(room, records)
   local battle, recorder = GuildBattleMgr.Instance, GameRecordManager.Instance:Dance()

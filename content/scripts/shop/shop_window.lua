@@ -164,15 +164,3 @@ function ShopNormal:OnRefresh()
   cart():ClearSave()
   dress(self.m_Shop, self._Gender)
 end
-
--- Both get one draw: the party's shop shows what party coins buy, the mystery shop the rest.
-for window, takesCoins in pairs { [MysteryShopWindow] = false, [PartyDanceShopWindow] = true } do
-  function window:GetItemDetailInfoById(id)
-    local offer = body(DrawnShopWindow, 'GetItemDetailInfoById')(self, id)
-    return offer and (offer.moneytype == Qm.MONEYTYPE.DCASH) == takesCoins and offer or nil
-  end
-end
-
-function PartyDanceShopWindow:OnPartyCoin()
-  Qm.UIManager.OpenWindow('ConstellationTipWindow', { Text 'party_coins_help' })
-end

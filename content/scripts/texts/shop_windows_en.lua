@@ -67,6 +67,8 @@ Texts.Add('en', {
   [9083] = 'Party shop, new offers', [9085] = 'Party shop',
   [9084] = 'You need more party coins. Dance in company!',
   mystery_daily = 'New offers every day.', mystery_left = 'Draws left:', mystery_redraw = 'New offers',
+  mystery_buy_gold = 'Buy this for {0} gold?', mystery_buy_diamonds = 'Buy this for {0} diamonds?',
+  mystery_buy_coins = 'Buy this for {0} party coins?', mystery_redraw_ask = 'Draw new offers for {0} gold?',
   party_coins_help = 'Every dance in company brings party coins: two for each other dancer.|The offers here take nothing else.',
 
   [2238] = 'Star Shards lie in wooden chests.|The shop has them under Things, and the mystery shop for less.',

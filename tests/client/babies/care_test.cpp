@@ -135,6 +135,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Until("its end", [this] { return Sees(kTask + "btn_Reward"); });
   Until("no mark any more", [&] { return !isMarked(); });
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the price of both", [] { return RoleManager::Instance().SelfData()->Diamond == 92; });
   EXPECT_EQ(BabyManager::Instance().m_TaskList.size(), 4u);
   Shot("renewed");

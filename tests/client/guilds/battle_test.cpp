@@ -228,6 +228,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
   Shot("given_up");
   Tap(kSongs + "song_1/rebat");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the price", [this] {  // the round may bring a gift
     int diamonds = 0;
     server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });

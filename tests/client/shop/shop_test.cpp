@@ -152,12 +152,17 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
+  Tap(kYes);
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
   EXPECT_EQ(takes("MysteryShopWindow", "CoinIcon") + takes("MysteryShopWindow", "DiamondIcon"), 8);
   EXPECT_EQ(takes("MysteryShopWindow", "PartyCoinIcon"), 0) << "their number is not shown there";
   const std::string offer =
       page + "Board/DragablePanel/Grid/" + WaitFor(page + "Board/DragablePanel/Grid")->Child(1)->name;
   Tap(offer + "/Button");
+  Seconds(0.4);
+  Shot("asked_before_it_is_paid");
+  EXPECT_FALSE(Sees(offer + "/sellOver"));
+  Tap(kYes);
   WaitFor(offer + "/sellOver");
   Tap("MysteryShopWindow/Mask/TopLeft/Return");
 
@@ -194,6 +199,7 @@ TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
+  Tap(kYes);
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
   Seconds(kLooksEvery);
   Time::SetUtc((Server::Now() + kDay) * kMilliseconds);

@@ -1,0 +1,41 @@
+-- The mystery shop and the party's: which offers each shows, and the questions before the player pays.
+
+-- Both get one draw: the party's shop shows what party coins buy, the mystery shop the rest.
+for window, takesCoins in pairs { [MysteryShopWindow] = false, [PartyDanceShopWindow] = true } do
+  function window:GetItemDetailInfoById(id)
+    local offer = body(DrawnShopWindow, 'GetItemDetailInfoById')(self, id)
+    return offer and (offer.moneytype == Qm.MONEYTYPE.DCASH) == takesCoins and offer or nil
+  end
+end
+
+function PartyDanceShopWindow:OnPartyCoin()
+  Qm.UIManager.OpenWindow('ConstellationTipWindow', { Text 'party_coins_help' })
+end
+
+local kMoney = {
+  [Qm.MONEYTYPE.GCASH] = { own = 'Gold', question = 'mystery_buy_gold' },
+  [Qm.MONEYTYPE.MCASH] = { own = 'Diamond', question = 'mystery_buy_diamonds' },
+  [Qm.MONEYTYPE.DCASH] = { own = 'PartyDanceCoin', question = 'mystery_buy_coins' },
+}
+
+-- Whoever cannot have it is not asked, but told why.
+function DrawnShopWindow:OnBuyClick(button)
+  local buy, cell, name = body(DrawnShopWindow, 'OnBuyClick'), button:Parent(), self.ConfigData.winName
+  local pid = cell.name
+  local offer = self:GetItemDetailInfoById(math.tointeger(tonumber(pid)) or 0)
+  local money = offer and kMoney[offer.moneytype]
+  if not money or RoleManager.Instance:SelfData()[money.own] < offer.moneycost or ItemCell.IsOwnedForGood(offer.itemcode) then
+    return buy(self, button)
+  end
+  Box.Ask(ItemDataManager.Instance:GetItem(offer.itemcode).Name, Text(money.question, offer.moneycost), function()
+    if Qm.UIManager.GetWindow(name) and cell.name == pid then buy(self, button) end  -- at midnight others come
+  end)
+end
+
+function DrawnShopWindow:OnRefresh()
+  local redraw, name = body(DrawnShopWindow, 'OnRefresh'), self.ConfigData.winName
+  if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server says so
+  Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', Helper.GetGlobalConfig 'REFRESH_COST'), function()
+    if Qm.UIManager.GetWindow(name) then redraw(self) end
+  end)
+end
