@@ -3,7 +3,9 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/bones.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
@@ -358,6 +360,19 @@ TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
   other().SetPosition(place);
   Frames(3);
   EXPECT_TRUE(isSeen());
+}
+
+TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
+  constexpr float kAhead = 6;
+  const Widget& button = *WaitFor(kWindow + "TopLeft/ButtonMenu")->Need<Widget>();
+  const UserNameBoard& name = *other().NameBoard();
+  const Vector3 head =
+      other().node->NeedInChildren<Bones>()->GetBone("Name")->Position() - other().GetPosition();
+  other().SetPosition(Camera::Main()->ScreenToWorld({PointOf(button.node), kAhead}) - head);
+  Seconds(0.5);
+  Shot("name_at_the_buttons");
+  EXPECT_TRUE(name.panel->GetAlpha() == 0 ||
+              !FreePlaces::Meet(name.nameLabel->BoundsIn(nullptr), button.BoundsIn(nullptr)));
 }
 
 TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
