@@ -3,6 +3,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
+#include "engine/physics/physics.hpp"
 
 // The marker of a seat on the karaoke stage. What its states mean: content/scripts/rooms/singing.lua.
 class SingRoomPosition : public SceneInputReceiver {
@@ -10,6 +11,7 @@ class SingRoomPosition : public SceneInputReceiver {
   void Init(int pos);
   void SetState(int state);
   void _OnClick() override;
+  bool TakesTaps() const;
 
   std::vector<Ref<EffectTarget>> _effects;  // by state, from 1
   int _pos = 0, _curState = 0;
@@ -33,13 +35,18 @@ void SingRoomPosition::SetState(int state) {
     else
       effect->HideEffect();
   }
+  node->Need<BoxCollider>()->SetEnabled(TakesTaps());  // else it would hide who stands on it from a finger
+}
+
+bool SingRoomPosition::TakesTaps() const {
+  constexpr int kOthers = 1, kUnseen = 7;
+  return _curState != kOthers && _curState != kUnseen;
 }
 
 void SingRoomPosition::_OnClick() {
   SCRIPTED(SingRoomPosition, _OnClick);
-  constexpr int kOthers = 1, kUnseen = 7;
   constexpr float kBetweenTouches = 1;
-  if (_curState == kOthers || _curState == kUnseen) return;
+  if (!TakesTaps()) return;
   const auto now = static_cast<float>(Time::Real());
   if (now - _clickTime <= kBetweenTouches) return TopUI::Instance().ShowTip(Texts::kNotSoFast);
   _clickTime = now;

@@ -66,6 +66,19 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
+TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomSetPosReq>([](auto& request) { request.pos = EPOS::E_SECOND; });
+  Until("her seat", [] { return room().RoomInfo->ktvpos[1] > 0; });
+  Seconds(1);
+  const Vector3 chest = room().GetRole(ada.usersn)->node->Position() + Vector3(0, 0.8f, 0);
+  Tap(Vector2(Camera::Main()->WorldToScreen(chest)));
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  WaitFor("PersonalWindow");
+}
+
 TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
   OpenOwnRoom();
   std::deque<Guest> audience;
