@@ -9,7 +9,7 @@
 
 require 'Lua.social.profile'
 
-PersonalTabs = { badges = 2 }
+PersonalTabs = { badges = 2, presents = 6 }
 
 function PersonalTabs.Add(kind)
   table.insert(PersonalTabs, kind)
@@ -18,7 +18,7 @@ end
 
 PersonalTabs.Add { type = 0, icon = 'sign_info', template = 'UI/social/DetailsTab', make = PersonalDetail,
                    feed = function(tab, data) tab:ShowInfo(data) end }
-PersonalTabs.Add { type = 6, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
+PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
 
 local kFromBadgeHall = 3  -- as the second parameter
 local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)

@@ -1,5 +1,7 @@
 -- What others did for the player: gifts, likes, wishes.
 
+require 'Lua.social.page'
+
 DynamicActivityWindow = class(WindowScript)
 
 local kinds = {
@@ -27,6 +29,13 @@ local function since(seconds)
   return Text('news_days', minutes // 1440)
 end
 
+-- A present in itself stands on the player's own page; what was bought for him comes by mail.
+local function show_present(code)
+  if ItemDataManager.Instance:GetItem(code).Type ~= Qm.BIGTYPE.BIGTYPE_LIWU then return Qm.UIManager.OpenWindow 'Email' end
+  PersonalDetail.curSelectType = PersonalTabs.presents
+  SocialSystemMgr.Ins:GoLookPlayer(RoleManager.Instance:UID())
+end
+
 function DynamicActivityWindow:OnInit()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
   self.list = LongList(self.window:GetChild 'Board/News/View/board/element', self:Part('ScrollBar', 'Board/News/ScrollBar'))
@@ -51,6 +60,7 @@ function DynamicActivityWindow:OnOpen()
     Listener.Get(row:Find 'Back'):SetClick(function()
       if entry.usersn == 0 then return end
       Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+      if entry.type == Qm.MessageType.MessageType_Present then return show_present(entry.itemcode) end
       SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)
     end)
     row:Find 'New':SetActive(unread[cell.slot + 1])

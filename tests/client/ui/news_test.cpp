@@ -1,3 +1,4 @@
+#include "server/player/news.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -64,6 +65,26 @@ TEST_F(News, AreListedAndRead) {
   Tap("DynamicActivityWindow/Board/Close");
   Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
+}
+
+TEST_F(Playing, NewsOfAPresentLeadToIt) {
+  Guest ada{server, "Ada"};
+  constexpr int kRose = 25001, kRibbon = 100017;
+  auto read = [&](int present) {
+    server.Do(
+        [&] { Server::News::Write(server, usersn, MessageType::MessageType_Present, ada.usersn, present); });
+    auto& news = DynamicActivityMgr::Instance();
+    news.SendDynamicListReq();
+    Until("the news", [&] { return news.GetUnRedMsgNum(MessageType::MessageType_Present) == 1; });
+    Tap("CommunityWindow/TopLeft/News");
+    Tap("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Back");
+  };
+  read(kRose);
+  EXPECT_EQ(Text("PersonalWindow/Mask/TopLeft/Title"), "My profile");
+  EXPECT_TRUE(WaitFor("PersonalWindow/Mask/Tabs/Tab6")->Get<Toggle>()->Value());
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  read(kRibbon);
+  WaitFor("Email");
 }
 
 TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
