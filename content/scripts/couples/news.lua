@@ -140,17 +140,40 @@ function LoversTreeMgr:cbEff2()
   nextStep(self, 'cbEffOver')
 end
 
-local function waitsForAnswer(self, letter)
+local function waitsForAnswer(self, writer)
   if RoleManager.Instance:SelfData().CoupleID ~= 0 then return false end
   for _, waiting in ipairs(self:coufessInfo()) do
-    if waiting.usersn == letter.sourcesn then return true end
+    if waiting.usersn == writer then return true end
   end
 end
 
 function LoversTreeMgr:cbEffOver()
   local letter = self.currentConfess
   self.currentConfess = nil
-  if not letter or readsLetters() or not waitsForAnswer(self, letter) then return end
+  if not letter or readsLetters() or not waitsForAnswer(self, letter.sourcesn) then return end
   if not self:CanBeAsked() then return NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketCoupleConfessionRes, letter) end
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
+end
+
+-- Whoever looks first who it is, comes back from that page to the letter.
+local lookedUp
+
+function RecvConfessionWindow:OnOpen(pars)
+  body(RecvConfessionWindow, 'OnOpen')(self, pars)
+  self.letter = pars
+end
+
+function LetterWindow:OnInfoClick()
+  lookedUp = self.letter
+  body(LetterWindow, 'OnInfoClick')(self)
+end
+
+function PersonalWindow:OnReturn(button)
+  local letter, couples = lookedUp, LoversTreeMgr.Ins
+  if not letter or letter[1] ~= self.m_Data.ID then return body(PersonalWindow, 'OnReturn')(self, button) end
+  lookedUp = nil
+  body(PersonalWindow, 'OnReturn')(self, button)
+  if couples:CanBeAsked() and waitsForAnswer(couples, letter[1]) then
+    Qm.UIManager.OpenWindow('RecvConfessionWindow', letter)
+  end
 end

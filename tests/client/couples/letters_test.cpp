@@ -51,6 +51,18 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Shot("letters_none");
 }
 
+TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
+  Write(ada, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Tap("RecvConfessionWindow/Mask/ButtonInfo");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("the letter again", [&] { return IsOpen("RecvConfessionWindow"); });
+  Seconds(0.5);
+  Shot("letter_again");
+  Tap("RecvConfessionWindow/Mask/ButtonAgree");
+  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
+}
+
 TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
