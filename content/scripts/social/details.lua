@@ -88,15 +88,17 @@ local function tieUp(self)
       redraw()
     end)
   end
-  -- What a present has brought, the server knows.
-  self.ears:Listen('CS_PacketItemSendPresentRes', function(present)
-    if present.res ~= 0 or present.targetsn ~= self.data.ID then return end
-    AskServer('CS_PacketUserinfoDetailReq', { targetsn = self.data.ID }, function(detail)
+  -- What a present has brought, and whom a block has parted, the server knows.
+  local function askAnew(answer, player)
+    if answer.res ~= 0 or player ~= self.data.ID then return end
+    AskServer('CS_PacketUserinfoDetailReq', { targetsn = player }, function(detail)
       if not detail or not detail.baseinfo or detail.baseinfo.usersn ~= self.data.ID then return end
       self.data:UpdateUserInfoDetail(detail)
       redraw()
     end)
-  end)
+  end
+  self.ears:Listen('CS_PacketItemSendPresentRes', function(present) askAnew(present, present.targetsn) end)
+  self.ears:Listen('CS_PacketBlackListAddRes', function(block) askAnew(block, block.usersn) end)
 end
 
 function PersonalDetail:ShowInfo(data)

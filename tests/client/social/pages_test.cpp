@@ -139,6 +139,19 @@ TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
   EXPECT_EQ(Text(kDetails + "Name"), first);
 }
 
+TEST_F(Pages, ABlockTakesAFanAway) {
+  Guest ada(server, "Ada");
+  relations.GoLookPlayer(ada.usersn);
+  auto fans = [&](const char* count) {
+    Until("fans: " + std::string(count), [&] { return Text(kDetails + "Fans") == count; });
+  };
+  Tap("SocialSystemMenu/Actions/addfriend");
+  fans("1");
+  Tap("SocialSystemMenu/Actions/blackit");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  fans("0");
+}
+
 TEST_F(Pages, AnyRecordOpens) {
   server.Replace<CS_PacketUserinfoDetailReq>([](Session& player, auto& request) {
     player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
