@@ -188,6 +188,16 @@ const bool joined = [] {
   return true;
 }();
 
+// A window that is larger than the desk keeps its shape, but not its size.
+void FitDesk(int& width, int& height) {
+  SDL_Rect desk;
+  if (SDL_GetDisplayUsableBounds(0, &desk) != 0) return;
+  const double scale = std::min(static_cast<double>(desk.w) / width, static_cast<double>(desk.h) / height);
+  if (scale >= 1) return;
+  width = static_cast<int>(width * scale);
+  height = static_cast<int>(height * scale);
+}
+
 }  // namespace
 
 void Screen::Open(Kind kind, int width, int height, const std::string& title) {
@@ -210,6 +220,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  if (kind == Kind::Window) FitDesk(width, height);
   state.window =
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                        SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
