@@ -267,7 +267,7 @@ void Session::CallNext(GameServer& server) {
     if (!next) return;
     next->isQueued = false;
     next->Serve();
-    if (!next->isQueued && !next->line->IsOpen()) server.Drop(*next);  // it has ended before its turn
+    if (!next->line->IsOpen()) server.Drop(*next);  // it has ended before its turn, and gets no more
   });
 }
 

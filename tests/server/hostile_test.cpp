@@ -166,9 +166,9 @@ TEST_F(Busy, OnHoweverManyLinesAnAddressHoldsUpItself) {
   EXPECT_LT(ServedBeforeAPingOf(player), 10);
 }
 
-TEST_F(Busy, ALineThatEndsBeforeItsTurnIsHeard) {
+TEST_F(Busy, ALineThatEndsBeforeItsTurnHasThatOne) {
   Come(2, 3);
-  Line(server.Port(), kElsewhere).Say<CS_PacketGsListReq>();
+  Line(server.Port(), kElsewhere).Say<CS_PacketGsListReq>(nullptr, 50);
   mayGoOn.set_value();
   for (auto& stranger : strangers) stranger.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   EXPECT_EQ(*served, 7);
