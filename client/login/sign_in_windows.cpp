@@ -65,12 +65,21 @@ void LoginWindow::OnOpen(Args pars) {
   SCRIPTED(LoginWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   asGuest = false;
-  Field("Account")->SetValue(Settings::GetText("USERNAME"));
+  const std::string account = Settings::GetText("USERNAME");
+  Field("Account")->SetValue(account);
   Field("Password")->SetValue({});
   const std::string guest = Settings::GetInt("GUEST") ? Settings::GetText("GUEST_NICK") : "";
   GetChildComponent<Label>("Welcome/Name")->SetText(guest);
   GetChild("Welcome")->SetActive(!guest.empty());
   GetChild("Board")->SetActive(guest.empty());
+  Dress("Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would begin anew
+  Dress("SignIn", account.empty() ? "button_lagoon" : "button_sun");
+}
+
+void LoginWindow::Dress(const char* name, const std::string& look) {
+  Button* button = GetChildComponent<Button>(Format("Board/{0}", name));
+  button->SetNormalSprite(look);
+  button->pressedSprite = look + "_pressed";
 }
 
 void LoginWindow::ShowForm() {

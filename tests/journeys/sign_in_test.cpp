@@ -113,6 +113,8 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
     std::scoped_lock lock(writing);
     log += line;
   });
+  auto look = [&](const char* button) { return player.WaitFor(button)->Need<Button>()->NormalSprite(); };
+  EXPECT_EQ(look("LoginWindow/Board/Guest"), "button_sun");
   player.Tap("LoginWindow/Board/Register");
   player.Type("RegisterAccountWindow/Board/Account/Input", "mika.hale");
   player.Type("RegisterAccountWindow/Board/Password/Input", "jingle-jangle");
@@ -122,6 +124,8 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
   player.Tap("FirstWindow/TopRight/SignOut");
 
   EXPECT_EQ(player.Text("LoginWindow/Board/Account/Input"), "mika.hale");
+  EXPECT_EQ(look("LoginWindow/Board/SignIn"), "button_sun");  // her avatar waits there
+  EXPECT_EQ(look("LoginWindow/Board/Guest"), "button_plain");
   player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
   player.Shot("sign_in");
   player.Tap("LoginWindow/Board/SignIn");
