@@ -18,7 +18,9 @@ class GuildApplicationWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildApplicationWindow, OnInit);
     Listen<CS_PacketGuildAcpRes>({this, &GuildApplicationWindow::onGuildAcpRes});
-    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) { checkApplications(); });
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
+      if (Waiting() != shown) checkApplications();  // it also comes when a member does
+    });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildApplicationWindow, OnOpen, pars);
@@ -28,6 +30,7 @@ class GuildApplicationWindow : public UIWindow {
   void checkApplications() {
     SCRIPTED(GuildApplicationWindow, checkApplications);
     if (!IsOpen()) return;
+    shown = Waiting();
     const auto& waiting = GuildManager::Instance().candidates;
     FillRows(GetChild("Mask/Board/application_list/Grid/InvitationUserInfo"), applicationList, waiting,
              [](InvitationUserInfo& row, auto& applicant, int i) {
@@ -52,6 +55,12 @@ class GuildApplicationWindow : public UIWindow {
   }
 
  private:
+  static std::vector<int> Waiting() {
+    std::vector<int> players;
+    for (auto& applicant : GuildManager::Instance().candidates) players.push_back(applicant->usersn);
+    return players;
+  }
+  std::vector<int> shown;
   std::vector<std::unique_ptr<InvitationUserInfo>> applicationList;
 };
 CLASS(GuildApplicationWindow, UIWindow);

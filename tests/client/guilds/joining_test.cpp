@@ -142,3 +142,32 @@ TEST_F(Joining, AnOfficerSeesOnTheSquareThatSomebodyWaits) {
   Seconds(1);
   EXPECT_FALSE(Sees(kHouse + "/Dot"));
 }
+
+TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
+  constexpr int kApplicants = 12;
+  int guild = 0;
+  server.Do([&] {
+    guild = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  for (int i = 0; i < kApplicants; ++i)
+    Guest(server, Format("Cat {0}", i)).Send<CS_PacketGuildAppReq>([&](auto& request) {
+      request.guildid = guild;
+    });
+  Guest ada(server, "Ada");
+  Tap(kHouse);
+  Tap(kMine + "buttons/btn_examine_application");
+  const std::string list = "GuildApplicationWindow/Mask/Board/application_list";
+  const Vector2 row = PointOf(WaitFor(list + "/Grid/app_1"));
+  const auto place = [&] { return WaitFor(list)->LocalPosition().y; };
+  const float top = place();
+  Drag(row, row + Vector2(0, 200));
+  Seconds(2);
+  const float read = place();
+  EXPECT_GT(read, top + 50);
+  server.Do([&] { Server::Guilds::Enroll(server, guild, ada.usersn); });
+  Until("the new member", [] { return GuildManager::Instance().members.size() == 2; });
+  Seconds(0.5);
+  Shot("reads_on");
+  EXPECT_EQ(place(), read);
+}
