@@ -33,15 +33,23 @@ struct Reading {
   double until = 0;  // by Time::Real
 };
 
+void SendState(GameServer& server, int usersn) {
+  for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
+    Session* reader = server.FindPlayer(fan);
+    if (!reader || Time::Real() >= reader->notes.Of<Reading>().until) continue;
+    auto push = Message::New<CS_PacketGetUserStatusRes>();
+    push->info = {Lobby::StatusOf(*reader, usersn)};
+    reader->SendNews(*push);
+  }
+}
+
+// However fast somebody changes rooms, they hear only where it ended.
 void TellFans(GameServer& server, int usersn) {
+  constexpr double kBetweenNews = 1;
   server.After(0, [&server, usersn] {  // when the step is done
-    for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
-      Session* reader = server.FindPlayer(fan);
-      if (!reader || Time::Real() >= reader->notes.Of<Reading>().until) continue;
-      auto push = Message::New<CS_PacketGetUserStatusRes>();
-      push->info = {Lobby::StatusOf(*reader, usersn)};
-      reader->SendNews(*push);
-    }
+    Session* player = server.FindPlayer(usersn);
+    if (!player) return SendState(server, usersn);
+    player->Pace("whereabouts", kBetweenNews, [](Session& me) { SendState(me.server, me.usersn); });
   });
 }
 

@@ -116,6 +116,19 @@ TEST_F(RelationsInRooms, WhoMayNoLongerSeeARoomHearsThatItHasGone) {
   EXPECT_EQ(gone(cleo), 0u);
 }
 
+TEST_F(RelationsInRooms, AFriendHearsWhereSheIsHoweverFastSheChangesRooms) {
+  ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  ben.Send<CS_PacketFriendListReq>();
+  constexpr std::size_t kRooms = 20;
+  for (std::size_t i = 0; i < kRooms; ++i) Create(ada), Leave(ada);
+  Create(ada);
+  Seconds(2);
+  const auto news = ben.Heard<CS_PacketGetUserStatusRes>();
+  ASSERT_FALSE(news.empty());
+  EXPECT_LT(news.size(), kRooms / 2);
+  EXPECT_EQ(news.back()->info.at(0)->roomno, number);
+}
+
 TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   auto invited = [&](Guest& host) {
