@@ -39,4 +39,8 @@ void FinishGuideUnit(GameServer& server, int usersn, int unit) {
   if (IsOn(server) && !std::ranges::count(guides, unit)) guides.push_back(unit);
 }
 
+bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit) {
+  return !IsOn(server) || std::ranges::count(server.store.Get<Kept::Character>(usersn).guides, unit);
+}
+
 }  // namespace Server

@@ -11,5 +11,6 @@ struct NoviceGuiding {
 
 // A unit that no client can judge: it hears of it when it asks again.
 void FinishGuideUnit(GameServer& server, int usersn, int unit);
+bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // or is past the guide
 
 }  // namespace Server

@@ -1,8 +1,10 @@
 // Into a room and out of it: making one, entering, being invited, leaving, losing the line.
+#include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -43,6 +45,8 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   rules.choose(player, request, settings);
   Room& room = Rooms::Open(player.server, Place::Of(player), settings, request.bigktv);
   Rooms::Lock(room, request.passwd);
+  room.isFirstShow = request.passwd == kLocked &&
+                     !HasFinishedGuideUnit(player.server, player.usersn, GuideUnits::kFirstShow);
   Rooms::Seat(room, player, 0);
   answer.roominfo = Rooms::Info(room);
 }
@@ -58,14 +62,14 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   const bool isInvited =
       RoomKind::Of(room).isHost(room, player.usersn) || room.invited.contains(player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
-  const bool hasKey = password != kLocked && (room.password.empty() || password == room.password);
+  const bool hasKey =
+      !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
   Players::Base(player.server, player.usersn);
   Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  const bool isFirstShow = room.password == kLocked;  // there is no password to ask for
-  Require(isInvited || hasKey, isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
+  Require(isInvited || hasKey, room.isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);

@@ -210,6 +210,7 @@ void Rooms::MakeMaster(Room& room, int slot) {
 
 void Rooms::Lock(Room& room, const std::string& password) {
   room.password = password;
+  room.isFirstShow = false;
   room.info.passwdstr = password.empty() ? "" : kLocked;
 }
 

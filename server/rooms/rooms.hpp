@@ -33,6 +33,7 @@ struct Room {
   const Place place;
   Qm::PacketRoomInfo info;  // as it is sent
   std::string password;
+  bool isFirstShow = false;  // of a newcomer: until a round has ended, no password opens the door
   std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // none is missing; features may edit them
   std::vector<Session*> sessions;  // by slot; none where it is empty, or its player has lost the line
   std::set<int> invited;           // they need no password

@@ -282,7 +282,7 @@ const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
-  if (room.password == kLocked) OpenTheDoor(room);
+  if (room.isFirstShow) OpenTheDoor(room);
   room.info.state = FIELD_STATE_WAIT;
   for (auto& slot : room.slots) {
     slot->ready = false;

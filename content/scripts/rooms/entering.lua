@@ -23,11 +23,17 @@ end
 
 function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
+local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
+
+local knocked  -- at this locked room
+
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
--- room and asks the player: only the server knows the password.
+-- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,
+-- or let nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
-  if type(known) == 'boolean' then return Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
-  AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = typed })
+  if known == false then return askForPassword(number) end
+  knocked = known == true and number or nil
+  AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocked and '' or typed })
 end
 
 -- Nothing is left to be tapped behind the loading screen.
@@ -150,6 +156,8 @@ function GameNetHandler:EnterRoomRes(stream)
   local asker = Qm.UIManager.GetWindow 'PasswordWindow'  -- who has not been asked for a password yet will be
   if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or asker and asker:IsOpen() then
     Helper.CheckServerErrorCode(answer.res)
+  elseif knocked then
+    askForPassword(knocked)
   end
 end
 

@@ -1,5 +1,9 @@
 #include "server/rooms/rounds.hpp"
 
+#include "client/protocol/guide_units.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "server/core/results.hpp"
+#include "server/player/guide.hpp"
 #include "server/rooms/tally.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -119,6 +123,35 @@ TEST_F(Rounds, NobodyWaitsForOneWhoCannotDanceTheSong) {
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
   Finish(ben);
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
+TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
+  Finish(ben, 0);
+  Finish(ada, 0);
+  auto isNewcomer = [](Guest& guest) {
+    auto guides = guest.Ask<CS_PacketIntroInfoRes, CS_PacketIntroInfoReq>()->introlist;
+    return !std::ranges::count(guides, GuideUnits::kFirstShow);
+  };
+  auto danceWithBen = [&] {
+    GetReady(ben);
+    EXPECT_EQ(Start(ada), ERROR_NONE);
+    for (Guest* guest : {&ada, &ben}) Load(*guest);
+    Hit(ben, {MISS});
+    for (Guest* guest : {&ada, &ben}) Finish(*guest, guest == &ben);
+  };
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  danceWithBen();
+  EXPECT_TRUE(isNewcomer(ada)) << "she has given it up";
+  EXPECT_FALSE(isNewcomer(ben)) << "he has missed all, but danced";
+
+  Create(ben, Server::kLocked);
+  EXPECT_EQ(Enter(cleo, "sesame"), ERROR_ROOMENTER_PASSWORD_ERROR);
+  EXPECT_EQ(Enter(cleo, Server::kLocked), ERROR_NONE) << "a password like any other";
+  Create(ada, Server::kLocked);
+  EXPECT_EQ(Enter(cleo, Server::kLocked), Server::kFirstShow);
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  Finish(ada, 0);
+  EXPECT_EQ(Enter(cleo, ""), ERROR_NONE);
 }
 
 TEST_F(Rounds, WhoComesInAfterAFirstSongReadsTheNameThatTheDancersRead) {

@@ -112,10 +112,20 @@ TEST_F(GameNetLobby, InvitesOnlyWhoWantsToBe) {
 }
 
 TEST_F(GameNetLobby, AsksForTheRoomsPassword) {
+  const std::string asked = "PasswordWindow ";
+  auto isRefused = [] {
+    Arrives<CS_PacketRoomEnterRes>(
+        [](auto& answer) { answer.res = ret_error_code::ERROR_ROOMENTER_PASSWORD_ERROR; });
+  };
   GameNetHandler::EnterRoomReq(7, "", false, 0, 1);
-  GameNetHandler::EnterRoomReq(7, "secret", true, 0, 1);
+  EXPECT_EQ(Windows(), asked);
+  GameNetHandler::EnterRoomReq(7, "*", true, 0, 1);
+  EXPECT_EQ(Windows(), asked) << "the room may expect him";
+  isRefused();
+  EXPECT_EQ(Windows(), asked + asked);
   GameNetHandler::EnterRoomReq(7, "", 0, 1);
-  EXPECT_EQ(Windows(), "PasswordWindow PasswordWindow ");
+  isRefused();
+  EXPECT_EQ(Windows(), asked + asked) << "whoever asks so asks for the password himself";
 }
 
 }  // namespace

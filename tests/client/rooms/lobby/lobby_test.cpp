@@ -12,6 +12,7 @@
 #include "engine/device/settings.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/guide.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
 
@@ -323,14 +324,23 @@ TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
   EXPECT_EQ(Arrive().roomno, second);
 }
 
-TEST_F(Lobby, WhoFollowsAFriendIntoHerFirstShowReadsWhyHeWaitsOutside) {
+TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   Guest ada(server, "Ada");
-  Create(ada, Server::kLocked);
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  const int room = Create(ada, Server::kLocked);
+  auto isTold = [&] {
+    return Tips("A newcomer is learning in there. The door opens after the first round.");
+  };
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
-  Until("plain words",
-        [&] { return Tips("A newcomer is learning in there. The door opens after the first round."); });
+  Until("plain words", isTold);
   Shot("first_show");
   EXPECT_FALSE(Sees("PasswordWindow") || Sees("on_the_way"));
+
+  Until("their end", [&] { return !isTold(); });
+  OpenHall();
+  Tap(Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, room));
+  Until("plain words in the hall", isTold);
+  EXPECT_FALSE(Sees("PasswordWindow"));
 }
 
 TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
