@@ -57,5 +57,6 @@ function CommunityWindow:OnUpdate()
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   self.eventsDot:SetActive(Events.HaveReward())
   Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
+  Signs.ShowDot('lovers_tree', #LoversTreeMgr.Ins:coufessInfo() > 0)  -- letters that wait for an answer
   return not self.window:IsOpen()
 end

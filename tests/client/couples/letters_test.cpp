@@ -36,6 +36,8 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Shot("letter_read");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
+  WaitFor("sign_lovers_tree/Board/Dot");  // there it waits
+  Shot("letter_waits");
   Write(ben, 0);
   Until("the second", [&] { return IsOpen("RecvConfessionWindow"); });
   Seconds(0.5);
@@ -49,6 +51,8 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Tap("MyRecvLoveLetter/LoveLetterPreview/Mask/ButtonDel");
   Until("no letters", [] { return LoversTreeMgr::Ins().coufessInfo().empty(); });
   Shot("letters_none");
+  Tap("MyRecvLoveLetter/Mask/ButtonClose");
+  Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
 TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
