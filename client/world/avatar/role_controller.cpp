@@ -88,13 +88,14 @@ Routine RoleController::MoveOnTime() {
       continue;
     }
     endsWalk = next.End;
-    Vector3 way = next.Position - node->Position();
+    const float rise = WalkGround::Rise(node->Position(), next.Position);
+    Vector3 way = next.Position - Vector3(0, rise, 0) - node->Position();
     float distance = glm::length(way);
     Vector3 direction = Normalized(way);
     if (next.Direction != Vector3(0))
       node->LookAt(node->Position() + next.Direction);
     else if (distance > 0)
-      node->LookAt(next.Position);
+      node->LookAt(node->Position() + way);
     while (distance > 0) {
       if (frozen) {
         co_await EndOfFrame();
@@ -107,7 +108,7 @@ Routine RoleController::MoveOnTime() {
       } else {
         float step = std::min(Time::Frame() * mSpeed * (role && role->Hurries() ? kHurry : 1), distance);
         const Vector3 place = node->Position(), next = place + direction * step;
-        node->SetPosition(WalkGround::Instance ? WalkGround::Instance->Step(place, next) : next);
+        node->SetPosition(next + Vector3(0, WalkGround::Rise(place, next), 0));
         distance -= step;
       }
       if (role) role->TakePassenger(false);

@@ -6,7 +6,7 @@
 
 CLASS(WalkGround, SceneInputReceiver);
 FIELDS(WalkGround, Instance, area, blocks, raised);
-METHODS(WalkGround, FindWay, Nearest, IsFree, Step);
+METHODS(WalkGround, FindWay, Nearest, IsFree, Rise);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
@@ -89,10 +89,8 @@ float WalkGround::HeightAt(const Vector3& point) const {
   return top;
 }
 
-Vector3 WalkGround::Step(Vector3 from, Vector3 to) {
-  constexpr float kStands = 1e-3f;
-  if (std::abs(from.y - HeightAt(from)) < kStands) to.y = HeightAt(to);
-  return to;
+float WalkGround::Rise(Vector3 from, Vector3 to) {
+  return Instance ? Instance->HeightAt(to) - Instance->HeightAt(from) : 0;
 }
 
 WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
@@ -102,8 +100,10 @@ WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
   return {number((point.x - corner.x) / kCell, width), number((point.z - corner.y) / kCell, depth)};
 }
 Vector3 WalkGround::PointOf(Cell cell) const {
-  return {corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
-          corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell};
+  Vector3 point(corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
+                corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell);
+  point.y = HeightAt(point);
+  return point;
 }
 bool WalkGround::IsOpen(Cell cell) const {
   return cell.x >= 0 && cell.z >= 0 && cell.x < width && cell.z < depth &&

@@ -14,7 +14,7 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // where one may stand
   bool IsFree(Vector3 point);
-  Vector3 Step(Vector3 from, Vector3 to);  // whoever stands on the ground goes up and down steps with it
+  static float Rise(Vector3 from, Vector3 to);  // of the ground over steps: whoever walks there rises with it
 
   void Wake() override;
   void _OnClick() override;

@@ -56,6 +56,7 @@ function RoomWalks.To(room, point, arrived)
   local me = RoomKinds.IsSocial(room) and room:GetMyRole()
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
+  if WalkGround.Instance then point = WalkGround.Instance:Nearest(point) end  -- whoever comes later sees him there
   WalkAlong(me, point, arrived)
   send(point, Vector3(0, 0, 0), true)
 end

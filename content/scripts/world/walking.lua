@@ -89,9 +89,8 @@ function RoleController:MoveForward(speed)
       local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
       local place = self.node:Position()
       local next = Vector3(place.x + way.x * step, place.y, place.z + way.z * step)
-      if mayStep(role, next) then
-        self.node:SetPosition(WalkGround.Instance and WalkGround.Instance:Step(place, next) or next)
-      end
+      next.y = next.y + WalkGround.Rise(place, next)
+      if mayStep(role, next) then self.node:SetPosition(next) end
       self:CheckRangeZ()
       wait()
     end

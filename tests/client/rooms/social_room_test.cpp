@@ -377,13 +377,22 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
 
 TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   constexpr float kUppermost = 0.26f;
+  for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
   const Vector3 hall = FindBone(room().Scene->node, "dance_hall")->Position();
-  me().SetPosition(hall + Vector3(0.6f, 0, -4.5f));
+  const float mat = me().GetPosition().y;  // on which she has come in
+  me().SetPosition(hall + Vector3(0.6f, mat, -4.5f));
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
   Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 5);
   Shot("on_the_steps");
-  EXPECT_NEAR(me().GetPosition().y, kUppermost, 0.01f);
+  EXPECT_NEAR(me().GetPosition().y, kUppermost + mat, 0.01f);
+
+  Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(me().GetPosition() * Vector3(1, 0, 1) +
+                                                                   Vector3(-0.3f, 0, 0))));
+  Until("the way", [this] { return me().Controller()->mMoving; });
+  Until("its end", [this] { return !me().Controller()->mMoving; });
+  EXPECT_NEAR(ada.Heard<CS_PacketRoomWalkRes>().back()->posy, kUppermost, 0.01f)
+      << "there she stands for whoever comes later";
 
   ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // by a tap
     goal.posx = hall.x - 0.5f, goal.posz = hall.z - 3.5f;
