@@ -82,6 +82,8 @@ void DropDown::Open() {
   back->SetPivot(Pivot::Top);
   back->SetSize(width, height + 16);
   back->SetDepth(1);
+  board->Add<BoxCollider>();  // between the rows nothing behind them is meant
+  back->ResizeBox();
 
   Node* view = Widget::AddChild(board);
   view->name = "Rows";

@@ -6,6 +6,14 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(TapsThrough, Component);
+FIELDS(TapsThrough, onlyToFields);
+
+static bool StandsByField(const Node& node) {
+  const Node* row = node.Parent();
+  for (int i = 0; row && i < row->ChildCount(); ++i)
+    if (row->Child(i)->Get<InputField>()) return true;
+  return false;
+}
 
 void TapsThrough::OnClick() {
   const auto touch = InterfaceCamera::CurrentTouch();
@@ -15,6 +23,7 @@ void TapsThrough::OnClick() {
   const Ref<Node> meant = InterfaceCamera::TopMost(touch->position);
   box->SetEnabled(true);
   if (!meant || !(meant->Get<Button>() || meant->Get<InputField>())) return;
+  if (onlyToFields && !StandsByField(*meant)) return;
   InterfaceCamera::Press(meant.get(), true);
   InterfaceCamera::Press(meant.get(), false);
   InterfaceCamera::Click(meant.get());

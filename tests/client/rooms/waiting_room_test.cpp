@@ -174,6 +174,20 @@ TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
   EXPECT_EQ(room().SelfSlot(), 0);
 }
 
+TEST_F(WaitingRoom, WhoClosesAMenuByATapBesideItStays) {
+  const std::string board = "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/";
+  Create({.password = "sesame"});
+  for (auto [opener, menu] : {std::pair(kWindow + "TopLeft/ButtonMenu", "HallMenuWindow/Container/Grid"),
+                              {board + "ButtonExpression", "InputExpression/Container/center"}}) {
+    Tap(opener);
+    WaitFor(menu);
+    Tap(PointOf(WaitFor(kWindow + "TopLeft/Return")));
+    Until("no menu", [&] { return !Sees(menu); });
+    Seconds(1);
+    EXPECT_TRUE(Sees(kWindow + "TopLeft/Return")) << menu;
+  }
+}
+
 TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});

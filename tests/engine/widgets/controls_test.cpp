@@ -167,6 +167,12 @@ TEST_F(Controls, ADropDownOffersItsItems) {
     EXPECT_FALSE(menu->IsOpen());
   }
   EXPECT_EQ(sent, 1);
+  const Vector2 betweenRows(0, 100 - 20 - 6 - 6 - 44);
+  Make<Sprite>(camera, "covered", betweenRows, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
+  Tap({0, 100});
+  Frame();
+  Tap(betweenRows);
+  EXPECT_EQ(sent, 1) << "nobody saw that button";
 }
 
 TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
