@@ -1,8 +1,10 @@
 #pragma once
 // Who is served next, where many ask for more than there is time: somebody of the address that has had the
-// least of late. So whoever asks without end, on however many lines, holds up himself.
+// least of late, and of equals the one that has waited longest. So whoever asks without end, on however many
+// lines, holds up himself.
 #include <algorithm>
 #include <chrono>
+#include <cstdint>
 #include <deque>
 #include <map>
 #include <string>
@@ -14,13 +16,18 @@ class Turns {
  public:
   using Clock = std::chrono::steady_clock;
 
-  void Add(const std::string& address, Asker asker) { waiting[address].push_back(std::move(asker)); }
+  void Add(const std::string& address, Asker asker) {
+    waiting.try_emplace(address, Queue{.since = ++joined}).first->second.askers.push_back(std::move(asker));
+  }
   bool AreOver() const { return waiting.empty(); }
   std::pair<std::string, Asker> Next() {  // with the address
-    const auto turn = std::ranges::min_element(waiting, {}, [&](auto& each) { return Had(each.first); });
-    std::pair next{turn->first, std::move(turn->second.front())};
-    turn->second.pop_front();
-    if (turn->second.empty()) waiting.erase(turn);
+    const auto turn = std::ranges::min_element(
+        waiting, {}, [&](auto& each) { return std::pair(Had(each.first), each.second.since); });
+    auto& [since, askers] = turn->second;
+    std::pair next{turn->first, std::move(askers.front())};
+    askers.pop_front();
+    since = ++joined;
+    if (askers.empty()) waiting.erase(turn);
     return next;
   }
 
@@ -40,7 +47,12 @@ class Turns {
   }
 
  private:
-  std::map<std::string, std::deque<Asker>> waiting;  // by address
+  struct Queue {
+    std::uint64_t since = 0;  // its latest turn
+    std::deque<Asker> askers;
+  };
+  std::map<std::string, Queue> waiting;  // by address
+  std::uint64_t joined = 0;
   std::map<std::string, Clock::duration> times;
   Clock::time_point fadesAt;
 };

@@ -88,25 +88,22 @@ TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
   server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
     const bool isFirst = ++asked == 1;
     session.Aside(
-        [&, isFirst, isStranger = session.Address() == kElsewhere] {
+        [&, isFirst, host = session.Address().back()] {
           if (isFirst) begun.set_value(), mayEnd.get_future().wait();
-          order += isStranger ? 's' : 'p';
+          order += host;
         },
         [](Session& session) { session.Send<CS_PacketGsListRes>(); });
   });
-  std::deque<Line> strangers;
-  for (int count = 1; count <= 4; ++count) {
-    strangers.emplace_back(server.Port(), kElsewhere).Say<CS_PacketGsListReq>();
-    while (asked < count) std::this_thread::yield();
-    if (count == 1) begun.get_future().wait();
+  std::deque<Line> callers;
+  for (int host : {2, 2, 2, 2, 9, 3}) {
+    callers.emplace_back(server.Port(), Format("127.0.0.{0}", host).c_str()).Say<CS_PacketGsListReq>();
+    while (asked < std::ssize(callers)) std::this_thread::yield();
+    if (asked == 1) begun.get_future().wait();
   }
-  line.Say<CS_PacketGsListReq>();
-  while (asked < 5) std::this_thread::yield();
   server.Do([] {});
   mayEnd.set_value();
-  for (auto& stranger : strangers) stranger.Hear<CS_PacketGsListRes>();
-  line.Hear<CS_PacketGsListRes>();
-  EXPECT_EQ(order, "spsss");
+  for (auto& caller : callers) caller.Hear<CS_PacketGsListRes>();
+  EXPECT_EQ(order, "293222");
 }
 
 TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
