@@ -224,9 +224,9 @@ std::vector<std::int16_t> SoundReader::ReadAll() {
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 64000;
+constexpr int kVoiceBits = 56000;  // a second; a loud block takes more, what the silence between them saves
 constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
-constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
+constexpr std::size_t kVoiceFrame = 1024;    // samples of a packet; the encoder puts as many in front
 
 void PutNumber(std::string& to, std::size_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += static_cast<char>(value >> (8 * i));
@@ -240,31 +240,38 @@ std::size_t TakeNumber(std::string_view& from, std::size_t bytes) {
 }
 }  // namespace
 
+// Opening an encoder or a decoder costs more than a block of a singer's voice: both are kept.
 struct VoiceCodec::State {
-  int rate, channels;
-  std::string header;  // of the stream, the same for all blocks
-  Encoder MakeEncoder() const {
-    return Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, kVoiceBits, FF_COMPRESSION_DEFAULT);
-  }
-  void DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples) const;
+  int channels;
+  Encoder encoder;
+  Context decoder{};
+  void DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples);
+  Context OpenDecoder() const;
 };
 
-VoiceCodec::VoiceCodec(int rate, int channels) : state(new State{rate, channels, {}}) {
-  auto encoder = state->MakeEncoder();
-  state->header.assign(reinterpret_cast<char*>(encoder.context->extradata),
-                       static_cast<std::size_t>(encoder.context->extradata_size));
+VoiceCodec::VoiceCodec(int rate, int channels)
+    : state(new State{channels, Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, kVoiceBits,
+                                        FF_COMPRESSION_DEFAULT)}) {
+  for (auto& channel : state->encoder.waiting) channel.resize(kVoiceFrame);  // as each block leaves it
+  state->encoder.Run(false, [](std::string_view) {});
 }
 VoiceCodec::~VoiceCodec() = default;
 
 std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
   auto channels = static_cast<std::size_t>(state->channels);
   if (count == 0 || count % channels) return {};
-  auto encoder = state->MakeEncoder();
+  auto& encoder = state->encoder;
   for (std::size_t i = 0; i < count; ++i)
     encoder.waiting[i % channels].push_back(static_cast<float>(samples[i]) / 32768);
   std::string body;
   PutNumber(body, count, 4);
-  encoder.Run(true, [&](std::string_view packet) {
+  // Two frames of silence push out what the encoder holds back, and the first packet is the last block's
+  // silence.
+  for (auto& channel : encoder.waiting)
+    channel.resize((channel.size() + kVoiceFrame - 1) / kVoiceFrame * kVoiceFrame + 2 * kVoiceFrame);
+  bool ours = false;
+  encoder.Run(false, [&](std::string_view packet) {
+    if (!std::exchange(ours, true)) return;
     PutNumber(body, packet.size(), 2);
     body += packet;
   });
@@ -274,26 +281,33 @@ std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
   return block + body;
 }
 
-void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples) const {
-  std::size_t count = TakeNumber(body, 4), before = samples.size();
-  Context decoder(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_AAC)));
-  decoder->extradata = static_cast<std::uint8_t*>(av_mallocz(header.size() + AV_INPUT_BUFFER_PADDING_SIZE));
-  decoder->extradata_size =
-      static_cast<int>(header.copy(reinterpret_cast<char*>(decoder->extradata), header.size()));
-  if (avcodec_open2(decoder.get(), nullptr, nullptr) < 0)
+Context VoiceCodec::State::OpenDecoder() const {
+  Context opened(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_AAC)));
+  auto size = static_cast<std::size_t>(encoder.context->extradata_size);  // the stream's header
+  opened->extradata = static_cast<std::uint8_t*>(av_mallocz(size + AV_INPUT_BUFFER_PADDING_SIZE));
+  opened->extradata_size = static_cast<int>(size);
+  std::memcpy(opened->extradata, encoder.context->extradata, size);
+  if (avcodec_open2(opened.get(), nullptr, nullptr) < 0)
     throw std::runtime_error("the AAC decoder did not start");
+  return opened;
+}
+
+void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples) {
+  std::size_t count = TakeNumber(body, 4), before = samples.size();
+  auto current = decoder ? std::move(decoder) : OpenDecoder();  // a bad block takes it along
+  avcodec_flush_buffers(current.get());
   Packet packet(av_packet_alloc());
   Frame frame(av_frame_alloc());
-  std::size_t skip = kPriming;
+  std::size_t skip = kVoiceFrame;
   while (!body.empty()) {
     std::size_t size = TakeNumber(body, 2);
     if (size > body.size() || av_new_packet(packet.get(), static_cast<int>(size)) < 0)
       throw std::runtime_error("a block of voice ends early");
     body.copy(reinterpret_cast<char*>(packet->data), size);
     body.remove_prefix(size);
-    avcodec_send_packet(decoder.get(), packet.get());
+    avcodec_send_packet(current.get(), packet.get());
     av_packet_unref(packet.get());
-    while (avcodec_receive_frame(decoder.get(), frame.get()) == 0) {
+    while (avcodec_receive_frame(current.get(), frame.get()) == 0) {
       if (samples.size() > kMostVoice) throw std::runtime_error("too much voice at once");
       if (frame->format != AV_SAMPLE_FMT_FLTP || frame->ch_layout.nb_channels != channels)
         throw std::runtime_error("a block of voice of another kind");
@@ -304,6 +318,7 @@ void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int1
     }
   }
   if (samples.size() - before > count) samples.resize(before + count);
+  decoder = std::move(current);
 }
 
 std::vector<std::int16_t> VoiceCodec::Decode(std::string_view blocks) {

@@ -31,6 +31,7 @@ extern "C" {
 #define avcodec_find_decoder CODEC(avcodec_find_decoder)
 #define avcodec_find_encoder CODEC(avcodec_find_encoder)
 #define avcodec_find_encoder_by_name CODEC(avcodec_find_encoder_by_name)
+#define avcodec_flush_buffers CODEC(avcodec_flush_buffers)
 #define avcodec_free_context CODEC(avcodec_free_context)
 #define avcodec_open2 CODEC(avcodec_open2)
 #define avcodec_parameters_to_context CODEC(avcodec_parameters_to_context)

@@ -389,6 +389,22 @@ TEST(Codecs, ReadEveryKindOfFile) {
   }
 }
 
+TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
+  VoiceCodec singer(kRate, 1);
+  for (std::size_t count : {100u, 1024u, 5000u}) {
+    std::vector<std::int16_t> loud(count, 20'000), tone(count);
+    for (std::size_t i = 0; i < count; ++i)
+      tone[i] = static_cast<std::int16_t>(
+          8000 * std::sin(static_cast<double>(i) * 2 * std::numbers::pi * 440 / kRate));
+    singer.Encode(loud.data(), count);
+    auto heard = VoiceCodec(kRate, 1).Decode(singer.Encode(tone.data(), count));
+    ASSERT_EQ(heard.size(), count);
+    double off = 0;
+    for (std::size_t i = 0; i < count; ++i) off += std::abs(heard[i] - tone[i]);
+    EXPECT_LT(off / static_cast<double>(count), 300) << count;
+  }
+}
+
 TEST(Codecs, SurviveDamagedSound) {
   ReadMutated(
       ReadFile("content/sounds/2000.mp3"), [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 150);
