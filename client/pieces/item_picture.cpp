@@ -43,10 +43,12 @@ std::optional<Picture> Dyed(const Item& item, int tone) {
     throw std::runtime_error("the dyes of " + item.Avatar + " do not fit its picture");
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x) {
+      const auto *left = dyes.At(x, y), *right = dyes.At(x + picture.width, y);
+      if (!(left[0] | left[1] | left[2] | right[0] | right[1] | right[2])) continue;  // most have none
       auto* pixel = picture.At(x, y);
       Vector3 dyed(pixel[0], pixel[1], pixel[2]);
-      for (int half : {0, 1})
-        for (int i : {0, 1, 2}) dyed += changes[half][i] * float(dyes.At(x + half * picture.width, y)[i]);
+      for (int i : {0, 1, 2}) dyed += changes[0][i] * float(left[i]);
+      for (int i : {0, 1, 2}) dyed += changes[1][i] * float(right[i]);
       for (int i : {0, 1, 2}) pixel[i] = static_cast<std::uint8_t>(std::clamp(dyed[i], 0.0f, 255.0f));
     }
   return picture;
