@@ -15,6 +15,10 @@ class BackKey : public Object {
 };
 CLASS(BackKey, Object);
 
+// A part of a window that stays open while the player does other things. Escape closes it first.
+class ClosesFirst : public Component {};
+CLASS(ClosesFirst, Component);
+
 namespace {
 
 constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead back
@@ -55,6 +59,12 @@ Node* WayBackFrom(const std::string& name) {
   return nullptr;
 }
 
+Node* OpenPartOf(const std::string& name) {
+  const auto window = Qm::UIManager::GetWindow(name);
+  const auto part = window && window->Root ? window->Root->GetInChildren<ClosesFirst>() : nullptr;
+  return part && part->IsActive() ? part->node : nullptr;
+}
+
 // Whoever writes wants to stop writing, and not to lose it. While a scene changes, and in the moment after
 // it, a key was meant for what was there before.
 bool MeansNoWindow() {
@@ -73,10 +83,12 @@ bool BackKey::LeadsBack() {
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
   if (MeansNoWindow()) return true;
   std::ranges::reverse(windows);
-  for (auto& name : windows)
+  for (auto& name : windows) {
+    if (Node* part = OpenPartOf(name)) return part->SetActive(false), true;
     if (Node* button = WayBackFrom(name)) {
       InterfaceCamera::Click(button);
       return true;
     }
+  }
   return false;
 }

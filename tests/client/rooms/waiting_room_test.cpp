@@ -67,6 +67,9 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
   EXPECT_TRUE(News().ends_with(" was shown the door by Juno.")) << News();
 
+  Input::PostKey(Key::Escape);  // the list is still open
+  Seconds(1);
+  EXPECT_TRUE(Sees(kButtons + "Begin") && !Sees(kPeople));
   Input::PostKey(Key::Escape);  // as a tap on the way back
   WaitForSquare();
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
