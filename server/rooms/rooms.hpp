@@ -80,6 +80,7 @@ struct RoomHooks {
   void (*moves)(Room&, int usersn) = nullptr;                      // between dancers and watchers
   void (*left)(Room&, int usersn) = nullptr;                       // the slot is empty by now
   void (*closes)(Room&) = nullptr;                                 // the last one has left
+  void (*changesState)(Room&) = nullptr;                           // from waiting to a round, or back
   void (*danceBegins)(Room&, int usersn) = nullptr;                // for one of them; perhaps told again
   void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before it is paid; may be changed
   // Before the results go out, best first; they may be changed.

@@ -256,6 +256,7 @@ void Rounds::Start(Room& room) {
   round.seconds = Choices::IsLesson(*song) ? kLongestLesson : song->duration;
   for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
   room.info.state = FIELD_STATE_START;
+  RoomListener::Call(&RoomHooks::changesState, room);
   room.Tell<CS_PacketGameStartRes>([&](auto& push) {
     push.gamemode = static_cast<int>(room.info.gamemode);
     push.randseed = Random(0, INT32_MAX);
@@ -284,6 +285,7 @@ void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
   if (room.isFirstShow) OpenTheDoor(room);
   room.info.state = FIELD_STATE_WAIT;
+  RoomListener::Call(&RoomHooks::changesState, room);
   for (auto& slot : room.slots) {
     slot->ready = false;
     if (slot->baseinfo && slot->baseinfo->usersn != except) SendSurely(room, slot->baseinfo->usersn, results);

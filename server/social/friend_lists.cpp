@@ -24,8 +24,8 @@ void RequireAnother(Session& player, int usersn) {
   Require(usersn != player.usersn && Players::Exists(player.server, usersn), ERROR_SOCIAL_USER_NOEXIST);
 }
 
-// Open lists follow: whoever has asked for theirs not long ago hears when a friend comes, goes, or changes
-// rooms.
+// Open lists follow: whoever has asked for theirs not long ago hears when a friend comes, goes, changes
+// rooms, or dances.
 
 constexpr double kStillReads = 10 * kMinute;
 
@@ -57,6 +57,10 @@ void Come(Session& player, const Square::Arrived&) { TellFans(player.server, pla
 void Go(Session& player) { TellFans(player.server, player.usersn); }
 void EnterRoom(Room& room, Session& player) { TellFans(room.server, player.usersn); }
 void LeaveRoom(Room& room, int usersn) { TellFans(room.server, usersn); }
+void Dance(Room& room) {
+  for (auto& slot : room.slots)
+    if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
+}
 
 // The requests
 
@@ -135,7 +139,7 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
 const Handlers kFriendLists{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
                             Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search),
                             When(Come),          Leaves(Go)};
-const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom}};
+const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = Dance}};
 
 }  // namespace
 

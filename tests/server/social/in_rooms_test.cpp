@@ -127,6 +127,16 @@ TEST_F(RelationsInRooms, AFriendHearsWhereSheIsHoweverFastSheChangesRooms) {
   ASSERT_FALSE(news.empty());
   EXPECT_LT(news.size(), kRooms / 2);
   EXPECT_EQ(news.back()->info.at(0)->roomno, number);
+
+  auto state = [&] {
+    Seconds(2);
+    const auto news = ben.Heard<CS_PacketGetUserStatusRes>();
+    return news.empty() ? USER_STATUS{} : news.back()->info.at(0)->status;
+  };
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  EXPECT_EQ(state(), USER_STATUS::USER_STATUS_GAME);
+  ada.Send<CS_PacketGameEndReq>();
+  EXPECT_EQ(state(), USER_STATUS::USER_STATUS_INROOM) << "he can come in now";
 }
 
 TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
