@@ -73,8 +73,9 @@ void OpenChatWhenFound(int usersn) {
   AddTempMsgHandle::AddMsg(request, [usersn](Value stream) {
     if (stream.IsNone()) return;
     auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream.To<Bytes>());
-    if (answer->res == ret_error_code{} && std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn))
-      OpenChatWith(usersn);
+    if (answer->res != ret_error_code{} || answer->info.empty()) return;
+    if (std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn)) return OpenChatWith(usersn);
+    OpenChatWhenFound(usersn);  // that was news of a friend, which came first
   });
 }
 

@@ -4,6 +4,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
@@ -13,6 +14,7 @@
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
 
@@ -354,6 +356,21 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   Shot("friend_in_room");
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   Until("her return", [&] { return !Text(state).starts_with("In room"); });
+}
+
+TEST_F(Lobby, AFriendIsWrittenToWhileAnotherChangesRooms) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
+  Open("SocialSystemWindow");
+  const std::string row = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/";
+  WaitFor(row + "Act");
+  server.Replace<CS_PacketGetUserStatusReq>([&](Server::Session& player, auto& request) {
+    for (int usersn : {ben.usersn, request.usersn.at(0)})  // first the news, then the answer
+      player.Send<CS_PacketGetUserStatusRes>(
+          [&](auto& push) { push.info = {Server::Lobby::StatusOf(player, usersn)}; });
+  });
+  Tap(row + "Act");
+  WaitFor("ChatWindow");
 }
 
 TEST_F(Lobby, LeadsToTheSocialRooms) {
