@@ -21,16 +21,30 @@ function PresentSendWindow:onBtnSendClicked()
   Raise(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, slot, true, self.currentNum)
 end
 
--- In a room its window shows them. Elsewhere a line tells of it, and the log knows the giver's name.
+local words = ''  -- from whom the latest one in this room is, and for whom
+
+local function tellOf(present, giver)
+  local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
+  TopUI.Instance:ShowTip(Text('present_came', giver, present.itemcnt, name), kSeconds, nil)
+end
+
+-- In a room its window shows them. Who dances has no such window, and who is outside neither: a line tells them.
+-- Outside only the log knows the giver's name.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
-    if present.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE or Room.CurrentRoom() then return end
+    local room, isNotice = Room.CurrentRoom(), present.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE
+    if room then
+      local giver = room:GetRoleData(present.sourcesn)
+      words = giver and Text('present_from', giver.nick, present.targetnick) or ''
+      local isDance = room.phase ~= 'waiting' and not RoomKinds.Of(room).voice
+      local isMine = isNotice and present.targetsn == RoleManager.Instance:UID()
+      if giver and isMine and isDance then tellOf(present, giver.nick) end
+      return
+    end
+    if not isNotice then return end
     AskServer('CS_PacketItemPresentLogReq', {}, function(answer)
       for _, entry in ipairs(answer and answer.presentlog or {}) do
-        if entry.usersn == present.sourcesn then
-          local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
-          return TopUI.Instance:ShowTip(Text('present_came', entry.nick, present.itemcnt, name), kSeconds, nil)
-        end
+        if entry.usersn == present.sourcesn then return tellOf(present, entry.nick) end
       end
     end)
   end)
@@ -44,6 +58,6 @@ function ItemDataManager:showNormalPresentEff(code, count, window)
     Qm.UIManager.OpenWindow('EffectWindow', {})
     window = Qm.UIManager.GetWindow 'EffectWindow'
   end
-  window:addEffect(EffectWindow.EffThing { effId = present.EffectItem, count = count,
+  window:addEffect(EffectWindow.EffThing { effId = present.EffectItem, count = count, noticeStr = words,
                                            destroySec = present.SubType == kGrandPresent and kGrandSeconds or kSeconds })
 end

@@ -88,6 +88,7 @@ Texts.Add('en', {
   present_title = 'Presents',
   present_one = 'A present',
   present_came = '{0} has a present for you: {1} x {2}',
+  present_from = 'From {0} to {1}',
   present_give = 'Give',
   present_choose = 'Choose',
   present_for_whom = 'For whom?',

@@ -1,3 +1,4 @@
+#include "client/game/rhythm/dance_game.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
@@ -32,6 +33,8 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
   Until("the answer", [&] { return !Sees("PresentSendWindow"); });
   Seconds(1);
   Shot("present_effect");
+  EXPECT_TRUE(Sees("EffectWindow/lab_notice"));
+  EXPECT_EQ(Text("EffectWindow/lab_notice"), "From Juno to Ada");
   EXPECT_EQ(ada.Heard<CS_PacketItemSendPresentRes>().at(0)->itemcnt, 2);
 
   Tap(kBoard + "Information/btn_choose");
@@ -42,6 +45,17 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
   Tap(kMenu + "Gift");
   Seconds(0.5);
   EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), "Ada");
+}
+
+TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("Ada", [] { return room().AllPlayerReady(); });
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the round", [] { return room().Game && room().Game->m_IsStart; }, 60);
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
+  Until("the line", [this] { return Reads("Ada has a present for you: 2 x Rose"); });
+  Shot("danced");
 }
 
 TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {

@@ -114,6 +114,8 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = kRose, request.itemcnt = 3, request.targetsn = usersn; });
   Until("the like", [&] { return Text(kScreen + "Top/Like/LikeNum") == "1"; });
+  Until("the giver's name", [&] { return Sees("EffectWindow/lab_notice"); });
+  EXPECT_EQ(Text("EffectWindow/lab_notice"), "From Ada to Juno");
   Tap(kScreen + "TopRight/MenuButton");
   Tap(kScreen + "TopRight/ToggleFixCamera");
   Shot("all_pads");
