@@ -14,6 +14,7 @@ using namespace Qm;
 CLASS(TalkWindow, ListWindow);
 FIELDS(TalkWindow, sendmultiarea, sendmultitxt, sendmultisound, sendmultiInput, multisoundpress,
        soundRecordTag);
+METHODS(TalkWindow, StartWriting);
 MAY_BE_NONE(TalkWindow, OnMultiSoundRecordPress, button);
 
 namespace {
@@ -114,6 +115,11 @@ void TalkWindow::BindInput() {
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &TalkWindow::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &TalkWindow::OnSendMultiSendButtonClick});
+}
+
+void TalkWindow::StartWriting() {
+  OnMultiGoTxtButtonClick();
+  sendmultiInput->SetFocus(true);
 }
 
 void TalkWindow::SendMultiInputOnChange() {

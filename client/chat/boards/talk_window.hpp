@@ -23,6 +23,7 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
+  void StartWriting();  // for a button that says so: the keyboard comes with it
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();
   void OnExpressionButtonClick();

@@ -1,4 +1,5 @@
 // What the player does on the screen of a song.
+#include "client/chat/boards/small_chat_board_room.hpp"
 #include "client/core/texts.hpp"
 #include "client/karaoke/round/song_window.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -87,8 +88,10 @@ void SongWindow::OnClickMore() {
 
 void SongWindow::OnClickTalk() {
   SCRIPTED(SongWindow, OnClickTalk);
-  const auto board = UIManager::GetWindow("SmallChatBoardRoom");
-  ShowChat(!board || !board->IsOpen());
+  const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
+  const bool isShown = board && board->IsOpen();
+  ShowChat(!isShown);
+  if (!isShown) UIManager::GetWindow<SmallChatBoardRoom>()->StartWriting();
 }
 
 // The board's usual corner belongs to the song's words and the likes: it stands above them.

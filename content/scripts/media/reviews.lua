@@ -56,7 +56,9 @@ local showBoard = body(SongWindow, 'OnClickTalk')
 function SingGameWindow:OnClickTalk()
   local review = isOpen 'WatchGameReviewWindow'
   if not review then return showBoard(self) end
-  showChat(review, not review:GetChild(kChat[1]):IsActive())
+  local isShown = review:GetChild(kChat[1]):IsActive()
+  showChat(review, not isShown)
+  if not isShown then review:StartWriting() end
 end
 
 -- A singer may do without big horns over the notes.

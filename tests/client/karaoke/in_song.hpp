@@ -21,6 +21,13 @@ struct InSong : AtKaraoke {
   void PlayUntil(float seconds) {
     Until("that place in the song", [&] { return song->_isBegin && song->musicTime() > seconds; }, 120);
   }
+  void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
+    Tap(pads + "Talk");
+    Input::Post({.kind = InputEvent::Kind::Text, .text = words});
+    Frames(2);
+    const auto field = InputField::Focused();
+    EXPECT_EQ(field ? field->Value() : "nowhere", words);
+  }
   // Juno comes into a room in which an inhabitant sings kSong.
   void Listen() {
     EnterFirstRoom("Karaoke", kRoom);

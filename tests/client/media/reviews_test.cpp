@@ -57,8 +57,7 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   Tap(review + "tl/ButtonReview");
   EXPECT_FALSE(Sees("InputVideoReviewWindow")) << "too soon";
 
-  Tap(kScreen + "BottomRight/Normal/Talk");
-  Type(review + "bl/Chat_Input/txt/InputChat", "Who is next?");
+  SayAtOnce("Who is next?");
   Tap(review + "bl/Chat_Input/txt/ButtonSend");
   Seconds(1);
   Shot("live_chat");
