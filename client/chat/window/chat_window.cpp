@@ -205,7 +205,8 @@ void ChatWindow::AddLines(ChatMessages lines) {
 
 void ChatWindow::ShowEmpty() {
   const char* why = "chat_window_empty";
-  if (channelselidx == kPrivate && !privateChatSelectUserId) why = "chat_window_no_partner";
+  if (channelselidx == kPrivate && !privateChatSelectUserId)
+    why = partners.node->IsActive() ? "chat_window_no_partner" : "chat_window_partners_hidden";
   if (channelselidx == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room)) why = "chat_window_no_room";
   const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // the strip says so
   const bool empty = messages.empty() && !lacksGuild;

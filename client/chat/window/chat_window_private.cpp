@@ -197,6 +197,7 @@ void ChatWindow::privateUserListOpen() {
   SCRIPTED(ChatWindow, privateUserListOpen);
   isbusy = true;
   GetChild(kPanel)->SetActive(true);
+  ShowEmpty();  // which names the way to a partner
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   CreatePrivateChatNameList(false);
   partners.node->SetLocalPosition(partners.begin);
@@ -216,6 +217,7 @@ void ChatWindow::privateUserListClose() {
   Tween::Fade(partners.node.get(), 0, alphaDuration);
   Tween::Move(partners.node.get(), partners.begin, animDuration).Then([this] {
     GetChild(kPanel)->SetActive(false);
+    ShowEmpty();
     isbusy = false;
   });
 }

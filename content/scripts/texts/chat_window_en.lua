@@ -23,6 +23,7 @@ Texts.Add('en', {
   chat_window_write_first = 'Write something first.',
   chat_window_empty = 'Nothing has been said here yet.',
   chat_window_no_partner = 'Tap "New" to choose somebody to whisper to.',
+  chat_window_partners_hidden = 'Tap "Whisper" again to choose somebody.',
   chat_window_no_room = 'You are in no room.',
   chat_window_no_guild = 'You are in no guild yet.',
   chat_window_find_guild = 'Find a guild',

@@ -31,6 +31,12 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   Seconds(0.5);
   Shot("channels");
   Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[3]->node));
+  Read("Tap \"New\"");
+  Tap(kPanel + "PanelMoveUp/MoveSmallUp/ButtonPrivateBackOut");
+  Read("Tap \"Whisper\"");
+  Shot("partners_hidden");
+  Tap(kTabs + "MoveUp/TogglePrivate/Button");
+  Read("Tap \"New\"");
   Tap(kPanel + "ButtonAddPrivate");
   WaitFor("InviteChatWindow/Container/Empty");
   Seconds(0.4);
