@@ -250,6 +250,23 @@ TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
   EXPECT_EQ(Step(), 0);
 }
 
+TEST_F(GuideJourney, WhoHasBeenInTheShopIsNotShownTheWayThere) {
+  constexpr int kFirstHint = 20, kToTheMail = 2301;
+  server.Do([&] {
+    auto& guides = server.store.Get<Kept::Character>(usersn).guides;
+    guides.clear();
+    for (int unit = 1; unit < kFirstHint; ++unit)
+      if (unit != kClothes) guides.push_back(unit);
+  });
+  Restart();
+  while (!HasFinished(kClothes)) FollowOneStep();
+  Qm::UIManager::OpenWindow("ShopWindow");
+  Seconds(1);
+  Qm::UIManager::OpenWindow("CommunityWindow");
+  Until("the next hint", [&] { return Step() != 0; });
+  EXPECT_EQ(Step(), kToTheMail);
+}
+
 TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   WaitFor(kHole);

@@ -25,10 +25,25 @@ local function isFree()
   return true
 end
 
+-- Hints, by their units, to windows that a player may find before them. Then she needs none.
+local kHintsTo = { [20] = 'ShopWindow', [22] = 'DanceSettingWindow', [23] = 'Email' }
+
+local function dropNeedlessHint(guide)
+  for i, unit in ipairs(guide.unfinishOptionGuides) do
+    local window = kHintsTo[unit] and Qm.UIManager.GetWindow(kHintsTo[unit])
+    if window and window:IsOpen() then
+      guide.unfinishOptionGuides:Remove(i)
+      guide.finishGuides:Add(unit)
+      return guide:UpdateGuideReq(unit)
+    end
+  end
+end
+
 local looks = false
 
 local function look()
   local guide = GuideManager.Instance
+  dropNeedlessHint(guide)
   looks = #guide.unfinishForceGuides + #guide.unfinishOptionGuides > 0
   if not looks then return end
   TimerManager.Instance:AddTimer(kLookSeconds, look, {})
