@@ -63,7 +63,8 @@ function HallWindow:OnOpen()
   self._FastJoin, self._myRoom = self:GetChild 'BottomRight/FastJoin', self:GetChild 'Left/Singing/MyRoom'
   self._myRoom:SetActive(RoleManager.Instance.mMyAnchorInfo ~= nil)
   self._taskRedDot = self:GetChild 'TopRight/Menu/RedDot'
-  self._taskRedDot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_QUEST))
+  local dots, kind = RedDotManager.Instance, Qm.REDPOINT
+  self._taskRedDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
   self._btnTop, self._btnTopSprite = self:Part('Button', 'Page/Corner/Top'), self:Part('Sprite', 'Page/Corner/Top')
   self._spriteTopTime = self:GetChild 'Page/Corner/TopTime'
   self._labelTopTime = self:Part('Label', 'Page/Corner/TopTime/Label')

@@ -9,11 +9,13 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
+#include "server/player/players.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
@@ -95,7 +97,11 @@ struct Lobby : Playing {
 
 TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   Guest ada(server, "Ada");
+  constexpr auto kGrowth = REDPOINT::REDPOINT_GROWTASK;
+  server.Do([&] { Server::Dots::Light(server, usersn, kGrowth); });
+  Until("a reward", [&] { return RedDotManager::Instance().IsRedDot(kGrowth); });
   OpenHall();
+  EXPECT_TRUE(Sees(kHall + "TopRight/Menu/RedDot"));
   const int number = Create(ada, "sesame");
   const std::string cell = Format("room_9_{0:00}", number);
   Until("the new room", [&] { return Cells().back() == cell; });
