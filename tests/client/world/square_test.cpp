@@ -394,7 +394,7 @@ TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {
   Until("the closed drawer", [this] { return !Sees("CommunityWindow/Drawer"); });
   Tap(row + "More");
   Tap(PointOf(WaitFor(row + "BagWindow")));
-  WaitFor("BagWindow");
+  WaitFor("BagWindow/Right/Page");
 }
 
 TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
