@@ -98,6 +98,7 @@ function Room:EnterRoomSceneFinish()
   Scenery.Furnish(SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(self))
   self:CreateRoles()
   self.Scene.node:AddComponent 'SceneZoom'
+  if RoomKinds.Of(self).window == 'DanceWaitingWindow' then RoomView.KeepStickFree(self) end
   if RoomKinds.IsSocial(self) then
     self.Scene.node:AddComponent 'SightLines'
     RoomSpots.StartRides(self)

@@ -50,6 +50,30 @@ local function keepViewFree(room, me)
   end
 end
 
+-- Where the screen is narrow, the first dancer would stand under the stick and could not be tapped. There the view is
+-- wider.
+function RoomView.KeepStickFree(room)
+  local kStick, kElbow = 164, 0.13  -- units at the left edge; of half the screen's height
+  local camera = CameraControl.Instance:MainCamera()
+  local own, size, farthest = camera.fieldOfView, InterfaceRoot.Size(), 0
+  for index = 1, RoomSlots.dancers do
+    local left = 0.5 - camera:WorldToViewport(room.Scene.positions[index]:Position()).x
+    farthest = math.max(farthest, 2 * left * size.x / size.y + kElbow)
+  end
+  local shown
+  Game.Instance:StartRoutine(function()
+    while room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
+      size = InterfaceRoot.Size()
+      local free = (size.x - 2 * kStick) / size.y
+      if free ~= shown then
+        camera.fieldOfView = 2 * math.deg(math.atan(math.tan(math.rad(own / 2)) * math.max(1, farthest / free)))
+        shown = free
+      end
+      wait()
+    end
+  end)
+end
+
 -- The camera goes with the player while he may walk; a watcher pans it himself.
 function RoomView.FollowPlayer(room)
   local me = room:PlayerInSofa(RoleManager.Instance:UID()) and room:GetMyRole()

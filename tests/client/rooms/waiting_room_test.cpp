@@ -2,6 +2,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/widgets/toggle.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -189,6 +190,22 @@ TEST_F(WaitingRoom, WhoClosesAMenuByATapBesideItStays) {
     Seconds(1);
     EXPECT_TRUE(Sees(kWindow + "TopLeft/Return")) << menu;
   }
+}
+
+TEST_F(WaitingRoom, NoDancerStandsUnderTheStickOnAnyScreen) {
+  Guest ada(server, "Ada");
+  Visit(ada);
+  for (auto [width, height] : {std::pair(1024, 768), {1280, 1024}, {960, 640}, {1600, 720}}) {
+    Screen::SetSize(width, height);
+    Seconds(0.5);
+    Shot(Format("{0}x{1}", width, height));
+    const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // the one by the stick
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(arm)));
+    Seconds(0.5);
+    EXPECT_TRUE(Sees("PopupMenuWindow")) << width << " x " << height;
+    UIManager::CloseWindow("PopupMenuWindow");
+  }
+  Screen::SetSize(960, 640);
 }
 
 TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
