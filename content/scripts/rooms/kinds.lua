@@ -30,6 +30,13 @@ end
 
 local function markAtWedding(room, slot) return WeddingRoom.MarkOf(room, slot) end
 
+-- The first stand at the near side of the circle before the Dance Hall, and look over it; a wall is behind the others.
+local function markInTown(room, slot)
+  local kCircle = 12  -- places, which come first
+  local marks = room.Scene.positions
+  return marks[slot < kCircle and (slot + kCircle // 2) % kCircle + 1 or slot + 1]
+end
+
 local kind = Qm.ROOMKIND
 RoomKinds = {
   [kind.ROOMKIND_NORMAL] = { window = 'DanceWaitingWindow', hall = 'DanceHallWindow', Scene = RoomScenes.Waiting },
@@ -40,7 +47,7 @@ RoomKinds = {
   [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting,
                                 Left = function() ChallengeDaceMgr.Instance.IsChallenge = false end },
   [kind.ROOMKIND_SNS] = { window = 'SocialRoomWindow', hall = 'CarnivalHallWindow',
-                          Scene = function() return 'social_square' end },
+                          Scene = function() return 'social_square' end, MarkOf = markInTown },
   [kind.ROOMKIND_ANCHOR] = { window = 'AnchorWaittingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage,
                              voice = true, Waits = askAboutAnchor },
   [kind.ROOMKIND_ANCHOR_SENIOR] = { window = 'AnchorWaittingWindow', hall = 'SingHallWindow',

@@ -2,31 +2,37 @@
 
 RoomView = {}
 
-local kTownView, kTownDistance = Vector3(15, 0, 0), 2.6  -- its houses face south
+local kTownTilt, kTownDistance = 15, 2.6
 
--- The first look at the town, past stalls and the places where others stand: what is before the camera would fill it.
+-- The first look at the town is over the places where others stand or will come, past stalls and those who are close:
+-- what is before the camera would fill it.
 local function townView(room)
   local kElbowRoom, kTurns = 2.3, { 0, -20, 20, -40, 40, -60, 60 }  -- units; degrees to the side
-  local own, tilt = RoomAvatars.OwnPlace(room), math.rad(kTownView.x)
+  local own, tilt, marks = RoomAvatars.OwnPlace(room), math.rad(kTownTilt), room.Scene.positions
+  local allEast, allNorth = 0, 0
+  for _, mark in ipairs(marks) do
+    allEast, allNorth = allEast + mark:Position().x - own.x, allNorth + mark:Position().z - own.z
+  end
+  local ahead = math.deg(math.atan(allEast, allNorth))
   local function isFree(turn)
     local x, z = math.sin(math.rad(turn)), math.cos(math.rad(turn))  -- the way that the camera looks
     local away = kTownDistance * math.cos(tilt)
     if WalkGround.Instance and not WalkGround.Instance:IsFree(Vector3(own.x - x * away, 0, own.z - z * away)) then
       return false
     end
-    for _, mark in ipairs(room.Scene.positions) do
+    for _, mark in ipairs(marks) do
       local place = mark:Position()
-      local right, ahead = place.x - own.x + x * away, place.z - own.z + z * away
-      local depth, side = right * x + ahead * z, math.abs(right * z - ahead * x)
+      local east, north = place.x - own.x + x * away, place.z - own.z + z * away
+      local depth, side = east * x + north * z, math.abs(east * z - north * x)
       local isOwn = place.x == own.x and place.z == own.z
-      if not isOwn and depth > 0 and side < depth and math.sqrt(right ^ 2 + ahead ^ 2) < kElbowRoom then return false end
+      if not isOwn and depth > 0 and side < depth and math.sqrt(east ^ 2 + north ^ 2) < kElbowRoom then return false end
     end
     return true
   end
   for _, turn in ipairs(kTurns) do
-    if isFree(turn) then return Vector3(kTownView.x, turn, 0) end
+    if isFree(ahead + turn) then return Vector3(kTownTilt, ahead + turn, 0) end
   end
-  return kTownView
+  return Vector3(kTownTilt, ahead, 0)
 end
 
 -- Who passes close before the camera would fill the picture, and is out of it until he has passed.

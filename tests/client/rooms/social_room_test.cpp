@@ -242,7 +242,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   EXPECT_EQ(News(), "Ada has caught a tumbler.");
 
   auto tap = [&](Node* tumbler) {
-    me().SetPosition(tumbler->Position() + Vector3(0.4f, 0, -0.8f));
+    me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera
     Frames(3);
     Shot("tumblers");
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(tumbler->ToWorld({0, 0.3f, 0}))));
@@ -346,6 +346,19 @@ TEST_F(InRoom, AStallNeverStandsBeforeANewcomerInASocialRoom) {
     Tap(kWindow + "TopLeft/Return");
     Until("the hall", [this] { return Sees("HallWindow") || Sees("CarnivalHallWindow"); });
   }
+}
+
+TEST_F(SocialRoom, TheFirstLookIsOverThePlacesAndWhoeverComes) {
+  const Vector3 eye = CameraControl::Instance->node->Position();
+  auto isSeen = [&](const Vector3& feet) {
+    const Vector3 place = CameraControl::Instance->MainCamera()->WorldToViewport(feet);
+    return place.x > 0 && place.x < 1 && place.z > 0 &&
+           SightLines::Instance->FreeShare(feet + Vector3(0, 0.8f, 0), eye) == 1;
+  };
+  EXPECT_TRUE(isSeen(other().GetPosition()));
+  EXPECT_GE(
+      std::ranges::count_if(room().Scene->positions, [&](auto& mark) { return isSeen(mark->Position()); }),
+      9);
 }
 
 TEST_F(SocialRoom, NobodyFillsThePictureBeforeThePlayer) {
