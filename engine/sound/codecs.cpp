@@ -224,9 +224,9 @@ std::vector<std::int16_t> SoundReader::ReadAll() {
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 56000;  // a second; a loud block takes more, what the silence between them saves
+constexpr int kVoiceBits = 64000;
 constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
-constexpr std::size_t kVoiceFrame = 1024;    // samples of a packet; the encoder puts as many in front
+constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
 
 void PutNumber(std::string& to, std::size_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += static_cast<char>(value >> (8 * i));
@@ -240,38 +240,35 @@ std::size_t TakeNumber(std::string_view& from, std::size_t bytes) {
 }
 }  // namespace
 
-// Opening an encoder or a decoder costs more than a block of a singer's voice: both are kept.
+// A decoder is kept, since opening one costs more than a block. An encoder is not: it would save bits in the
+// silence between two blocks and spend them on the next, which then fits into no datagram.
 struct VoiceCodec::State {
-  int channels;
-  Encoder encoder;
+  int rate, channels;
+  std::string header{};  // of the stream, the same for all blocks
   Context decoder{};
-  void DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples);
+  Encoder MakeEncoder() const {
+    return Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, kVoiceBits, FF_COMPRESSION_DEFAULT);
+  }
   Context OpenDecoder() const;
+  void DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples);
 };
 
-VoiceCodec::VoiceCodec(int rate, int channels)
-    : state(new State{channels, Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, kVoiceBits,
-                                        FF_COMPRESSION_DEFAULT)}) {
-  for (auto& channel : state->encoder.waiting) channel.resize(kVoiceFrame);  // as each block leaves it
-  state->encoder.Run(false, [](std::string_view) {});
+VoiceCodec::VoiceCodec(int rate, int channels) : state(new State{rate, channels}) {
+  auto encoder = state->MakeEncoder();
+  state->header.assign(reinterpret_cast<char*>(encoder.context->extradata),
+                       static_cast<std::size_t>(encoder.context->extradata_size));
 }
 VoiceCodec::~VoiceCodec() = default;
 
 std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
   auto channels = static_cast<std::size_t>(state->channels);
   if (count == 0 || count % channels) return {};
-  auto& encoder = state->encoder;
+  auto encoder = state->MakeEncoder();
   for (std::size_t i = 0; i < count; ++i)
     encoder.waiting[i % channels].push_back(static_cast<float>(samples[i]) / 32768);
   std::string body;
   PutNumber(body, count, 4);
-  // Two frames of silence push out what the encoder holds back, and the first packet is the last block's
-  // silence.
-  for (auto& channel : encoder.waiting)
-    channel.resize((channel.size() + kVoiceFrame - 1) / kVoiceFrame * kVoiceFrame + 2 * kVoiceFrame);
-  bool ours = false;
-  encoder.Run(false, [&](std::string_view packet) {
-    if (!std::exchange(ours, true)) return;
+  encoder.Run(true, [&](std::string_view packet) {
     PutNumber(body, packet.size(), 2);
     body += packet;
   });
@@ -283,10 +280,9 @@ std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
 
 Context VoiceCodec::State::OpenDecoder() const {
   Context opened(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_AAC)));
-  auto size = static_cast<std::size_t>(encoder.context->extradata_size);  // the stream's header
-  opened->extradata = static_cast<std::uint8_t*>(av_mallocz(size + AV_INPUT_BUFFER_PADDING_SIZE));
-  opened->extradata_size = static_cast<int>(size);
-  std::memcpy(opened->extradata, encoder.context->extradata, size);
+  opened->extradata = static_cast<std::uint8_t*>(av_mallocz(header.size() + AV_INPUT_BUFFER_PADDING_SIZE));
+  opened->extradata_size =
+      static_cast<int>(header.copy(reinterpret_cast<char*>(opened->extradata), header.size()));
   if (avcodec_open2(opened.get(), nullptr, nullptr) < 0)
     throw std::runtime_error("the AAC decoder did not start");
   return opened;
@@ -298,7 +294,7 @@ void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int1
   avcodec_flush_buffers(current.get());
   Packet packet(av_packet_alloc());
   Frame frame(av_frame_alloc());
-  std::size_t skip = kVoiceFrame;
+  std::size_t skip = kPriming;
   while (!body.empty()) {
     std::size_t size = TakeNumber(body, 2);
     if (size > body.size() || av_new_packet(packet.get(), static_cast<int>(size)) < 0)

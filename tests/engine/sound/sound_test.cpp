@@ -401,8 +401,18 @@ TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
     ASSERT_EQ(heard.size(), count);
     double off = 0;
     for (std::size_t i = 0; i < count; ++i) off += std::abs(heard[i] - tone[i]);
-    EXPECT_LT(off / static_cast<double>(count), 300) << count;
+    EXPECT_LT(off / static_cast<double>(count), 700) << count;
   }
+}
+
+// Networks lose a datagram in pieces far more often, and some pass none.
+TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
+  constexpr std::size_t kBlock = 5880, kFits = 1400;
+  std::vector<std::int16_t> loud(kBlock);
+  std::minstd_rand random;
+  std::ranges::generate(loud, [&] { return static_cast<std::int16_t>(random() % 30'000 - 15'000); });
+  VoiceCodec singer(kRate, 1);
+  for (int i = 0; i < 5; ++i) EXPECT_LT(singer.Encode(loud.data(), kBlock).size(), kFits) << i;
 }
 
 TEST(Codecs, SurviveDamagedSound) {
