@@ -5,7 +5,6 @@
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
-#include "engine/widgets/taps_through.hpp"
 
 CLASS(DropDown, Component);
 PRIVATE_FIELDS(DropDown, items, value, label, panelSprite, rowSprite, rowHeight, fontSize, textColor,
@@ -48,7 +47,8 @@ void DropDown::Close() {
   list = nullptr;
 }
 
-// A panel in front of all others of the window: a cover that takes the taps beside it, and the rows.
+// A panel in front of all others of the window: the rows, and a cover. A tap beside the list only closes it,
+// as the button there may buy or send what is chosen.
 void DropDown::Open() {
   if (IsOpen() || items.empty()) return;
   const auto own = node->Get<Widget>();
@@ -68,7 +68,6 @@ void DropDown::Open() {
   cover->SetPosition(InterfaceRoot::Of(node) ? InterfaceRoot::Of(node)->node->Position() : node->Position());
   cover->Add<Widget>()->SetSize(4000, 4000);
   cover->Add<BoxCollider>();
-  cover->Add<TapsThrough>();
   Listener::Get(cover)->onClick.Add({this, &DropDown::CoverClicked});
   cover->Need<Widget>()->ResizeBox();
 
@@ -82,7 +81,7 @@ void DropDown::Open() {
   back->SetPivot(Pivot::Top);
   back->SetSize(width, height + 16);
   back->SetDepth(1);
-  board->Add<BoxCollider>();  // between the rows nothing behind them is meant
+  board->Add<BoxCollider>();  // a tap between two rows chooses nothing, and the list stays
   back->ResizeBox();
 
   Node* view = Widget::AddChild(board);

@@ -122,6 +122,11 @@ TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   Tap(kShop + "Cart");
   for (int step = 0; step < 2; ++step) Tap(Format("{0}Lines/View/Grid/{1}/Days/More", kCart, kParade));
   Tap(kCart + "Coupons/Use");
+  Tap(kCart + "Coupons/Choice");
+  WaitFor(kCart + "Coupons/Choice/List");
+  Tap(PointOf(WaitFor(kCart + "Pay")));
+  Seconds(1);
+  EXPECT_FALSE(Owns(kParade)) << "that tap only closed the coupons";
   Tap(kCart + "Pay");
   Until("the purchase", [] { return Owns(kParade); });
   EXPECT_EQ(Me().Diamond, diamonds - 50);

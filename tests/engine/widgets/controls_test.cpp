@@ -166,13 +166,11 @@ TEST_F(Controls, ADropDownOffersItsItems) {
     Frame();
     EXPECT_FALSE(menu->IsOpen());
   }
-  EXPECT_EQ(sent, 1);
-  const Vector2 betweenRows(0, 100 - 20 - 6 - 6 - 44);
-  Make<Sprite>(camera, "covered", betweenRows, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
+  EXPECT_EQ(sent, 0) << "it was only to close the list";
   Tap({0, 100});
   Frame();
-  Tap(betweenRows);
-  EXPECT_EQ(sent, 1) << "nobody saw that button";
+  Tap({0, 100 - 20 - 6 - 6 - 44});
+  EXPECT_TRUE(menu->IsOpen()) << "between two rows";
 }
 
 TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
