@@ -124,7 +124,8 @@ void SongWindow::OnOpen(Args pars) {
   UpdateUI();
   UIManager::CloseWindow("ChatWindow", true);
   ChatRecord::Instance().ktvbegin();
-  if (!_isReplay && _room->anchorInfo) ShowChat(true);  // an anchor lives on his audience's words
+  chatCameUnasked = !_isReplay && _room->anchorInfo;  // an anchor lives on his audience's words
+  if (chatCameUnasked) ShowChat(true);
 }
 
 void SongWindow::SetUpMix() {

@@ -73,4 +73,5 @@ class SongWindow : public UIWindow {
   void ShowMore(bool shown);
   void ShowChat(bool shown);
   void Confirm(int question, std::function<void(SongWindow&)> yes);
+  bool chatCameUnasked = false;
 };

@@ -89,9 +89,9 @@ void SongWindow::OnClickMore() {
 void SongWindow::OnClickTalk() {
   SCRIPTED(SongWindow, OnClickTalk);
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
-  const bool isShown = board && board->IsOpen();
-  ShowChat(!isShown);
-  if (!isShown) UIManager::GetWindow<SmallChatBoardRoom>()->StartWriting();
+  const bool hides = !std::exchange(chatCameUnasked, false) && board && board->IsOpen();
+  ShowChat(!hides);
+  if (!hides) UIManager::GetWindow<SmallChatBoardRoom>()->StartWriting();
 }
 
 // The board's usual corner belongs to the song's words and the likes: it stands above them.

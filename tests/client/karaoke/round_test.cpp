@@ -245,9 +245,10 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Until("his photo, again", [&] { return photo() != poster; });
   Shot("anchor_photos_in_song");
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
-  Tap(pads + "Talk");  // the board has been there from the start
-  SayAtOnce("Encore!", pads);
+  SayAtOnce("Encore!", pads);  // on the board that has been there from the start
   Shot("anchor_chat");
+  Tap(pads + "Talk");
+  Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
   WaitFor(kStudio + "BottomRight/SelectSong");
   Until("the reason", [] { return News() == "Cembalo has skipped the song."; });
