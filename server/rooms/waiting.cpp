@@ -92,7 +92,8 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   RequireMaster(room, player);
   Require(Choices::IsName(request.name) && Choices::IsPassword(request.passwd), ERROR_OPERATE_FAILED);
   room.info.roomname = request.name;
-  if (request.passwd != kLocked && request.passwd != room.password) {
+  const bool isKept = request.passwd == room.info.passwdstr;  // a lock shows a stand-in
+  if (!isKept && request.passwd != room.password) {
     Rooms::Lock(room, request.passwd);
     if (!room.password.empty()) room.invited.clear();
   }

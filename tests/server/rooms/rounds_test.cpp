@@ -147,6 +147,10 @@ TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
   Create(ben, Server::kLocked);
   EXPECT_EQ(Enter(cleo, "sesame"), ERROR_ROOMENTER_PASSWORD_ERROR);
   EXPECT_EQ(Enter(cleo, Server::kLocked), ERROR_NONE) << "a password like any other";
+  Create(ben, "");
+  ben.Send<CS_PacketRoomModifyReq>(
+      [](auto& request) { request.name = "Ours", request.passwd = Server::kLocked; });
+  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "also in a room that was open";
   Create(ada, Server::kLocked);
   EXPECT_EQ(Enter(cleo, Server::kLocked), Server::kFirstShow);
   EXPECT_EQ(Start(ada), ERROR_NONE);
