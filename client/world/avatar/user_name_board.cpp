@@ -3,6 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
@@ -44,7 +45,8 @@ float TieTo(const RoleData& data) {
   const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
   if (!me) return FloatingWords::kStrangers;
   if (data.ID == me->ID) return FloatingWords::kSelf;
-  if (data.CoupleID != 0 && data.CoupleID == me->CoupleID) return FloatingWords::kPartner;
+  // Records of others are as old as their arrival, and the two may have met here.
+  if (data.ID != 0 && data.ID == LoversTreeMgr::Ins().couplesn()) return FloatingWords::kPartner;
   if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return FloatingWords::kGuildMates;
   return SocialSystemMgr::Ins().IsFriend(data.ID) ? FloatingWords::kFollowed : FloatingWords::kStrangers;
 }

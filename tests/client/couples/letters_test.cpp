@@ -1,6 +1,10 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "tests/client/couples/in_love.hpp"
 
 namespace {
@@ -65,6 +69,21 @@ TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
   Shot("letter_again");
   Tap("RecvConfessionWindow/Mask/ButtonAgree");
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
+}
+
+TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
+  ada.Send<CS_PacketUserlistReq>();
+  ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 8.5f, walk.posz = -11; });
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
+  Seconds(1);
+  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // a stranger's, far away
+  Write(ada, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Seconds(0.5);
+  Tap("RecvConfessionWindow/Mask/ButtonAgree");
+  Until("her name", [&] { return her()->NameBoard()->nameLabel->IsVisible(); });
+  Shot("partner_on_the_square");
 }
 
 TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
