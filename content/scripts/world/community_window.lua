@@ -48,6 +48,14 @@ function CommunityWindow:ShowPlayer()
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
 end
 
+-- By a letter or a proposal that waits for an answer.
+local function isCourted()
+  local couples = LoversTreeMgr.Ins
+  local couple = couples.coupleInfo
+  local isAsked = couple and couple.appmarriagesn ~= 0 and couple.appmarriagesn == couples:couplesn()
+  return isAsked or #couples:coufessInfo() > 0
+end
+
 function CommunityWindow:OnUpdate()
   local dots, kind = RedDotManager.Instance, Qm.REDPOINT
   self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
@@ -57,6 +65,6 @@ function CommunityWindow:OnUpdate()
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   self.eventsDot:SetActive(Events.HaveReward())
   Signs.ShowDot('guild_house', dots:IsRedDot(kind.REDPOINT_GUILD))
-  Signs.ShowDot('lovers_tree', #LoversTreeMgr.Ins:coufessInfo() > 0)  -- letters that wait for an answer
+  Signs.ShowDot('lovers_tree', isCourted())
   return not self.window:IsOpen()
 end

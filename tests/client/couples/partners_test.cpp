@@ -329,6 +329,21 @@ TEST_F(Partners, AYesThatWentWithTheLineIsSaidAgain) {
   EXPECT_EQ(ada.Heard<CS_PacketCoupleMarriageReplyRes>().size(), 1u);
 }
 
+TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] { Kept().rings = {kRibbon}; });
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon, request.type = 1; });
+  Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  Tap("CoupleProposeSelectWindow/Mask/Background/ButtonClose");
+  WaitFor("sign_lovers_tree/Board/Dot");
+  Shot("proposal_waits");
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap("LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/recheck/ButtonNo");
+  Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
+  Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
+}
+
 TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
