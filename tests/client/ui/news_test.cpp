@@ -28,7 +28,8 @@ struct News : Stage {
     for (auto [type, nick] : {std::pair(MessageType::MessageType_System, ""),
                               {MessageType::MessageType_Zan, "Kofi"},
                               {MessageType::MessageType_Flower, "100% Noor"},
-                              {MessageType::MessageType_Zan, "Mika"}}) {
+                              {MessageType::MessageType_Zan, "Mika"},
+                              {MessageType::MessageType_Video, "Mikalangelos"}}) {
       auto& entry = answer->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
       entry->id = ++id;
       entry->type = type;
@@ -55,12 +56,14 @@ TEST_F(News, AreListedAndRead) {
   std::string rows;
   for (Node* row : Find("DynamicActivityWindow/Board/News/View/board")->Children()) {
     if (!row->Active()) continue;
-    for (auto* part : {"Row/Text", "Row/Since"}) rows += row->Find(part)->Get<Label>()->Text() + ", ";
+    for (auto* part : {"Row/Text", "Row/Since"})
+      rows += row->Find(part)->Get<Label>()->ProcessedText() + ", ";
     rows += row->Find("Row/New")->Active() ? "new\n" : "\n";
   }
   EXPECT_EQ(rows,
             "Welcome to the festival!, 20 min ago, \nKofi likes you, 1 h ago, new\n"
-            "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n");
+            "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n"
+            "Mikalangelos wrote about your recording, 8 h ago, new\n");
   EXPECT_FALSE(Sees(button + "/Dot"));
   Tap("DynamicActivityWindow/Board/Close");
   Seconds(0.4);
