@@ -154,10 +154,11 @@ function GameNetHandler:EnterRoomRes(stream)
     return RoomFlow.Returned(room, info)
   end
   if info then return enter(info) end
-  local asker = Qm.UIManager.GetWindow 'PasswordWindow'  -- who has not been asked for a password yet will be
-  if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or asker and asker:IsOpen() then
+  local asker = Qm.UIManager.GetWindow 'PasswordWindow'
+  local isAsked = asker and asker:IsOpen()
+  if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or isAsked and not knocked then
     Helper.CheckServerErrorCode(answer.res)
-  elseif knocked then
+  elseif knocked and not isAsked then  -- a second knock has told him nothing new
     askForPassword(knocked)
   end
 end

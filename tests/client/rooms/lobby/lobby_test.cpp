@@ -171,6 +171,29 @@ TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
   EXPECT_EQ(Arrive().roomno, number);
 }
 
+TEST_F(Lobby, ASecondKnockOnASlowLineIsNoWrongPassword) {
+  constexpr double kLate = 3, kBetweenTaps = 2.2;
+  Guest ada(server, "Ada");
+  const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, Create(ada, "sesame"));
+  OpenHall();
+  WaitFor(cell);
+  server.Do([&] {
+    server.between = [](Session& session, const std::string& body) {
+      session.After(kLate, [body](Session& late) { late.SendBody(body); });
+    };
+  });
+  Tap(cell);
+  Seconds(kBetweenTaps);
+  Tap(cell);
+  WaitFor("PasswordWindow");
+  Seconds(kBetweenTaps + 0.3);
+  EXPECT_EQ(server.Received<CS_PacketRoomEtnerReq>().size(), 2u);
+  EXPECT_FALSE(Tips("That is not the password."));
+  Type("PasswordWindow/InputPassword", "guess");
+  Tap("PasswordWindow/ButtonOK");
+  Until("the refusal", [&] { return Tips("That is not the password."); });
+}
+
 TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   OpenHall();
   auto search = [&](int mode, int teams) {
