@@ -1,5 +1,6 @@
 #include "client/media/personal_photo.hpp"
 
+#include "client/media/media_counts.hpp"
 #include "client/media/photo_view_window.hpp"
 #include "client/model/media/media_delete.hpp"
 #include "client/model/media/media_texts.hpp"
@@ -26,6 +27,11 @@ namespace {
 constexpr int kDeleted = 9117, kNotDeleted = 9118;
 
 void Tell(Args pars) { ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, std::move(pars)); }
+
+void ShowInViewer(std::shared_ptr<MEDIA_INFO> info) {
+  auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow").get());
+  if (viewer && viewer->IsOpen()) viewer->setData(info);
+}
 
 }  // namespace
 
@@ -135,6 +141,8 @@ void PersonalPhoto::OnOpen() {
   Listen<CS_PacketGetMediaInfoRes>({this, &PersonalPhoto::OnMediaInfoRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &PersonalPhoto::OnMediaEvaluateRes});
   Listen(MH_Person, MA_PersonPhoto, {this, &PersonalPhoto::customPersonMsg});
+  Listen(MH_DyMsg, MA_Refresh, [this](Args) { AskForCounts(); });
+  Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   AskWhileOpen::Now(m_Root, {this, &PersonalPhoto::RefreshUI});
 }
 
@@ -176,13 +184,22 @@ void PersonalPhoto::SendMediaInfoReq() {
   });
 }
 
+// The news may be that somebody likes a photo, or has commented on it.
+void PersonalPhoto::AskForCounts() {
+  if (isMine && isKnown) SendMediaInfoReq();
+}
+
 void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalPhoto, OnMediaInfoRes, stream);
   auto answer = Message::Read<CS_PacketGetMediaInfoRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || answer->type != MEDIA_TYPE::MEDIA_PHOTO || !mData) return;
   if (std::ranges::any_of(answer->info, [&](auto& info) { return info->usersn != mData->ID; }))
     return;  // of the player who was shown before
-  isKnown = true;
+  if (std::exchange(isKnown, true) && MediaCounts::Take(mediainfoList, answer->info)) {
+    UpdateAllPhoto();
+    for (auto& info : mediainfoList) ShowInViewer(info);
+    return;
+  }
   mediainfoList = answer->info;
   std::ranges::stable_sort(mediainfoList, {},
                            [](auto& info) { return ToNumber<std::uint32_t>(info->date).value_or(0); });
@@ -237,8 +254,7 @@ void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {
   if (answer->type == EVALUATE_TYPE::EVALUATE_PRAISE) info.praise = info.praise + 1;
   if (answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) info.comments = info.comments + 1;
   UpdateAllPhoto();
-  auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow").get());
-  if (viewer && viewer->IsOpen()) viewer->setData(*found);
+  ShowInViewer(*found);
 }
 
 void PersonalPhoto::MineFileDelFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {

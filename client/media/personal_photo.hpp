@@ -62,6 +62,7 @@ class PersonalPhoto : public ChildWindow {
   std::vector<std::shared_ptr<PhotoItem>> photoItemList;
 
  private:
+  void AskForCounts();
   bool isKnown = false;             // the album has come
   std::set<std::uint64_t> leaving;  // photos that the service is deleting
 };

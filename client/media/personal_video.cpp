@@ -1,4 +1,5 @@
 #include "client/core/dir_container.hpp"
+#include "client/media/media_counts.hpp"
 #include "client/media/video_item.hpp"
 #include "client/model/media/media_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -46,6 +47,8 @@ class PersonalVideo : public ChildWindow {
   std::vector<std::shared_ptr<VideoItem>> videoItemLst;
 
  private:
+  void AskForCounts();
+  bool TakeCounts(const MediaCounts::List& latest);
   void Remove(const std::string& md5, bool withFile);
   bool isKnown = false;  // the list has come
 };
@@ -87,6 +90,8 @@ void PersonalVideo::OnOpen() {
   SCRIPTED(PersonalVideo, OnOpen);
   Listen<CS_PacketMediaListRes>({this, &PersonalVideo::OnMediaInfoRes});
   Listen<CS_PacketMediaTakeOutRes>({this, &PersonalVideo::OnMediaTakeOutRes});
+  Listen(MH_DyMsg, MA_Refresh, [this](Args) { AskForCounts(); });
+  Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalVideo::RefreshUI});
@@ -139,7 +144,7 @@ void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaInfoRes, stream);
   auto answer = Message::Read<CS_PacketMediaListRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || !mData || answer->usersn != mData->ID) return;
-  isKnown = true;
+  if (std::exchange(isKnown, true) && TakeCounts(answer->info)) return;
   mediainfoList.clear();
   for (auto& info : answer->info) {
     mediainfoList.push_back(std::make_shared<MyMedia_Info>());
@@ -147,6 +152,20 @@ void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   }
   if (isMine) LoadLocalRecord();
   UpdateList();
+}
+
+// The news may be that somebody has commented on a recording.
+void PersonalVideo::AskForCounts() {
+  if (isMine && isKnown) SendMediaInfoReq();
+}
+
+bool PersonalVideo::TakeCounts(const MediaCounts::List& latest) {
+  MediaCounts::List shared;
+  for (auto& video : mediainfoList)
+    if (video->media_info) shared.push_back(video->media_info);
+  if (!MediaCounts::Take(shared, latest)) return false;
+  for (auto& cell : videoItemLst) cell->labComment->SetText(std::to_string(cell->myMediaInfo->comments()));
+  return true;
 }
 
 void PersonalVideo::LoadLocalRecord() {

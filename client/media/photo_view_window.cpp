@@ -49,7 +49,6 @@ void PhotoViewWindow::OnOpen(Args pars) {
   const std::string group = kCorner + (isSelf ? "mine" : "other");
   mPraiseNumLabel = GetChildComponent<Label>(group + "/LabelPraiseNum");
   CommentNumLab = GetChildComponent<Label>(group + "/BtnComment/Label_dengji");
-  CommentNumLab->SetText(std::to_string(mediaInfo->comments));
   setData(mediaInfo);
   OnTap(group + "/ButtonPraise", {this, &PhotoViewWindow::OnClickLike});
   OnTap(group + "/BtnComment", {this, &PhotoViewWindow::OnClickCommentPhoto});
@@ -80,7 +79,9 @@ void PhotoViewWindow::OnClose() {
 
 void PhotoViewWindow::setData(std::shared_ptr<MEDIA_INFO> info) {
   SCRIPTED(PhotoViewWindow, setData, info);
-  if (info->mediaid == mediaInfo->mediaid) mPraiseNumLabel->SetText(std::to_string(info->praise));
+  if (info->mediaid != mediaInfo->mediaid) return;
+  mPraiseNumLabel->SetText(std::to_string(info->praise));
+  CommentNumLab->SetText(std::to_string(info->comments));
 }
 
 void PhotoViewWindow::OnClickClose() {

@@ -5,6 +5,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
@@ -156,10 +157,15 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   using enum ret_error_code;
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_PRAISE), ERROR_NONE);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_PRAISE), ERROR_MEDIA_PRAISEAGAIN);
-  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "What a beach"), ERROR_NONE);
 
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   Seconds(0.7);
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "What a beach"), ERROR_NONE);
+  DynamicActivityMgr::Instance().SendDynamicListReq();  // as every 90 seconds
+  const std::string comments = grid + "Photo1/photo1/ButtonPraise/LabComment",
+                    viewer = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/";
+  Until("what she has said", [&] { return Text(comments) == "1"; });
+  EXPECT_EQ(Text(viewer + "LabelPraiseNum") + Text(viewer + "BtnComment/Label_dengji"), "11");
   Shot("own_photo");
   const std::string toggle = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle";
   const auto closes = WaitFor(toggle)->Get<Toggle>();
@@ -200,6 +206,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     if (button->node->name == "delButton" && button->IsActive()) Tap(PointOf(button->node));
   Until("its end", [&] { return album()[0]->comments == 0 && Sees(logs + "Board/pinglun/Empty"); });
   Tap(logs + "BtnOk");
+  Until("no comment", [&] { return Text(comments) == "0"; });
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonHeadIcon");
   auto self = RoleManager::Instance().SelfData();

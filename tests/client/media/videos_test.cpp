@@ -3,6 +3,7 @@
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/device/files.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -56,6 +57,17 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
   EXPECT_EQ(shared()[0]->goals, 4200);
   Seconds(1);
   Shot("shared_video");
+  Tap(tab + "HasVideo/BtnMgr");
+  ada.Send<CS_PacketEvaluateMediaReq>([&, id = shared()[0]->mediaid](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.mediaid = id;
+    request.content = "10001#Once more!";
+  });
+  Until("her comment", [&] { return shared()[0]->comments == 1; });
+  DynamicActivityMgr::Instance().SendDynamicListReq();  // as every 90 seconds
+  Until("its count", [&] { return Text(grid + "Video1/video1/ButtonPraise/LabComment") == "1"; });
+  Tap(tab + "HasVideo/BtnMgr");
+  Seconds(0.5);
   Tap(grid + "Video1/video1/ButtonDown");
   Until("its return", [&] { return shared().empty() && !Sees(grid + "Video1/video1/UpType"); });
   EXPECT_TRUE(Files::Exists(mine));
