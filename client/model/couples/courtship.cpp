@@ -21,7 +21,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kSingleAgain = 2419, kTheyBroke = 2420,
+constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kSingleAgain = 2419, kTheyBroke = 2420, kAnswer = 2404,
               kAskedToPart = 2421, kWantsToPart = 2422, kStays = 2423, kOpenedWedding = 2425, kSaysYes = 2428,
               kSaysNotYet = 2429, kBlessed = 2434, kWords = 3065, kProposes = 3066;
 
@@ -111,7 +111,8 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
       Ins().FreeLookLoversReq();
   });
   const std::string words = proposal->content.empty() ? Helper::GetLanguage(kWords) : proposal->content;
-  Box::TellOnTop(Format(Helper::GetLanguage(kProposes), couplename()), words, look);
+  // An "OK" would read like a yes.
+  Box::TellOnTop(Format(Helper::GetLanguage(kProposes), couplename()), words, look, kAnswer);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 

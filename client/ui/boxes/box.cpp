@@ -2,6 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/widgets/label.hpp"
 
 using Qm::UIManager;
 
@@ -34,8 +35,10 @@ void TellOnTop(const Text& text, VoidCallBack then) {
   UIManager::OpenWindow("MessageBoxWindow2", {text.words, then});
 }
 
-void TellOnTop(const Text& title, const Text& text, VoidCallBack then) {
-  UIManager::OpenWindow("MessageBoxWindow2", {title.words, text.words, then});
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then, const Text& button) {
+  constexpr const char* kBox = "MessageBoxWindow2";
+  if (!UIManager::OpenWindow(kBox, {title.words, text.words, then})) return;  // another one is being read
+  UIManager::GetWindow(kBox)->GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(button.words);
 }
 
 }  // namespace Box

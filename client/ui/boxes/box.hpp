@@ -21,6 +21,6 @@ bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // afte
 
 // Above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);
-void TellOnTop(const Text& title, const Text& text, VoidCallBack then);
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then, const Text& button = 1);
 
 }  // namespace Box

@@ -24,7 +24,7 @@ CLASS(UpdateCountDown, Object);
 
 namespace {
 
-enum Language { kCancel = 2, kName = 2296, kUnsupported = 4153, kSecondsLeft = 8034 };
+enum Language { kOk = 1, kCancel = 2, kName = 2296, kUnsupported = 4153, kSecondsLeft = 8034 };
 constexpr int kAboveAll = 15000;
 
 std::string TextAt(const Args& pars, std::size_t i) {
@@ -140,6 +140,8 @@ void MessageBoxWindow2::OnOpen(Args pars) {
   m_CallBack = CallbackOf<MethodCallback1>(ReadTexts(pars, false));
   Root->GetOrAdd<Panel>()->SetDepth(kAboveAll);
   ShowBox(false, {this, &MessageBoxWindow2::OnOKOneClick});
+  // Box may then write where the button leads.
+  GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(Helper::GetLanguage(kOk));
 }
 
 void MessageBoxWindow2::OnOKOneClick(Node* button) {

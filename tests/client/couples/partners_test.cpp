@@ -274,6 +274,11 @@ TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
   Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
   Seconds(1);
   Shot("quicker");
+  EXPECT_EQ(Text("MessageBoxWindow2/Mask/Background/OKOne/Label"), "Answer") << "an OK would read like a yes";
+  Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  Lua("Qm.UIManager.OpenWindow('MessageBoxWindow2', { 'Something else' })");
+  EXPECT_EQ(Text("MessageBoxWindow2/Mask/Background/OKOne/Label"), "OK");
+  Seconds(1);
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Tap("LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/recheck/ButtonYes");
   Until("a yes",
