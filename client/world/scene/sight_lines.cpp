@@ -4,6 +4,8 @@
 #include "engine/graphics/renderer.hpp"
 
 CLASS(SightLines, Component);
+FIELDS(SightLines, Instance);
+METHODS(SightLines, FreeShare);
 
 namespace {
 
@@ -38,7 +40,7 @@ bool IsSolid(const Material* material) {
 
 }  // namespace
 
-void SightLines::Start() {
+void SightLines::Wake() {
   Instance = this;
   for (Renderer* renderer : Renderer::All()) {
     if (!renderer->fixed || !renderer->Shape() || !*renderer->Shape()) continue;

@@ -13,7 +13,7 @@ class SightLines : public Component {
   float CameraShare(const Vector3& figure, const Vector3& camera);
   float FreeShare(const Vector3& from, const Vector3& to) const;  // of the line, up to the first thing on it
 
-  void Start() override;
+  void Wake() override;
 
  private:
   using Triangle = std::array<Vector3, 3>;

@@ -95,14 +95,13 @@ end
 
 function Room:EnterRoomSceneFinish()
   self.isStaged, self.enterRoomFinish = true, true
-  Scenery.Furnish(SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(self))
+  local scene = SceneManager.Instance:CurrentController()
+  Scenery.Furnish(scene, RoomKinds.IsSocial(self))
+  if RoomKinds.IsSocial(self) then scene.node:AddComponent 'SightLines' end  -- the first look goes by them
   self:CreateRoles()
   self.Scene.node:AddComponent 'SceneZoom'
   if RoomKinds.Of(self).window == 'DanceWaitingWindow' then RoomView.KeepStickFree(self) end
-  if RoomKinds.IsSocial(self) then
-    self.Scene.node:AddComponent 'SightLines'
-    RoomSpots.StartRides(self)
-  end
+  if RoomKinds.IsSocial(self) then RoomSpots.StartRides(self) end
   if RoomKinds.Of(self).voice then
     RoomSeats.PlaceMarkers(self)
     RoomVoice.BetweenSongs(self)

@@ -4,19 +4,28 @@ RoomView = {}
 
 local kTownTilt, kTownDistance = 15, 2.6
 
--- The first look at the town is over the places where others stand or will come, past stalls and those who are close:
--- what is before the camera would fill it.
-local function townView(room)
-  local kElbowRoom, kTurns = 2.3, { 0, -20, 20, -40, 40, -60, 60 }  -- units; degrees to the side
+-- The first look at the town is over the places where others stand or will come, past posts that would hide the player,
+-- and past stalls and those who are close: what is before the camera would fill it.
+local function townView(room, me)
+  local kElbowRoom, kTurn, kWidestTurn = 2.3, 10, 90  -- units; degrees to either side
   local own, tilt, marks = RoomAvatars.OwnPlace(room), math.rad(kTownTilt), room.Scene.positions
   local allEast, allNorth = 0, 0
   for _, mark in ipairs(marks) do
     allEast, allNorth = allEast + mark:Position().x - own.x, allNorth + mark:Position().z - own.z
   end
   local ahead = math.deg(math.atan(allEast, allNorth))
+  local away, height = kTownDistance * math.cos(tilt), me:Controller():Position().y
+  local function isSeen(x, z)
+    local kShoulder, eye = 0.3, Vector3(own.x - x * away, height + kTownDistance * math.sin(tilt), own.z - z * away)
+    for side = -kShoulder, kShoulder, kShoulder / 2 do
+      local part = Vector3(own.x + z * side, height, own.z - x * side)
+      if SightLines.Instance:FreeShare(part, eye) < 1 then return false end
+    end
+    return true
+  end
   local function isFree(turn)
     local x, z = math.sin(math.rad(turn)), math.cos(math.rad(turn))  -- the way that the camera looks
-    local away = kTownDistance * math.cos(tilt)
+    if not isSeen(x, z) then return false end
     if WalkGround.Instance and not WalkGround.Instance:IsFree(Vector3(own.x - x * away, 0, own.z - z * away)) then
       return false
     end
@@ -29,8 +38,10 @@ local function townView(room)
     end
     return true
   end
-  for _, turn in ipairs(kTurns) do
-    if isFree(ahead + turn) then return Vector3(kTownTilt, ahead + turn, 0) end
+  for turn = 0, kWidestTurn, kTurn do
+    for _, way in ipairs { ahead - turn, ahead + turn } do
+      if isFree(way) then return Vector3(kTownTilt, way, 0) end
+    end
   end
   return Vector3(kTownTilt, ahead, 0)
 end
@@ -90,6 +101,6 @@ function RoomView.FollowPlayer(room)
   CameraControl.Instance:Lock(me:Controller())
   me:SetPosition(stood)
   if not RoomKinds.IsSocial(room) then return end
-  CameraControl.Instance:ViewFrom(townView(room), kTownDistance)
+  CameraControl.Instance:ViewFrom(townView(room, me), kTownDistance)
   me:Run(function() keepViewFree(room, me) end, 'view')
 end

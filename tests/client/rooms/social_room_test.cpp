@@ -320,10 +320,10 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   EXPECT_EQ(Owns(usersn, kTorch), 0);
 }
 
-TEST_F(InRoom, AStallNeverStandsBeforeANewcomerInASocialRoom) {
+TEST_F(InRoom, NothingStandsBeforeANewcomerInASocialRoom) {
   std::vector<std::unique_ptr<Guest>> others;
   int number = 0;
-  for (int place = 1; place < 8; ++place) {
+  for (int place = 1; place < 12; ++place) {
     auto& guest = *others.emplace_back(std::make_unique<Guest>(server, Format("Guest{0}", place)));
     if (place == 1)
       number = guest
@@ -341,7 +341,9 @@ TEST_F(InRoom, AStallNeverStandsBeforeANewcomerInASocialRoom) {
     Shot(Format("place_{0}", place));
     const Vector3 figure = room().GetMyRole()->Controller()->Position(),
                   eye = CameraControl::Instance->node->Position();
-    EXPECT_EQ(SightLines::Instance->FreeShare(figure, eye), 1) << place;
+    const Vector3 shoulder = Normalized(glm::cross(figure - eye, Vector3(0, 1, 0))) * 0.2f;
+    for (auto& part : {figure - shoulder, figure, figure + shoulder})
+      EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
     Tap(kWindow + "TopLeft/Return");
     Until("the hall", [this] { return Sees("HallWindow") || Sees("CarnivalHallWindow"); });
