@@ -46,7 +46,7 @@ Texts.Add('en', {
   [479] = 'Each song earns you {0} popularity.',
   [480] = 'Times sung: {0}',
 
-  server_room_karaoke = 'Sing it from the roof',
+  server_room_karaoke = 'Rooftop songs',
   server_room_anchor = '{0} sings for you',
   -- Inhabitants who listen, in turn; none is longer than CHAT_MAX_NUM.
   server_song_comments = 'Sing it![:(5)]|What a voice!|I know this one by heart.|[:(4)][:(4)]|Louder!|The high notes!|Bravo!|This gives me goose bumps.|Encore![:(2)]',
