@@ -36,6 +36,13 @@ FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEnterin
 
 constexpr int kSignedInElsewhere = 464;
 
+// The last word of a session. Whatever else is being read belonged to it, and makes way.
+static void TellTheEnd(const Box::Text& text, MethodCallback1 then) {
+  constexpr const char* kBox = "MessageBoxWindow2";
+  if (auto other = UIManager::GetWindow(kBox); other && other->IsOpen()) UIManager::CloseWindow(kBox, true);
+  Box::TellOnTop(text, then);
+}
+
 GameNetHandler::GameNetHandler() {
   Listen<CS_PacketLoginKeyRes>({this, &GameNetHandler::LoginKeyRes});
   Listen<CS_PacketLoginRegisterRes>({this, &GameNetHandler::LoginRegisterRes});
@@ -240,7 +247,7 @@ void GameNetHandler::NoWayIn() {
 
 void GameNetHandler::TablesFailed() {
   ForgetSession();  // nothing may sign in again by itself
-  Box::TellOnTop(Helper::GetLanguage("tables_failed"), {this, &GameNetHandler::ReturnLoginUI});
+  TellTheEnd("tables_failed", {this, &GameNetHandler::ReturnLoginUI});
 }
 
 // The end of a session
@@ -248,7 +255,7 @@ void GameNetHandler::TablesFailed() {
 void GameNetHandler::LoginKickRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginKickRes, stream);
   ForgetSession();
-  Box::TellOnTop(kSignedInElsewhere, {this, &GameNetHandler::Kicked});
+  TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::Kicked});
 }
 
 void GameNetHandler::Kicked() {
@@ -327,13 +334,14 @@ void GameNetHandler::BeginFCM() {
   limits.space = rule._fcmspacetime;
   limits.lastWarning = rule._fcmwarnclosetime;
   limits.end = rule._fcmclosetime;
-  auto tell = [](const char* text, int played, MethodCallback1 then) {
-    Box::TellOnTop(Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60), then);
+  auto words = [](const char* text, int played) {
+    return Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60);
   };
   playTime.Start(
-      playedBefore, signedInAt, limits, [tell](int played) { tell("play_time_warning", played, nullptr); },
-      [this, tell, limits] {
+      playedBefore, signedInAt, limits,
+      [words](int played) { Box::TellOnTop(words("play_time_warning", played), nullptr); },
+      [this, words, limits] {
         ForgetSession();
-        tell("play_time_over", limits.end, {this, &GameNetHandler::ReturnLoginUI});
+        TellTheEnd(words("play_time_over", limits.end), {this, &GameNetHandler::ReturnLoginUI});
       });
 }

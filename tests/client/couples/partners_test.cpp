@@ -285,6 +285,19 @@ TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
 }
 
+TEST_F(Partners, WhoReadsAProposalHearsThatSomebodySignedInElsewhere) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] { Kept().rings = {kRibbon}; });
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon; });
+  Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
+  server.Do([&] { server.Kick(*server.FindPlayer(usersn)); });
+  Until("the end", [&] { return Text("MessageBoxWindow2/Mask/Background/OKOne/Label") == "OK"; });
+  Shot("signed_in_elsewhere");
+  Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  WaitFor("LoginWindow", 30);
+}
+
 TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
