@@ -224,7 +224,8 @@ std::vector<std::int16_t> SoundReader::ReadAll() {
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 64000;
+constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // a second
+constexpr std::size_t kDatagram = 1400;  // that every network passes whole, with what is sent beside a block
 constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
 constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
 
@@ -246,9 +247,10 @@ struct VoiceCodec::State {
   int rate, channels;
   std::string header{};  // of the stream, the same for all blocks
   Context decoder{};
-  Encoder MakeEncoder() const {
-    return Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, kVoiceBits, FF_COMPRESSION_DEFAULT);
+  Encoder MakeEncoder(int bits = kVoiceBits) const {
+    return Encoder(avcodec_find_encoder(AV_CODEC_ID_AAC), rate, channels, bits, FF_COMPRESSION_DEFAULT);
   }
+  std::string EncodeBlock(const std::int16_t* samples, std::size_t count, int bits) const;
   Context OpenDecoder() const;
   void DecodeBlock(std::string_view body, std::vector<std::int16_t>& samples);
 };
@@ -260,18 +262,27 @@ VoiceCodec::VoiceCodec(int rate, int channels) : state(new State{rate, channels}
 }
 VoiceCodec::~VoiceCodec() = default;
 
-std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
-  auto channels = static_cast<std::size_t>(state->channels);
-  if (count == 0 || count % channels) return {};
-  auto encoder = state->MakeEncoder();
+std::string VoiceCodec::State::EncodeBlock(const std::int16_t* samples, std::size_t count, int bits) const {
+  auto encoder = MakeEncoder(bits);
   for (std::size_t i = 0; i < count; ++i)
-    encoder.waiting[i % channels].push_back(static_cast<float>(samples[i]) / 32768);
+    encoder.waiting[i % encoder.waiting.size()].push_back(static_cast<float>(samples[i]) / 32768);
   std::string body;
   PutNumber(body, count, 4);
   encoder.Run(true, [&](std::string_view packet) {
     PutNumber(body, packet.size(), 2);
     body += packet;
   });
+  return body;
+}
+
+std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
+  if (count == 0 || count % static_cast<std::size_t>(state->channels)) return {};
+  int bits = kVoiceBits;
+  std::string body = state->EncodeBlock(samples, count, bits);
+  // A sudden sound takes more than its share. Whole messages, which are longer, do not travel in datagrams.
+  const double share = static_cast<double>(count) / state->channels / state->rate * kVoiceBits / 8;
+  while (share < kDatagram && body.size() + kBlockHeader > kDatagram && bits > kBitsLess)
+    body = state->EncodeBlock(samples, count, bits -= kBitsLess);
   std::string block(kMark);
   PutNumber(block, body.size(), 4);
   PutNumber(block, Crc32(body), 4);

@@ -407,12 +407,19 @@ TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
 
 // Networks lose a datagram in pieces far more often, and some pass none.
 TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
-  constexpr std::size_t kBlock = 5880, kFits = 1400;
-  std::vector<std::int16_t> loud(kBlock);
+  constexpr std::size_t kBlock = 5880, kFits = 1400, kBeat = 700;
   std::minstd_rand random;
-  std::ranges::generate(loud, [&] { return static_cast<std::int16_t>(random() % 30'000 - 15'000); });
   VoiceCodec singer(kRate, 1);
-  for (int i = 0; i < 5; ++i) EXPECT_LT(singer.Encode(loud.data(), kBlock).size(), kFits) << i;
+  for (bool isSudden : {false, true}) {
+    std::vector<std::int16_t> loud(kBlock);
+    for (std::size_t i = 0; i < kBlock; ++i)
+      if (!isSudden || i / kBeat % 2) loud[i] = static_cast<std::int16_t>(random() % 30'000 - 15'000);
+    for (int i = 0; i < 5; ++i) {
+      const std::string block = singer.Encode(loud.data(), kBlock);
+      EXPECT_LE(block.size(), kFits) << isSudden;
+      EXPECT_EQ(singer.Decode(block).size(), kBlock);
+    }
+  }
 }
 
 TEST(Codecs, SurviveDamagedSound) {
