@@ -226,6 +226,7 @@ constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
 constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // a second
 constexpr std::size_t kDatagram = 1400;  // that every network passes whole, with what is sent beside a block
+constexpr double kLongestSung = 0.3;     // seconds of a block; whole messages do not travel in datagrams
 constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
 constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
 
@@ -279,9 +280,9 @@ std::string VoiceCodec::Encode(const std::int16_t* samples, std::size_t count) {
   if (count == 0 || count % static_cast<std::size_t>(state->channels)) return {};
   int bits = kVoiceBits;
   std::string body = state->EncodeBlock(samples, count, bits);
-  // A sudden sound takes more than its share. Whole messages, which are longer, do not travel in datagrams.
-  const double share = static_cast<double>(count) / state->channels / state->rate * kVoiceBits / 8;
-  while (share < kDatagram && body.size() + kBlockHeader > kDatagram && bits > kBitsLess)
+  // Sudden sounds take more than their share, and a slow phone sends longer blocks.
+  const bool isSung = static_cast<double>(count) / state->channels / state->rate < kLongestSung;
+  while (isSung && body.size() + kBlockHeader > kDatagram && bits > kBitsLess)
     body = state->EncodeBlock(samples, count, bits -= kBitsLess);
   std::string block(kMark);
   PutNumber(block, body.size(), 4);

@@ -407,19 +407,18 @@ TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
 
 // Networks lose a datagram in pieces far more often, and some pass none.
 TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
-  constexpr std::size_t kBlock = 5880, kFits = 1400, kBeat = 700;
+  constexpr std::size_t kFits = 1400, kBeat = 700;
   std::minstd_rand random;
   VoiceCodec singer(kRate, 1);
-  for (bool isSudden : {false, true}) {
-    std::vector<std::int16_t> loud(kBlock);
-    for (std::size_t i = 0; i < kBlock; ++i)
-      if (!isSudden || i / kBeat % 2) loud[i] = static_cast<std::int16_t>(random() % 30'000 - 15'000);
-    for (int i = 0; i < 5; ++i) {
-      const std::string block = singer.Encode(loud.data(), kBlock);
-      EXPECT_LE(block.size(), kFits) << isSudden;
-      EXPECT_EQ(singer.Decode(block).size(), kBlock);
+  for (std::size_t length : {kRate * 2 / 15, kRate / 5})  // at 30 frames a second it is now this, now that
+    for (bool isSudden : {false, true}) {
+      std::vector<std::int16_t> loud(length);
+      for (std::size_t i = 0; i < length; ++i)
+        if (!isSudden || i / kBeat % 2) loud[i] = static_cast<std::int16_t>(random() % 30'000 - 15'000);
+      const std::string block = singer.Encode(loud.data(), length);
+      EXPECT_LE(block.size(), kFits) << length << isSudden;
+      EXPECT_EQ(singer.Decode(block).size(), length);
     }
-  }
 }
 
 TEST(Codecs, SurviveDamagedSound) {
