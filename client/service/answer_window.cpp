@@ -134,8 +134,7 @@ void ReplyQualityWindow::DrawStars() {
 
 void ReplyQualityWindow::OnRefresh() {
   SCRIPTED(ReplyQualityWindow, OnRefresh);
-  const bool failed = tried && !GMManager::Instance().IsBusy(host.get());
-  for (const char* path : {"Board/Close", "Board/Unsent"}) GetChild(path)->SetActive(failed);
+  GetChild("Board/Unsent")->SetActive(tried && !GMManager::Instance().IsBusy(host.get()));
 }
 
 void ReplyQualityWindow::OnBtnStar(Node* go) {

@@ -82,7 +82,7 @@ class ReplyQualityWindow : public ChildWindow {
   void SetReplyId(int id, MethodCallback1 callBack);
   void OnBtnStar(Node* go);
   void OnBtnOK(Node* go);
-  void OnRefresh() override;  // after a rating that failed, the player may leave without one
+  void OnRefresh() override;  // says when a rating has failed
 
   std::vector<Ref<Node>> stars;
   int star = kBestStar, replyId = 0;
@@ -118,7 +118,7 @@ class GMWindow : public UIWindow {
  private:
   void OnRecords(std::shared_ptr<GMDataBase> reply);
   void OnHistory(std::shared_ptr<GMDataBase> reply);
-  void LeaveAnswers(MethodCallback1 then);  // once the answer is rated
+  void LeaveAnswers(MethodCallback1 then);  // asks for a rating first
   Held<GMQuestion> Newest() const;
   float sinceLook = 0;  // seconds
 };

@@ -96,12 +96,21 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_FALSE(Sees("SysSet/Board/Service/Dot"));
   Shot("service_answer");
 
+  // Nobody has to rate what he has not read yet.
+  Tap(kBoard + "ToggleAsk");
+  WaitFor(kRating + "OK");
+  Shot("service_rate");
+  Input::PostKey(Key::Escape);
+  Until("the question's page", [&] { return Reaches(kAsk + "ButtonOK"); });
+  Tap(kBoard + "ToggleAnswer");
+  Until("the answer again", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
+
   // A rating with a wrong signature fails, and does not lock the player in.
   Tap(kBoard + "ButtonClose");
   Tap(kRating + "BG_1");
   const std::string key = std::exchange(GMManager::key, "another");
   Tap(kRating + "OK");
-  WaitFor(kRating + "Close", kLong);
+  WaitFor(kRating + "Unsent", kLong);
   Shot("service_rating");
   GMManager::key = key;
   Tap(kRating + "OK");

@@ -79,6 +79,8 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   WaitFor(parcel + "/Dot");
 
   Tap("WonderfulActivities/Page/Events/Event8");
+  Tap(code + "Ok");
+  reads("Write your code first");
   Type(code + "Words", " lantern");
   Tap(code + "Ok");
   reads("no such gift code");

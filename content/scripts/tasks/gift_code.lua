@@ -3,6 +3,7 @@
 GiftCode = {}
 
 local kBox = 'Code/Board/'
+local kTipStays = 2  -- seconds
 
 function GiftCode.Begin(window)
   window:On(kBox .. 'Close', function() window.window:GetChild('Code'):SetActive(false) end)
@@ -17,7 +18,7 @@ end
 
 function GiftCode.Send(window)
   local ok, code = window:Part('Button', kBox .. 'Ok'), window:Part('InputField', kBox .. 'Words'):Value()
-  if not code:find '%S' then return end
+  if not code:find '%S' then return TopUI.Instance:ShowTip(Text 'code_none', kTipStays, nil) end
   ok:SetIsEnabled(false)
   AskServer('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
     if not window.window:IsOpen() then return end

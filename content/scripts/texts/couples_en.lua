@@ -3,7 +3,7 @@ Texts.Add('en', {
   [2486] = 'Every time you dance, I forget my own steps. Shall we forget them together?',
   [4136] = 'What do you want to say?',
   couple_confess = 'Love letter',
-  couple_choose = 'Who is it for? Tap somebody, then "Love letter".',
+  couple_choose = 'Who is it for? Tap somebody without a partner, then "Love letter".',
   [2499] = 'Your letter is on its way.',
   couple_plain_letter = 'Send it',
   couple_fine_letter = 'With roses',

@@ -29,7 +29,7 @@ Texts.Add('en', {
   event_wishes_name = 'Wishes', event_wishes = 'Make one, or make one come true.',
   holiday_title = 'Festival parcel', holiday_ready = 'One is here for you!', holiday_next = 'The next one comes in {0}.',
   code_title = 'Gift code', event_code = 'Have you got one? It brings a present.',
-  code_about = 'Capitals or small letters: both will do.',
+  code_about = 'Capitals or small letters: both will do.', code_none = 'Write your code first.',
 
   seven_title = 'Your first seven days', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
   [9155] = '0', [9156] = '1', [9157] = '2', [9158] = '3', [9159] = '4', [9160] = '5', [9161] = '6', [9162] = '7',
