@@ -115,7 +115,7 @@ ReplyQualityWindow::ReplyQualityWindow(Node* root) : ChildWindow(root) {
     OnTap(Format("Board/BG_{0}", i), {this, &ReplyQualityWindow::OnBtnStar});
   }
   OnTap("Board/OK", {this, &ReplyQualityWindow::OnBtnOK});
-  OnTap("Board/Close", {this, &ReplyQualityWindow::Finish});
+  OnTap("Board/Close", {this, &ReplyQualityWindow::OnBtnClose});
   host = root->Get<Widget>();
 }
 
@@ -134,7 +134,7 @@ void ReplyQualityWindow::DrawStars() {
 
 void ReplyQualityWindow::OnRefresh() {
   SCRIPTED(ReplyQualityWindow, OnRefresh);
-  GetChild("Board/Unsent")->SetActive(tried && !GMManager::Instance().IsBusy(host.get()));
+  GetChild("Board/Unsent")->SetActive(HasFailed());
 }
 
 void ReplyQualityWindow::OnBtnStar(Node* go) {
@@ -151,6 +151,11 @@ void ReplyQualityWindow::OnBtnOK(Node* go) {
   service.ReplyQuality(
       host.get(), [this](std::shared_ptr<GMDataBase>) { Finish(); }, replyId, kBestStar - star);
 }
+
+bool ReplyQualityWindow::HasFailed() const { return tried && !GMManager::Instance().IsBusy(host.get()); }
+
+// Back to the answer, which he may not have read yet; a service that fails keeps nobody there.
+void ReplyQualityWindow::OnBtnClose(Node*) { HasFailed() ? Finish() : Close(); }
 
 void ReplyQualityWindow::Finish() {
   const auto then = finishCallback;  // it may end this panel

@@ -101,9 +101,8 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kRating + "OK");
   Shot("service_rate");
   Input::PostKey(Key::Escape);
-  Until("the question's page", [&] { return Reaches(kAsk + "ButtonOK"); });
-  Tap(kBoard + "ToggleAnswer");
-  Until("the answer again", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
+  Until("the answer again", [&] { return Reaches(kBoard + "ToggleAsk") && !Sees(kRating + "OK"); });
+  EXPECT_FALSE(Sees(kAsk + "ButtonOK")) << "it waits for its rating";
 
   // A rating with a wrong signature fails, and does not lock the player in.
   Tap(kBoard + "ButtonClose");
