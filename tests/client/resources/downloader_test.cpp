@@ -266,7 +266,6 @@ TEST_F(Download, GroupsTheFilesOfALargeOne) {
 }
 
 TEST_F(Download, InPartsAtOnce) {
-  constexpr int kCutAfter = 500000, kSurelyKept = 200000;  // the line takes along what lies in its buffers
   struct Case {
     std::size_t size, parts;
   };
@@ -274,7 +273,7 @@ TEST_F(Download, InPartsAtOnce) {
     std::string bytes = Noise(size), name = "parts" + std::to_string(size);
     auto file = File(name, bytes);
     Qm::FileDownloader loader;
-    game.server.faults.cutAfter = kCutAfter;
+    game.server.faults.cutAfter = 500000;
     game.server.Forget();
     loader.DownloadFile(file->url, file->savePath, 0, 0);
     ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
@@ -289,6 +288,6 @@ TEST_F(Download, InPartsAtOnce) {
     EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
     auto again = game.server.Transfers();
     again.erase(again.begin());  // it asks for the length
-    for (auto& transfer : again) EXPECT_GE(transfer.from, kSurelyKept);
+    for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);
   }
 }
