@@ -15,7 +15,7 @@ void Note(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
       FinishGuideUnit(room.server, record->usersn, GuideUnits::kFirstShow);
 }
 
-const RoomListener kFirstShow{{.roundEnds = Note}};
+const RoomListener kRounds{{.roundEnds = Note}};
 
 }  // namespace
 
