@@ -73,3 +73,23 @@ TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   pass(31 * 60);
   EXPECT_TRUE(isGranted(ada));
 }
+
+TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
+  Time::Turn(0);
+  const std::string file = testing::TempDir() + "/wishes.db";
+  std::filesystem::remove(file);
+  int wisher = 0;
+  {
+    GameServer server({.database = file});
+    Guest ada(server, "Ada");
+    wisher = ada.usersn;
+    EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
+  }
+  GameServer server({.database = file});
+  Guest ben(server, "Ben");
+  Time::Turn(21);
+  for (int i = 0; i < 3; ++i) server.Do([] {});
+  auto page = ben.Ask<CS_PacketItemWishInfobySNReqRes, CS_PacketItemWishInfobySNReqReq>(
+      [&](auto& request) { request.othersn = wisher; });
+  EXPECT_NE(page->wishinfo.at(0)->payersn, 0);
+}
