@@ -137,6 +137,7 @@ void GuildSetWindow::onGuildMyInfoRes(const Bytes& ms) {
   if (showtype == kMembers) showMembers();
   if (showtype == kApplications) RefreshApplications();  // another officer may have decided
   ShowRedDot();
+  FollowOthers();
 }
 
 GuildSetMemberInfo::GuildSetMemberInfo(Node* root) : ChildWindow(root) {

@@ -188,7 +188,18 @@ void GuildSetWindow::showModify() {
   ShowMemberCount();
   guildInfoInput->SetValue(guild.notice);
   joinExamineTog->SetValue(!guild.needacp);
+  shownNotice = guildInfoInput->Value();
+  isShownOpen = joinExamineTog->Value();
   selectIcon({guild.icon});
+}
+
+// Else closing would take back what another officer has changed meanwhile.
+void GuildSetWindow::FollowOthers() {
+  if (guildInfoInput->Value() == shownNotice) {
+    guildInfoInput->SetValue(Guild().notice);
+    shownNotice = guildInfoInput->Value();
+  }
+  if (joinExamineTog->Value() == isShownOpen) joinExamineTog->SetValue(isShownOpen = !Guild().needacp);
 }
 
 void GuildSetWindow::selectIcon(Args pars) {

@@ -80,6 +80,7 @@ class GuildSetWindow : public UIWindow {
   static std::string Info(const std::string& path) { return "Mask/Board/Modify/Information/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void ShowMemberCount();
+  void FollowOthers();
   void Settle(Change change, Qm::ret_error_code result);
   void Leave();
   void BindPeople();
@@ -90,6 +91,8 @@ class GuildSetWindow : public UIWindow {
   void OfferFriends();
 
   std::array<bool, kChanges> receiveOks{true, true};  // the server has agreed, or had nothing to agree to
+  std::string shownNotice;  // this and the next as they were before the player changed them
+  bool isShownOpen = false;
   std::vector<Ref<Toggle>> togs;
   std::vector<Ref<Node>> panelGOs;
   std::vector<std::unique_ptr<GuildSetMemberInfo>> membersList;

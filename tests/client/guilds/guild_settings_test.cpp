@@ -142,6 +142,21 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Shot("given");
 }
 
+TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
+  server.Do([&] {
+    Kept().notice = "Purr";
+    Kept().needacp = false;
+    Server::Guilds::Enroll(server, number, Number("Kofimbo"));  // all members hear of it
+  });
+  Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
+  Tap(kClose);
+  Until("the end of the settings", [&] { return !Sees(kClose); });
+  server.Do([&] {
+    EXPECT_EQ(Kept().notice, "Purr");
+    EXPECT_FALSE(Kept().needacp);
+  });
+}
+
 TEST_F(GuildSettings, RuleOverMembers) {
   using enum Qm::GUILDDUTY;
   auto dutyOf = [&](const char* nick) {
