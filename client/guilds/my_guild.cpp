@@ -124,8 +124,9 @@ void GuildWindow::refreshMemberList() {
   std::ranges::sort(*members,
                     [&](auto& one, auto& other) { return memberSort(one, other, myguildtableslot); });
   const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
+  const bool isNew = !memberscrollview->totalcellnum;  // else it stands where the player has scrolled it
   memberscrollview->Refill(static_cast<int>(members->size()), {fill});
-  if (std::exchange(holdviewpos, false)) memberscrollview->SetProgress(memberviewpos);
+  if (std::exchange(holdviewpos, false) && isNew) memberscrollview->SetProgress(memberviewpos);
   GetChildComponent<ScrollView>(At(kList))->RestrictWithinBounds(true);
 }
 

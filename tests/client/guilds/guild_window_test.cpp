@@ -137,6 +137,7 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Open("GuildWindow");
   const std::string first = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0";
   const Vector2 row = PointOf(WaitFor(first));
+  Tap(first);  // whose menu comes back to this place, when it leads away
   Drag(row - Vector2(0, 250), row);
   Seconds(1);
   ASSERT_FALSE(Reaches(first));
@@ -144,6 +145,15 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Until("the new member", [&] { return manager.members.size() > before; });
   Seconds(1);
   Shot("stays_below");
+  EXPECT_FALSE(Reaches(first));
+
+  const std::string below = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_8";
+  Tap(below);
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  WaitFor(below);
+  Seconds(1);
+  Shot("comes_back");
   EXPECT_FALSE(Reaches(first));
 }
 
