@@ -10,6 +10,11 @@ namespace Common {
 
 CLASS(ResourceLoader, Object);
 METHODS(ResourceLoader, IsAsyncLoading, LoadOptionalResAsync);
+MAY_BE_NONE(ResourceLoader, LoadOptionalRes, 0);
+MAY_BE_NONE(ResourceLoader, LoadOptionalResAll, 0);
+MAY_BE_NONE(ResourceLoader, LoadOptionalUnpackageResStream, 0);
+MAY_BE_NONE(ResourceLoader, LoadOptionalUnpackageResBuffer, 0);
+MAY_BE_NONE(ResourceLoader, DownloadOptionalRes, 0);
 
 using Loaded = Held<Asset>;
 

@@ -12,6 +12,8 @@ CLASS(PinTuWindow, UIWindow);
 FIELDS(PinTuWindow, rewardId, curLightCnt, lightLimitedCnt, desc, grid, labDescItem, labLimitedCount,
        labFinishCount, labRewardName, labRewardDesc, btnRewardOk, btnBack, btnPreview, targetIconArr,
        maskIconArr, effectArr, btnArr, itemTipGo, itemTipBtnGo, curLightInfo, completeIds, pinTuTaskProgress);
+MAY_BE_NONE(PinTuWindow, GetPinTuInfoByPuznum, 0);
+MAY_BE_NONE(PinTuWindow, GetPinTuInfoByTaskid, 0);
 
 using namespace Qm;
 

@@ -316,6 +316,25 @@ TEST_F(ScriptRules, TheClientGoesOnFromNothingThatAReplacementGives) {
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
 
+// Else no script that takes its place could find nothing.
+TEST_F(ScriptRules, ALookUpThatFindsNothingSaysThatItMay) {
+  ExpectErrors("");  // most say what they lack
+  constexpr auto kResult = static_cast<std::size_t>(-1);
+  for (auto* info : ClassInfo::All())
+    for (auto& [name, overloads] : info->methods)
+      for (auto* method : overloads) {
+        if (method->fixed || method->types[0]->kind != Kind::Record || !method->Needs(kResult)) continue;
+        const Value object = SomeObject(*info);
+        if (object.IsNone() && !method->isStatic) continue;
+        Guarded(name, [&] {
+          const Value found =
+              method->Call(reflect::ToObject(object), HollowArguments(*method).data(), method->count);
+          EXPECT_FALSE(found.IsNone()) << info->name << "." << name;
+        });
+        EndTried(*info, object);
+      }
+}
+
 // The client's last words go through scripts, too, and an error there would end the game.
 TEST_F(ScriptRules, AnEarEndsAlsoWhenAScriptFails) {
   ExpectErrors("late");

@@ -17,6 +17,7 @@
 CLASS(WeddingRoomPlayerItem, ChildWindow);
 FIELDS(WeddingRoomPlayerItem, _name, _redPackets, _icon, _KickBtn, _slotuserinfo, _slotIndex, _usersn,
        _popid);
+MAY_BE_NONE(WeddingRoomPlayerItem, GetUserInfoByStaff, 0);
 
 using namespace Qm;
 using enum WEDDING_STAFF;

@@ -31,6 +31,7 @@ CLASS(WeddingWaitingWindow, RoomWindow);
 FIELDS(WeddingWaitingWindow, _partyPos, _lightRing, _lightRingClose, _Partymembers, _playerList,
        _memberItemPfb, _hongbaoNumbg1, _hongbaoNumbg2, _danceSlot, _watchSlot, _scrollView, _grid,
        _MemberList, _topSongName, _topBpm, _topModeName, _topSceneName, _hongbaoNum, eff);
+MAY_BE_NONE(WeddingWaitingWindow, GetUserInfoByStaff, 0);
 
 using namespace Qm;
 using enum WEDDING_STAFF;

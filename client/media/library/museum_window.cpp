@@ -17,6 +17,8 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
        newsFriendList, mineAllList, mineKsongList, mineDanceList, searchList, searchprab, localRecords,
        _updatetick, oncechecktip);
 METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
+MAY_BE_NONE(MuseumWindow, GetMediaInfoBySlot, 0);
+MAY_BE_NONE(MuseumWindow, GetMyMediaInfoBySlot, 0);
 namespace {
 
 constexpr int kFriends = 18, kAll = 103, kKaraoke = 8050, kDance = 8095, kJustShared = 9094,

@@ -17,6 +17,7 @@ KNOWN_AS(CommentBoard::CommentCell, "CommentBoard.CommentCell");
 CONSTRUCTOR(CommentBoard::CommentCell, Node*);
 FIELDS(CommentBoard::CommentCell, _root, _bound, _lab, _info, _beginpos, _endpos, _speed, _anim);
 METHODS(CommentBoard::CommentCell, isfree, w);
+MAY_BE_NONE(CommentBoard, TryCreateACommentBlock, 0);
 
 namespace {
 

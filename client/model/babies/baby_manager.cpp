@@ -11,6 +11,8 @@ CLASS(BabyManager, LuaObjectBase);
 FIELDS(BabyManager, myBabysInfo, oldBabysInfo, babyAvatars, m_TaskRefreshTime, m_TaskFastCompletePrice,
        m_TaskList, m_BabyTaskReady, m_BabyEvolutionReady, m_BabyTaskRewardReady);
 METHODS(BabyManager, MyBabyInfo, OldBabyInfo, GetSavedItems);
+MAY_BE_NONE(BabyManager, GetBaby, 0);
+MAY_BE_NONE(BabyManager, GetBabyByGender, 0);
 
 using namespace Qm;
 

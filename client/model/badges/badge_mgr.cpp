@@ -7,6 +7,8 @@ CLASS(BadgeMgr, LuaObjectBase);
 FIELDS(BadgeMgr, HasFinishBadgeIdLst, BadgeInUseLst, BadgeTaskProgressLst, HasFinishBadgeTaskIdLst,
        OpenTaskReturnType);
 METHODS(BadgeMgr, BadgePreviewDic, BadgesAt);
+MAY_BE_NONE(BadgeMgr, GetBadgeInfoByPos, 0);
+MAY_BE_NONE(BadgeMgr, GetBadgeInfoById, 0);
 
 namespace {
 

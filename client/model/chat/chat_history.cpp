@@ -39,6 +39,7 @@ void ChatManager::LoadLog() {
   std::ranges::stable_sort(log.chatInfoList, {}, &Qm::ChatLogLine::idx);
   for (auto& record : log.chatInfoList) {
     auto line = ChatMessage::CreateByMsg(record);
+    if (!line) continue;
     line->SetIdx();  // the numbers of an earlier run mean nothing in this one
     line->voiceread = line->read;
     Keep(line);

@@ -16,6 +16,9 @@ RECORD(ChatMessage);
 FIELDS(ChatMessage, g_idx, idx, sendusersn, recvusersn, pencode, bgcode, content, channel, read, type,
        voiceread);
 METHODS(ChatMessage, SetRead, SetVoiceRead, IsVoice);
+MAY_BE_NONE(ChatMessage, CreateByMsg, 0);
+MAY_BE_NONE(ChatMessage, CreateBySelf, 0);
+MAY_BE_NONE(ChatMessage, CreateOtherMsg, 0);
 
 using namespace Qm;
 

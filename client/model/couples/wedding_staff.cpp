@@ -29,12 +29,13 @@ LoversTreeMgr::Person LoversTreeMgr::GetCacheWeddingVeil(int slot) {
   SCRIPTED(LoversTreeMgr, GetCacheWeddingVeil, slot);
   return slot >= 0 && slot < std::ssize(pair) ? pair[static_cast<std::size_t>(slot)] : nullptr;
 }
+MAY_BE_NONE(LoversTreeMgr, GetCacheWeddingVeil, 0);
 
 LoversTreeMgr::Person LoversTreeMgr::GetWeddingVeil(Person info) {
   SCRIPTED(LoversTreeMgr, GetWeddingVeil, info);
   return info ? RoleData::CreateFormData(info) : nullptr;
 }
-MAY_BE_NONE(LoversTreeMgr, GetWeddingVeil, info);
+MAY_BE_NONE(LoversTreeMgr, GetWeddingVeil, info, 0);
 
 LoversTreeMgr::Person LoversTreeMgr::GetWeddingNpcCfg(int slot) {
   SCRIPTED(LoversTreeMgr, GetWeddingNpcCfg, slot);
@@ -51,6 +52,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetWeddingNpcCfg(int slot) {
   person->DefaultAvatar = person->Avatar;
   return person;
 }
+MAY_BE_NONE(LoversTreeMgr, GetWeddingNpcCfg, 0);
 
 LoversTreeMgr::Person LoversTreeMgr::Staff(std::size_t place) {
   if (staff[place]) return staff[place];
@@ -71,6 +73,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetPastorData() {
   SCRIPTED(LoversTreeMgr, GetPastorData);
   return Staff(0);
 }
+MAY_BE_NONE(LoversTreeMgr, GetPastorData, 0);
 
 void LoversTreeMgr::CacheBestMan1Data(Person info) {
   SCRIPTED(LoversTreeMgr, CacheBestMan1Data, info);
@@ -81,6 +84,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetBestMan1Data() {
   SCRIPTED(LoversTreeMgr, GetBestMan1Data);
   return Staff(1);
 }
+MAY_BE_NONE(LoversTreeMgr, GetBestMan1Data, 0);
 
 void LoversTreeMgr::CacheBestMan2Data(Person info) {
   SCRIPTED(LoversTreeMgr, CacheBestMan2Data, info);
@@ -91,6 +95,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetBestMan2Data() {
   SCRIPTED(LoversTreeMgr, GetBestMan2Data);
   return Staff(2);
 }
+MAY_BE_NONE(LoversTreeMgr, GetBestMan2Data, 0);
 
 void LoversTreeMgr::CacheBestGirl1Data(Person info) {
   SCRIPTED(LoversTreeMgr, CacheBestGirl1Data, info);
@@ -101,6 +106,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetBestGirl1Data() {
   SCRIPTED(LoversTreeMgr, GetBestGirl1Data);
   return Staff(3);
 }
+MAY_BE_NONE(LoversTreeMgr, GetBestGirl1Data, 0);
 
 void LoversTreeMgr::CacheBestGirl2Data(Person info) {
   SCRIPTED(LoversTreeMgr, CacheBestGirl2Data, info);
@@ -111,6 +117,7 @@ LoversTreeMgr::Person LoversTreeMgr::GetBestGirl2Data() {
   SCRIPTED(LoversTreeMgr, GetBestGirl2Data);
   return Staff(4);
 }
+MAY_BE_NONE(LoversTreeMgr, GetBestGirl2Data, 0);
 
 void LoversTreeMgr::onWeddingStaffRewardRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onWeddingStaffRewardRes, ms);

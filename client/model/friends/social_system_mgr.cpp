@@ -15,6 +15,8 @@ FIELDS(SocialSystemMgr, isentergame, friendList, nearByList, blackList, recently
 METHODS(SocialSystemMgr, FriendList, BlackList, SearchList, PreOpenType, SetPreOpenType, myFans, SetmyFans,
         myGod, SetmyGod, Posx, Posy, SetPosx, SetPosy);
 MAY_BE_NONE(SocialSystemMgr, AddRecentlyUser, data);
+MAY_BE_NONE(SocialSystemMgr, FindUserInList, 0);
+MAY_BE_NONE(SocialSystemMgr, FindUserInfo, 0);
 
 using namespace Qm;
 

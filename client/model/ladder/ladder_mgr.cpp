@@ -12,6 +12,9 @@ MAY_BE_NONE(LadderMgr, _left);
 MAY_BE_NONE(LadderMgr, _right);
 MAY_BE_NONE(LadderMgr, _lastladderinfo);
 MAY_BE_NONE(LadderMgr, SetBattleData, info);
+MAY_BE_NONE(LadderMgr, GetLeftSlotUserInfo, 0);
+MAY_BE_NONE(LadderMgr, GetRightSlotUserInfo, 0);
+MAY_BE_NONE(LadderMgr, GetData, 0);
 
 namespace {
 

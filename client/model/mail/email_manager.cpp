@@ -9,6 +9,7 @@ using enum NOTE_TYPE;
 CLASS(EmailManager, LuaObjectBase);
 FIELDS(EmailManager, OnShowRedDot);
 METHODS(EmailManager, PacketNoteList, SysNoteList, PlayerNoteList);
+MAY_BE_NONE(EmailManager, GetPacketNoteById, 0);
 
 namespace {
 

@@ -10,6 +10,8 @@
 CLASS(PetManager, LuaObjectBase);
 FIELDS(PetManager, pets, currentPet, isLevelUp, needMsgFeed);
 MAY_BE_NONE(PetManager, currentPet);
+MAY_BE_NONE(PetManager, getPet, 0);
+MAY_BE_NONE(PetManager, getPetByItemCode, 0);
 
 using namespace Qm;
 

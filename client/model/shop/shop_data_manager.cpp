@@ -14,6 +14,7 @@ FIELDS(ShopItem, ID, Cost, Sale, Times, ShopID, Discount, Name, NeedVipLv, CostT
        ShopType, Order);
 CLASS(ShopDataManager, LuaObjectBase);
 FIELDS(ShopDataManager, GoldCutoffCost, GermCutoffCost, SelectShopItemNums, HasShowCutOffTips);
+MAY_BE_NONE(ShopDataManager, GetZhekouItem, 0);
 
 namespace {
 

@@ -19,6 +19,7 @@ FIELDS(FriendShipGift, _gotIds, _myPoint, IsBoy);
 METHODS(FriendShipGift, AddRewardButton);
 CLASS(FriendShipRank, ChildWindow);
 FIELDS(FriendShipRank, _rankLst);
+MAY_BE_NONE(FriendShipRank, GetFriendPointInfoByUsn, 0);
 
 using namespace Qm;
 

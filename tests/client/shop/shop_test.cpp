@@ -198,18 +198,40 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   Until("fewer points", [&] { return Text("LotteryShopWindow/Page/Points") == "7"; });
 }
 
-TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
+namespace {
+
+constexpr double kLooksEvery = 20;  // whether a day has begun
+
+void PassMidnight() {
   constexpr std::int64_t kDay = 24 * 60 * 60, kMilliseconds = 1000;
-  constexpr double kLooksEvery = 20;
+  Time::SetUtc((Server::Now() + kDay) * kMilliseconds);
+  Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+}
+
+}  // namespace
+
+TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
   Tap(kYes);
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
   Seconds(kLooksEvery);
-  Time::SetUtc((Server::Now() + kDay) * kMilliseconds);
-  Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+  PassMidnight();
   Until("tomorrow's draws", [&] { return Text(page + "labRefreshCount") == "5"; }, 2 * kLooksEvery);
+}
+
+TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  GoTo("Sale");
+  Seconds(kLooksEvery);
+  Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
+  Choose("GiftGiving", ada.usersn);
+  PassMidnight();
+  Seconds(2 * kLooksEvery);
+  Tap("GiftGiving/Mask/BtnOk");
+  Until("an end", [&] { return !Sees("GiftGiving"); });
 }
 
 TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
