@@ -17,7 +17,7 @@ local function hasBubble() return SuperHorn2.ins and SuperHorn2.ins.node:IsActiv
 local function isBannerShown() return TrottingHorseLamp.ins ~= nil and TrottingHorseLamp.ins:Visible() end
 
 function SuperHorn:onDaLaBaHengFuRes(stream)
-  if hasBubble() or isOnTheBoard() then return end
+  if self.isHide or hasBubble() or isOnTheBoard() then return end
   latest, waits = stream, isBannerShown()
   if not waits then showLamp(self, stream) end
 end

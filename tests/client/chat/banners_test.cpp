@@ -1,3 +1,6 @@
+#include "client/chat/horns/super_horn.hpp"
+#include "client/chat/window/chat_window.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "tests/client/playing.hpp"
@@ -58,5 +61,26 @@ TEST_F(Playing, ABannerWhoseAnswerIsLostCanBeSentAgain) {
     });
     Until("its answer", [&] { return !Sees(form); });
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
+  }
+}
+
+// Only a horn that may be seen waits for the banner.
+TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
+  Open("ChatWindow");
+  ChatWindow::instance->channelselidx = ChatWindow::kLobby;
+  auto& lamp = *TrottingHorseLamp::Ins();
+  auto& horn = *SuperHorn::ins;
+  for (bool isOff : {false, true}) {
+    lamp.SetVisible(true);
+    horn.SetisHide(isOff);
+    auto push = Message::New<CS_PacketChatDalabaRes>();
+    push->sourcesn = usersn, push->content = "Come and dance!";
+    Client::Dispatcher().Dispatch(PacketID::CHAT_PROTOCOL, PacketID2::CHAT_DALABA_HENGFU,
+                                  Bytes(push->Encode()));
+    horn.SetisHide(false);
+    EXPECT_FALSE(horn._lamp->Active());
+    lamp.SetVisible(false);
+    EXPECT_NE(horn._lamp->Active(), isOff);
+    horn._lamp->SetActive(false);
   }
 }
