@@ -8,6 +8,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -376,10 +377,9 @@ void CarnivalHallWindow::OnOpen(Args pars) {
   OnTap("Mask/CreateRoom", {hall, &HallWindow::OnClickCreate});
   OnTap("Mask/SearchRoom", {hall, &HallWindow::OnClickSearch});
   OnTap("Mask/FastJoin", {hall, &HallWindow::OnClickFastJoin});
-  GetRoomListReq(_roomkind);
   TopUI::Instance().Show({});
   UIManager::OpenWindow("HallBackgroundWindow", {_roomkind});
-  SetInLobbyReq(true);
+  AskWhileOpen::EachDay(Root, [this] { OnReconnect({}); });
 }
 
 void CarnivalHallWindow::OnClose() {

@@ -408,6 +408,9 @@ TEST_F(Lobby, LeadsToTheSocialRooms) {
   Until("a room", [] { return !UIManager::GetWindow<CarnivalHallWindow>()->_roomInfos.empty(); });
   Seconds(0.3);
   Shot("social_lobby");
+  const auto asked = server.Received<CS_PacketRoomlistReq>().size();
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
+  Until("the rooms of now", [&] { return server.Received<CS_PacketRoomlistReq>().size() > asked; });
   Tap("CarnivalHallWindow/Mask/CreateRoom");
   Seconds(0.3);
   Shot("create_social_room");
