@@ -77,15 +77,12 @@ function RoomView.KeepStickFree(room)
     local left = 0.5 - camera:WorldToViewport(room.Scene.positions[index]:Position()).x
     farthest = math.max(farthest, 2 * left * size.x / size.y + kElbow)
   end
-  local shown
   Game.Instance:StartRoutine(function()
     while room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
       size = InterfaceRoot.Size()
       local free = (size.x - 2 * kStick) / size.y
-      if free ~= shown then
-        camera.fieldOfView = 2 * math.deg(math.atan(math.tan(math.rad(own / 2)) * math.max(1, farthest / free)))
-        shown = free
-      end
+      -- Each time: who starts or stops watching gets the scene's own view back.
+      camera.fieldOfView = 2 * math.deg(math.atan(math.tan(math.rad(own / 2)) * math.max(1, farthest / free)))
       wait()
     end
   end)

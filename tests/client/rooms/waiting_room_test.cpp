@@ -195,16 +195,23 @@ TEST_F(WaitingRoom, WhoClosesAMenuByATapBesideItStays) {
 TEST_F(WaitingRoom, NoDancerStandsUnderTheStickOnAnyScreen) {
   Guest ada(server, "Ada");
   Visit(ada);
-  for (auto [width, height] : {std::pair(1024, 768), {1280, 1024}, {960, 640}, {1600, 720}}) {
-    Screen::SetSize(width, height);
-    Seconds(0.5);
-    Shot(Format("{0}x{1}", width, height));
+  auto expectFree = [&](const std::string& when) {
+    Shot(when);
     const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // the one by the stick
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(arm)));
     Seconds(0.5);
-    EXPECT_TRUE(Sees("PopupMenuWindow")) << width << " x " << height;
+    EXPECT_TRUE(Sees("PopupMenuWindow")) << when;
     UIManager::CloseWindow("PopupMenuWindow");
+  };
+  for (auto [width, height] : {std::pair(1280, 1024), {960, 640}, {1600, 720}, {1024, 768}}) {
+    Screen::SetSize(width, height);
+    Seconds(0.5);
+    expectFree(Format("{0}x{1}", width, height));
   }
+  Tap(kButtons + "Watch");
+  Tap(kButtons + "Enter");
+  WaitFor(kButtons + "Ready");
+  expectFree("back_from_watching");
   Screen::SetSize(960, 640);
 }
 
