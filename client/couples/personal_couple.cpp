@@ -63,7 +63,7 @@ MAY_BE_NONE(PersonalCouple, m_CoupleInfo);
 namespace {
 
 enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
-const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/", kWays = "OtherNoCouple/Ways";
+const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/", kSingle = "OtherNoCouple/";
 
 }  // namespace
 
@@ -74,8 +74,8 @@ PersonalCouple::PersonalCouple(Node* root) : ChildWindow(root) {
   OnTap(kFacts + "ring/RingIcon", {this, &PersonalCouple::onRingClick});
   OnTap(kOwn + "ButtonBless", {this, &PersonalCouple::onBlessListClick});
   OnTap("NoCouple/ButtonGaoBai", {this, &PersonalCouple::OnSelfClickGaoBai});
-  OnTap(kWays + "/ButtonGaoBai", {this, &PersonalCouple::OnClickGaoBai});
-  OnTap(kWays + "/ButtonBuy", {this, &PersonalCouple::OnClickBuy});
+  OnTap(kSingle + "ButtonGaoBai", {this, &PersonalCouple::OnClickGaoBai});
+  OnTap(kSingle + "ButtonBuy", {this, &PersonalCouple::OnClickBuy});
   ShowPanel("");
 }
 
@@ -186,8 +186,10 @@ void PersonalCouple::SetUI() {
   if (!HasCouple()) {
     ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
     const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
-    GetChild(kWays + "/ButtonGaoBai")->SetActive(isSingle);  // others may write no love letters
-    return GetChildComponent<Grid>(kWays)->Reposition();
+    Node *letter = GetChild(kSingle + "ButtonGaoBai"), *shop = GetChild(kSingle + "ButtonBuy");
+    letter->SetActive(isSingle);  // others may write no love letters
+    const Vector3 place = letter->LocalPosition();
+    return shop->SetLocalPosition({isSingle ? -place.x : 0, place.y, place.z});
   }
   if (!m_CoupleInfo) return;
   ShowPanel("CoupleData");

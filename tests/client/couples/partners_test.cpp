@@ -143,15 +143,15 @@ TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_other_single");
-  Tap(kTab + "OtherNoCouple/Ways/ButtonGaoBai");
+  Tap(kTab + "OtherNoCouple/ButtonGaoBai");
   Until("the letter", [&] { return IsOpen("ConfessReCheckWindow"); });
   Tap("ConfessReCheckWindow/Mask/Background/ButtonClose");
-  Tap(kTab + "OtherNoCouple/Ways/ButtonBuy");
+  Tap(kTab + "OtherNoCouple/ButtonBuy");
   Until("the shop", [&] { return IsOpen("ShopWindow"); });
 }
 
 TEST_F(Partners, LettersAreOfferedAmongSinglesOnly) {
-  const std::string page = "SocialSystemMenu/Actions/", tab = kTab + "OtherNoCouple/Ways/";
+  const std::string page = "SocialSystemMenu/Actions/", tab = kTab + "OtherNoCouple/";
   auto look = [&](const char* name) {
     int usersn = 0;
     server.Do([&] { usersn = Server::Players::Find(server, name); });
