@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/world/avatar/fitting_room.hpp"
 #include "engine/base/held.hpp"
 
 CLASS(ShopItemInfo, ShelfCell);
@@ -81,7 +82,8 @@ void ShopItemInfo::TweenFinish() {
 void ShopFineItem::OnRefreshSelect(Args obj) {
   SCRIPTED(ShopFineItem, OnRefreshSelect, obj);
   putOnId = obj.Get<int>(0, 0);
-  select->SetActive(_ItemData && _ItemData->ID == putOnId);
+  if (!_ItemData) return select->SetActive(false);
+  select->SetActive(FittingRoom::IsTriedOn(_ItemData).value_or(_ItemData->ID == putOnId));
 }
 
 void MultiShopItemInfo::SetData(std::shared_ptr<ShopItem> data, int count, int limit) {

@@ -132,6 +132,27 @@ TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   EXPECT_EQ(Me().Diamond, diamonds - 50);
 }
 
+TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
+  GoTo("Boutique");
+  const auto cell = [](std::size_t place) { return Shelves()._ShopFineItemInfos.at(place)->node; };
+  auto marks = [&](std::size_t place) { return cell(place)->Find("Select")->IsActive(); };
+  auto tap = [&](std::size_t place) {
+    Tap(PointOf(cell(place)->Find("Preview")));
+    Seconds(0.4);
+  };
+  tap(0);
+  EXPECT_TRUE(marks(0));
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Seconds(0.5);
+  EXPECT_TRUE(marks(0)) << "her record has come anew";
+  Tap(PointOf(cell(1)->Find("Buy")));
+  Seconds(0.6);
+  EXPECT_TRUE(marks(0)) << "another thing went into the cart";
+  Shot("boutique_marks");
+  tap(0);
+  EXPECT_FALSE(marks(0)) << "taken off again";
+}
+
 TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   server.Do([&] {
     for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 30);
