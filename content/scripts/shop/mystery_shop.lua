@@ -35,7 +35,8 @@ end
 function DrawnShopWindow:OnRefresh()
   local redraw, name = body(DrawnShopWindow, 'OnRefresh'), self.ConfigData.winName
   if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server says so
-  Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', Helper.GetGlobalConfig 'REFRESH_COST'), function()
+  local cost = self.RefreshCost or Helper.GetGlobalConfig 'REFRESH_COST'  -- the party's shop keeps none
+  Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', cost), function()
     if Qm.UIManager.GetWindow(name) then redraw(self) end
   end)
 end

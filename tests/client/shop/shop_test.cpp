@@ -177,7 +177,10 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   };
   GoTo("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
+  Lua("GlobalConfig.values.REFRESH_COST = 150");
   Tap(page + "BtnRefresh");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Draw new offers for 200 gold?")
+      << "as the server has it";
   Tap(kYes);
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
   EXPECT_EQ(takes("MysteryShopWindow", "CoinIcon") + takes("MysteryShopWindow", "DiamondIcon"), 8);
@@ -198,6 +201,9 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   Seconds(0.4);
   Shot("tips");
   Tap("ConstellationTipWindow/Mask/Background/OKOne");
+  Tap("PartyDanceShopWindow/Mask/BottomRight/Background/BtnRefresh");
+  WaitFor(kYes);
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
   Tap("PartyDanceShopWindow/Mask/TopLeft/Return");
 
   GoTo("ConstellationShopWindow");
