@@ -3,6 +3,7 @@
 #include "client/core/texts.hpp"
 #include "client/draws/lottery_marquee.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/lottery.hpp"
@@ -38,6 +39,7 @@ void LotteryWindow::OnInit() {
   Listen<CS_PacketLotteryRes>({this, &LotteryWindow::OnLotteryRes});
   Listen(MH_LotteryShop, MA_LotteryShop, {this, &LotteryWindow::OnRefreshJiFen});
   Listen(MH_LotteryEffect, MA_lotteryEffect, {this, &LotteryWindow::OnRePosEffect});
+  Listen(MH_Pet, MA_PetResolve, {this, &LotteryWindow::OnRetResolve});
   Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
@@ -277,6 +279,11 @@ void LotteryWindow::OnClickShowTips(Node* go) {
 void LotteryWindow::OnRefreshJiFen(Args pars) {
   SCRIPTED(LotteryWindow, OnRefreshJiFen, pars);
   LabMyJiFen->SetText(std::to_string(Me().LotteryJiFen));
+}
+
+void LotteryWindow::OnRetResolve(Args pars) {
+  SCRIPTED(LotteryWindow, OnRetResolve, pars);
+  PetManager::Instance().openPetResolve(RewardIds, RewardNums);
 }
 
 void LotteryWindow::OnLotteryInfoRefresh(Args pars) {

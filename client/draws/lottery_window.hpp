@@ -32,6 +32,7 @@ class LotteryWindow : public UIWindow {
   void OnClickShowTips(Node* go);
   void OnRefreshJiFen(Args pars);
   void OnRePosEffect(Args pars);  // a draw has been seen
+  void OnRetResolve(Args pars);   // raised by scripts
   void OnLotteryInfoRefresh(Args pars);
   void OnTryOnSuit(Args pars);
 

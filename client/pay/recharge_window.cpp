@@ -4,6 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/picture.hpp"
@@ -31,6 +32,7 @@ void RechargeWindow::OnInit() {
   SCRIPTED(RechargeWindow, OnInit);
   Listen<CS_PacketRechargeInfoRes>({this, &RechargeWindow::onRechargeInfoRes});
   Listen<CS_PacketVipOnceRewardGetRes>({this, &RechargeWindow::onVipRewardGetRes});
+  Listen(MH_Pet, MA_PetResolve, {this, &RechargeWindow::OnRetResolve});
   auto bind = [this](const std::string& path, void (RechargeWindow::*handler)()) {
     Button* button = &*GetChildComponent<Button>(path);
     button->SetClick({this, handler});
@@ -191,6 +193,11 @@ void RechargeWindow::onRewardItemClicked() {
   SCRIPTED(RechargeWindow, onRewardItemClicked);
   for (auto entry : std::vector(itemList))
     if (entry->btn.get() == Button::Current()) return entry->ShowMore();
+}
+
+void RechargeWindow::OnRetResolve(Args pars) {
+  SCRIPTED(RechargeWindow, OnRetResolve, pars);
+  PetManager::Instance().openPetResolve(pars.Get<std::vector<BagData>>(0));
 }
 
 void RechargeWindow::onRechargeInfoRes(const Bytes& ms) { SCRIPTED(RechargeWindow, onRechargeInfoRes, ms); }

@@ -31,6 +31,7 @@ class RechargeWindow : public UIWindow {
   void onLumoRechargeItemClicked();
   void onRewardItemClicked();
   void onVipTwnFinished();
+  void OnRetResolve(Args pars);  // raised by scripts
 
   // Given by the scripts
   void onRechargeInfoRes(const Bytes& ms);

@@ -41,6 +41,7 @@ void SevenBatWindow::OnInit() {
   SCRIPTED(SevenBatWindow, OnInit);
   Listen<CS_PacketSevenDayInfoRes>({this, &SevenBatWindow::onSevenDaysRes});
   Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
+  Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
     return std::make_shared<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
   };
@@ -276,4 +277,15 @@ void SevenBatWindow::onGetRewardRes(const Bytes& ms) {
   }
   UIManager::OpenWindow("CommonRewardWindow", {codes, counts});
   PetManager::Instance().openPetResolve(codes, counts);
+}
+
+void SevenBatWindow::OnRetResolve(Args pars) {
+  SCRIPTED(SevenBatWindow, OnRetResolve, pars);
+  std::vector<int> lists[2];  // codes and counts
+  try {
+    for (std::size_t i = 0; i < std::min<std::size_t>(pars.size(), 2); ++i)
+      lists[i] = pars.Get<std::vector<int>>(i);
+  } catch (const std::runtime_error&) {  // bag entries are for other windows
+  }
+  PetManager::Instance().openPetResolve(lists[0], lists[1]);
 }

@@ -198,6 +198,26 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Shot("the_last_of_six");
 }
 
+TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
+  Until("the pup", [] { return PetManager::Instance().petExist(kPup); });
+  const std::pair<const char*, const char*> kWindows[] = {
+      {"RechargeWindow", "{ BagData { ID = 24011, Number = 1 } }"},
+      {"SevenBatWindow", "{ 24011 }, { 1 }"},
+      {"LotteryWindow", ""}};
+  for (auto [window, rewards] : kWindows) {
+    Open(window, {1});
+    Seconds(1);
+    if (!*rewards)
+      Lua("local lights = Qm.UIManager.GetWindow('LotteryWindow') "
+          "lights.RewardIds, lights.RewardNums = { 24011 }, { 1 }");
+    Lua(Format("ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Pet, MsgAction.MA_PetResolve, { {0} })",
+               rewards));
+    Tap("PetResolveWindow/Mask/Board/btn_ok");
+    UIManager::CloseWindow(window);
+  }
+}
+
 TEST_F(Playing, AnothersPetComesAndGoes) {
   Guest ada(server, "Ada");
   server.Do([&] {
