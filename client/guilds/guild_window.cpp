@@ -62,6 +62,8 @@ void GuildWindow::OnOpen(Args pars) {
       {At(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
       {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
+  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))
+      ->onSubmit.Set({this, &GuildWindow::onBtnApplyClicked});
   OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});

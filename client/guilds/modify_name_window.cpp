@@ -39,7 +39,9 @@ void ModifyNameWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/Buttons/Cancel", {this, &ModifyNameWindow::onBtnCancelClicked});
   GetChildComponent<Label>("Mask/Board/Background/lab_title")->SetText(text(0));
   GetChildComponent<Label>("Mask/Board/lab_tips")->SetText(text(1));
-  GetChildComponent<InputField>("Mask/Board/input_name")->SetValue(text(3));
+  auto name = GetChildComponent<InputField>("Mask/Board/input_name");
+  name->SetValue(text(3));
+  name->onSubmit.Set({this, &ModifyNameWindow::onBtnOkClicked});
 }
 
 void ModifyNameWindow::onBtnOkClicked() {

@@ -45,6 +45,7 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   privateInput = GetChildComponent<InputField>("PrivateUI/InputChat");
   privateInput->SetValue("");
   privateInput->SetChange({this, &CommentPhotoWindow::PrivateInputOnChange});
+  privateInput->onSubmit.Set({this, &CommentPhotoWindow::OnClickSendComment});
   OnTap("PrivateUI/ButtonSend", {this, &CommentPhotoWindow::OnClickSendComment});
   OnTap("PrivateUI/ButtonExpression", {this, &CommentPhotoWindow::OnExpressionButtonClick});
   OnTap("Mask/BtnClose", {this, &CommentPhotoWindow::OnClickCloseUI});

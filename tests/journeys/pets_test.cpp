@@ -76,7 +76,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Tap(kFeed + "btn_change_name");
   Type("ModifyNameWindow/Mask/Board/input_name", "Biscuit");
   Shot("rename");
-  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Input::PostKey(Key::Return);
   Until("its name", [&] { return Text(kFeed + "Information/lab_name") == "Biscuit"; });
   Tap(kFeed + "btn_help");
   Seconds(0.5);

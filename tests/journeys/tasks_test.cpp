@@ -82,7 +82,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   Tap(code + "Ok");
   reads("Write your code first");
   Type(code + "Words", " lantern");
-  Tap(code + "Ok");
+  Input::PostKey(Key::Return);
   reads("no such gift code");
   Look("wrong_code");
   Type(code + "Words", "s");

@@ -91,6 +91,7 @@ void CoupleModiyNameWindow::OnOpen(Args pars) {
   auto& couple = LoversTreeMgr::Ins().coupleInfo;
   _couplenameInput = GetChildComponent<InputField>("Mask/InputCoupleName");
   _couplenameInput->SetValue(couple ? couple->name : "");
+  _couplenameInput->onSubmit.Set({this, &CoupleModiyNameWindow::OnOKClick});
   OnTap("Mask/ButtonOK", {this, &CoupleModiyNameWindow::OnOKClick});
   OnTap("Mask/ButtonNO", {this, &CoupleModiyNameWindow::OnNOClick});
 }

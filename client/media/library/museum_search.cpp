@@ -23,6 +23,7 @@ void MuseumSearch::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   okButton = GetChildComponent<Button>("ButtonOK");
   input = GetChildComponent<InputField>("Input");
+  input->onSubmit.Set({this, &MuseumSearch::OnSearchClick});
   OnTap("ButtonOK", {this, &MuseumSearch::OnSearchClick});
   OnTap("ButtonCancel", {this, &MuseumSearch::OnBackClick});
 }

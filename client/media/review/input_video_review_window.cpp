@@ -75,6 +75,7 @@ void InputVideoReviewWindow::OnOpen(Args pars) {
   _grid = GetChildComponent<Grid>("bg/Scroll View/Grid");
   _elementprab = GetChild("bg/Scroll View/Grid/ElementItem");
   _input = GetChildComponent<InputField>("bg/Input");
+  _input->onSubmit.Set({this, &InputVideoReviewWindow::onSendClick});
   OnTap("bg/ButtonClose", {this, &InputVideoReviewWindow::onCloseClick});
   OnTap("bg/ButtonSend", {this, &InputVideoReviewWindow::onSendClick});
   OnTap("bg/ButtonLeft", {this, &InputVideoReviewWindow::onLeftClick});

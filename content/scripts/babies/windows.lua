@@ -6,6 +6,7 @@ function BabyModifyNameWindow:OnOpen(pars)
   local baby = BabyManager.Instance:GetBaby(self.babyid)
   self.tipsLab, self.babyNameInput = self:Part('Label', board .. 'lab_tips'), self:Part('InputField', board .. 'input_name')
   self.okBtn, self.cancelBtn = self:Part('Button', board .. 'Buttons/OK'), self:Part('Button', board .. 'Buttons/Cancel')
+  self.babyNameInput:AddSubmit(function() self:onBtnOkClicked() end)
   self:OnTap(board .. 'Buttons/OK', function() self:onBtnOkClicked() end)
   self:OnTap(board .. 'Buttons/Cancel', function() self:onBtnCancelClicked() end)
   self:Part('Label', board .. 'Background/lab_title').text = Text 'baby_new_name'

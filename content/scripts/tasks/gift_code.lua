@@ -8,6 +8,7 @@ local kTipStays = 2  -- seconds
 function GiftCode.Begin(window)
   window:On(kBox .. 'Close', function() window.window:GetChild('Code'):SetActive(false) end)
   window:On(kBox .. 'Ok', function() GiftCode.Send(window) end)
+  window:Part('InputField', kBox .. 'Words'):AddSubmit(function() GiftCode.Send(window) end)
 end
 
 function GiftCode.Open(window)
@@ -18,6 +19,7 @@ end
 
 function GiftCode.Send(window)
   local ok, code = window:Part('Button', kBox .. 'Ok'), window:Part('InputField', kBox .. 'Words'):Value()
+  if not ok:IsEnabled() then return end  -- the answer is on its way
   if not code:find '%S' then return TopUI.Instance:ShowTip(Text 'code_none', kTipStays, nil) end
   ok:SetIsEnabled(false)
   AskServer('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)

@@ -42,6 +42,10 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   const std::string firstName = Babies()[0]->name;
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Shot("name");
+  Tap("ModifyNameWindow/Mask/Board/input_name");
+  Input::PostKey(Key::Return);
+  Until("the same name is no change", [&] { return !Sees("ModifyNameWindow"); });
+  Open("BabyModifyNameWindow", {Babies()[0]->id});
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
   Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
   Until("the name", [&] { return Babies()[0]->name == firstName + "Coda" && !Sees("ModifyNameWindow"); });

@@ -227,8 +227,13 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   });
   Tap("BlessListViewWindow/mask/ButtonOK");
 
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
-  const std::string name = "Mask/InputCoupleName";
+  const std::string name = "Mask/InputCoupleName",
+                    plate = "CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite";
+  Tap(plate);
+  Tap("CoupleModiyNameWindow/" + name);
+  Input::PostKey(Key::Return);
+  Until("the same name is no change", [&] { return !Sees("CoupleModiyNameWindow"); });
+  Tap(plate);
   UIManager::GetWindow("CoupleModiyNameWindow")->GetChildComponent<InputField>(name)->SetValue("");
   Type("CoupleModiyNameWindow/" + name, " Sun Set ");
   Shot("new_name");

@@ -45,7 +45,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   Shot("no_such_one");
   WaitFor(kTyped)->Get<InputField>()->SetValue("");
   Type(kTyped, "cat");
-  Tap(kApply);
+  Input::PostKey(Key::Return);
   Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Roof Cats"; });
   Seconds(0.7);
   Shot("found");

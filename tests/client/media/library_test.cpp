@@ -302,7 +302,9 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
     Seconds(1);
   };
   Tap(library.kCenter + "ButtonSearch");
-  search("kofi");
+  Type("MuseumSearch/Input", "kofi");
+  Input::PostKey(Key::Return);
+  Seconds(1);
   EXPECT_EQ(library.Text(0, "/Name"), "Kofimbo");
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();

@@ -351,6 +351,9 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
     Tap(comments + "PrivateUI/ButtonSend");
     Until("the comment", [&] { return Shows(list, words); });
   }
+  Type(comments + "PrivateUI/InputChat", "Take me along!");
+  Input::PostKey(Key::Return);
+  Until("the third", [&] { return Shows(list, "Take me along!"); });
   Seconds(1);
   Shot("comments");
   EXPECT_FALSE(Sees(list + "/Empty"));

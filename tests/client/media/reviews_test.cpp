@@ -49,7 +49,7 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   Seconds(0.5);
   Shot("more_pens");
   Type(kInput + "Input", "Thank you, Ada");
-  Tap(kInput + "ButtonSend");
+  Input::PostKey(Key::Return);
   Until("the own comment", [&] { return kept.size() == 2; });
   EXPECT_EQ(kept[1]->content, "10001#Thank you, Ada");
   Seconds(2.5);
