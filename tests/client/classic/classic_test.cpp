@@ -54,6 +54,10 @@ struct Classic : Rehearsing {
       if (icon->IsActive()) names.push_back(icon->SpriteName());
     return names;
   }
+  static bool Meet(Node* one, Node* other) {
+    const auto a = one->Need<Widget>()->WorldCorners(), b = other->Need<Widget>()->WorldCorners();
+    return a[0].x < b[2].x && b[0].x < a[2].x && a[0].y < b[2].y && b[0].y < a[2].y;
+  }
 };
 
 }  // namespace
@@ -216,6 +220,10 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
       Seconds(1.5);
       EXPECT_EQ(notes().m_JudgeLine, notes().m_CurrentNoteLine - stop);
       EXPECT_TRUE(notes().m_Finger->IsActive());
+      const int key = notes().GetNextKey();
+      const auto& button = key < 0 ? notes().m_ButtonBeat : notes().m_ControlButtons[key];
+      EXPECT_FALSE(Meet(notes().m_Finger->node, button->node->Need("Key/Cap")))
+          << "it hides the key of " << key;
       EXPECT_TRUE(says(page == 26 && stop == 0 ? 27 : page)) << page;
       if (page == 26) Shot("lesson");
       EnterRow();
