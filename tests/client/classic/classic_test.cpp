@@ -122,6 +122,8 @@ TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
   Seconds(0.3);
   Shot("finish");
   EXPECT_TRUE(notes().m_RoundFinishScore120->IsActive());
+  EXPECT_FALSE(Meet(notes().m_RoundFinishScore120->node, WaitFor("ClassicsDanceWindow/Front/Show/Banner")))
+      << "both are read";
   EXPECT_FALSE(notes().IsActive());
   EXPECT_FALSE(notes().allcombo);
   DanceStep();
