@@ -30,12 +30,10 @@ end
 
 local function markAtWedding(room, slot) return WeddingRoom.MarkOf(room, slot) end
 
--- The first stand at the near side of the circle before the Dance Hall, and look over it; a wall is behind the others.
-local function markInTown(room, slot)
-  local kCircle = 12  -- places, which come first
-  local marks = room.Scene.positions
-  return marks[slot < kCircle and (slot + kCircle // 2) % kCircle + 1 or slot + 1]
-end
+-- The first stand at the near side of the circle before the Dance Hall, and look over it. The last ones' places have posts,
+-- benches and the hall's wall beside them.
+local kCircle = { 7, 8, 6, 5, 10, 3, 11, 2, 9, 4, 12, 1 }
+local function markInTown(room, slot) return room.Scene.positions[kCircle[slot + 1] or slot + 1] end
 
 local kind = Qm.ROOMKIND
 RoomKinds = {

@@ -345,6 +345,10 @@ TEST_F(InRoom, NothingStandsBeforeANewcomerInASocialRoom) {
     for (auto& part : {figure - shoulder, figure, figure + shoulder})
       EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
+    int filled = 0;  // of 41 parts, from the picture's left to its right
+    for (int side = -20; side <= 20; ++side)
+      filled += SightLines::Instance->FreeShare(figure + shoulder * (side * 0.5f), eye) < 1;
+    if (place < 6) EXPECT_LE(filled, 2) << "wood or a wall beside place " << place;
     Tap(kWindow + "TopLeft/Return");
     Until("the hall", [this] { return Sees("HallWindow") || Sees("CarnivalHallWindow"); });
   }
