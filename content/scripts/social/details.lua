@@ -30,7 +30,7 @@ local function draw(self)
   write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Text 'page_single')
   write(self, 'Motto/Label', Profile.Motto(data.Sign))
   local motto = self:Part('InputField', 'OwnMotto')
-  if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end
+  if not self.isWritten then motto:SetValue(isOwn and data.Sign or '') end
   self.m_Root:Find 'Motto':SetActive(not isOwn)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
@@ -64,6 +64,7 @@ local function pickCity(self)
 end
 
 local function keepMotto(self)
+  self.isWritten = nil
   if not Profile.IsOwn(self.data.ID) then return end
   local motto = Helper.ValidateText(self:Part('InputField', 'OwnMotto'):Value(), false)
   if motto ~= self.data.Sign then change(self, { Sign = motto }) end
@@ -75,8 +76,10 @@ local function tieUp(self)
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
-  self:Part('InputField', 'OwnMotto'):AddSubmit(function() keepMotto(self) end)
-  self:Part('InputField', 'OwnMotto').label.markup = false
+  local motto = self:Part('InputField', 'OwnMotto')
+  motto:AddSubmit(function() keepMotto(self) end)
+  motto:AddChange(function() self.isWritten = motto:HasFocus() end)  -- and not kept yet
+  motto.label.markup = false
   local function redraw() if self.isOpen then draw(self) end end
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
   self.ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)

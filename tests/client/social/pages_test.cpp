@@ -50,6 +50,7 @@ struct Pages : Playing {
 
 TEST_F(Pages, TheOwnOneIsChanged) {
   Tap("CommunityWindow/TopLeft/Face");
+  Type(kDetails + "OwnMotto", "Two left feet");  // is kept with the page
   Tap(kDetails + "Birthday/Change");
   Look("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
@@ -62,7 +63,6 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Look("charm");
   Tap("CharmTipsWindow/Mask/Board/Background/btn_close");
   Seconds(0.5);
-  Type(kDetails + "OwnMotto", "Two left feet");
   Look("own_page");
   Tap("PersonalWindow/Mask/Tabs/Tab6");
   WaitFor("PersonalWindow/Mask/Page/Gifts/NoGift");
