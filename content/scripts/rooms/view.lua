@@ -78,7 +78,7 @@ function RoomView.KeepStickFree(room)
     farthest = math.max(farthest, 2 * left * size.x / size.y + kElbow)
   end
   Game.Instance:StartRoutine(function()
-    while room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
+    while CameraControl.Instance and room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
       size = InterfaceRoot.Size()
       local free = (size.x - 2 * kStick) / size.y
       -- Each time: who starts or stops watching gets the scene's own view back.
