@@ -22,6 +22,7 @@ void SmallChatBoardRoom::OnInit() {
                                    ChatChannel::Sys, ChatChannel::Other};
   ChatBoard::OnInit();
   BindInput();
+  Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoardRoom::OnUpClick});
   OnTap("Chat_S/ButtonDown/btn", {this, &SmallChatBoardRoom::OnDownClick});
   chat_r = &Child("Chat_R");
@@ -75,6 +76,8 @@ void SmallChatBoardRoom::OnEnlargeClick() {
   if (ChatInfo::IsSongSung()) return TopUI::Instance().ShowTip(kOpensAfterTheSong);
   ChatBoard::OnEnlargeClick();
 }
+
+void SmallChatBoardRoom::onKSongStart(Args pars) { SCRIPTED(SmallChatBoardRoom, onKSongStart, pars); }
 
 // Layouts
 

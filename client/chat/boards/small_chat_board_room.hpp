@@ -17,8 +17,9 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnEnlargeClick() override;
   void onBgClick() override { onEmptyClick(); }
   void onBg1Click() override { onEmpty1Click(); }
-  void onEmptyClick();   // a tap on either list
-  void onEmpty1Click();  // on the mark of private lines
+  void onEmptyClick();           // a tap on either list
+  void onEmpty1Click();          // on the mark of private lines
+  void onKSongStart(Args pars);  // scripts raise the event, and say what it does
   void OnUpClick();
   void OnDownClick();
   void beginMoveUp(bool recalcanimtime);  // false: at once

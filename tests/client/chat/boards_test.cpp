@@ -227,6 +227,9 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   Create({.password = "1234"});
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   EXPECT_EQ(board->_chatuitype, SmallChatBoardRoom::kMini);
+  Lua("function SmallChatBoardRoom:onKSongStart(song) heard = song[1] end\n"
+      "Raise(MsgHandle.MH_KSong, MsgAction.MA_Start, 'Tram')");
+  EXPECT_EQ(Lua("return heard").To<std::string>(), "Tram") << "a script's song begins";
   Seconds(1);
   Shot("room_empty");
   Guest ada(server, "Ada");
