@@ -19,8 +19,7 @@ namespace {
 // The network waits in real time, whatever a test does to the game's clock.
 using Clock = std::chrono::steady_clock;
 
-constexpr std::size_t kMostWaiting = 1 << 17;  // bytes that nobody has read yet
-constexpr long kTrickle = 100;                 // bytes a second; less than that is as good as silence
+constexpr long kTrickle = 100;  // bytes a second; less than that is as good as silence
 
 void StartLibrary() {
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -65,9 +64,9 @@ struct HttpStream::State {
 
   char* target = nullptr;  // where the reader wants the bytes
   std::size_t room = 0;
-  std::string waiting;  // what did not fit
+  std::string waiting;  // what did not fit; no more comes until it is read, so it stays small
   std::size_t taken = 0;
-  bool paused = false, answered = false, ended = false;
+  bool answered = false, ended = false;
   std::string answer;  // its first line and headers
   std::string failure;
   Clock::time_point quietSince = Clock::now();
@@ -116,11 +115,6 @@ struct HttpStream::State {
 std::size_t HttpStream::State::TakeBody(char* data, std::size_t, std::size_t size, void* self) {
   auto& state = *static_cast<State*>(self);
   state.answered = true;
-  // A local file comes in one go, and cannot be paused.
-  if (state.waiting.size() - state.taken > kMostWaiting && !state.request.url.starts_with("file:")) {
-    state.paused = true;
-    return CURL_WRITEFUNC_PAUSE;
-  }
   std::size_t direct = std::min(size, state.room);
   if (direct) std::memcpy(state.target, data, direct);
   state.target += direct, state.room -= direct;
@@ -210,7 +204,6 @@ void HttpStream::State::Step() {
   if (aborted) return Fail("the transfer was aborted");
   std::size_t before = waiting.size() + answer.size(), roomBefore = room;
   bool answeredBefore = answered;
-  if (std::exchange(paused, false)) curl_easy_pause(easy, CURLPAUSE_CONT);
   int running = 0;
   curl_multi_perform(multi, &running);
 
