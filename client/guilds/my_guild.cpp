@@ -155,7 +155,8 @@ void GuildWindow::SortBy(int first, const char* column) {
   const bool isSecond = myguildtableslot == first;
   myguildtableslot = isSecond ? first + 1 : first;
   ShowArrows(column, isSecond);
-  memberscrollview->setData(0);  // another order begins at the top
+  memberscrollview->setData(0);  // another order begins at the top,
+  holdviewpos = false;           // also after a tap on a member
   refreshMemberList();
 }
 

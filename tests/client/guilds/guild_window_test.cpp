@@ -155,6 +155,12 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Seconds(1);
   Shot("comes_back");
   EXPECT_FALSE(Reaches(first));
+
+  Tap(below);
+  Tap(Vector2(5, 5));  // the menu goes
+  Tap(kBottom + "MyGuildActive/Title/nicktablebtn");
+  Seconds(1);
+  EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
 }
 
 TEST_F(Playing, AGuildGetsGiftsAndABadge) {
