@@ -11,6 +11,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/follow.hpp"
 
 CLASS(GuildSetWindow, UIWindow);
 FIELDS(GuildSetWindow, showmember, showapplication, showinvite, memberviewposy, memberviewclipy,
@@ -186,20 +187,16 @@ void GuildSetWindow::showModify() {
   SetText("lab_guild_name", guild.name);
   SetText("LabelID/lab_guild_id", std::to_string(guild.guildid));
   ShowMemberCount();
-  guildInfoInput->SetValue(guild.notice);
-  joinExamineTog->SetValue(!guild.needacp);
   shownNotice = guildInfoInput->Value();
   isShownOpen = joinExamineTog->Value();
+  FollowOthers();
   selectIcon({guild.icon});
 }
 
 // Else closing would take back what another officer has changed meanwhile.
 void GuildSetWindow::FollowOthers() {
-  if (guildInfoInput->Value() == shownNotice) {
-    guildInfoInput->SetValue(Guild().notice);
-    shownNotice = guildInfoInput->Value();
-  }
-  if (joinExamineTog->Value() == isShownOpen) joinExamineTog->SetValue(isShownOpen = !Guild().needacp);
+  Follow(*guildInfoInput, shownNotice, Guild().notice);
+  Follow(*joinExamineTog, isShownOpen, !Guild().needacp);
 }
 
 void GuildSetWindow::selectIcon(Args pars) {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/follow.hpp"
 
 using namespace Qm;
 
@@ -34,18 +35,21 @@ class ModifyGuildWindow : public UIWindow {
   // As they were last confirmed. An empty name or notice is not on its way.
   std::string sentGuildName, sentNotice;
   bool sentNeedAcp = false;
+  std::string oldName;  // before the player has changed it
 
  private:
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
   InputField& Input(const char* name) { return *GetChildComponent<InputField>(Info(name)); }
   std::string Notice();
   bool NeedsAcp();
+  void FollowOthers();
   void Save(bool renames);
   void CloseWhenSaved();
-  bool waitsForFlag = false;
+  bool waitsForFlag = false, wasOpen = false;
+  std::string oldNotice;
 };
 CLASS(ModifyGuildWindow, UIWindow);
-FIELDS(ModifyGuildWindow, guildIdLab, iconIndex, sentGuildName, sentNotice, sentNeedAcp);
+FIELDS(ModifyGuildWindow, guildIdLab, iconIndex, sentGuildName, sentNotice, sentNeedAcp, oldName);
 
 namespace {
 
@@ -79,6 +83,9 @@ void ModifyGuildWindow::OnInit() {
   Listen<CS_PacketGuildSettingRes>({this, &ModifyGuildWindow::onGuildModifyRes});
   Listen<CS_PacketGuildModifyNameRes>({this, &ModifyGuildWindow::onModifyNameRes});
   Listen<CS_PacketGuildModifyNeedAcpRes>({this, &ModifyGuildWindow::onModifyAcpRes});
+  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
+    if (IsOpen() && GuildManager::Instance().SelfGuildId) FollowOthers();
+  });
   Listen(MH_Guild, MA_SetIcon, {this, &ModifyGuildWindow::selectIcon});
 }
 
@@ -87,17 +94,26 @@ void ModifyGuildWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/Bottom/btn_ensure", {this, &ModifyGuildWindow::onBtnEnsureClicked});
   OnTap("Mask/Board/Bottom/btn_cancel", {this, &ModifyGuildWindow::onBtnCancelClicked});
   OnTap(Info("btn_icon"), {this, &ModifyGuildWindow::onBtnIconClicked});
+  oldName = Input(kName).Value();
+  oldNotice = Input(kNotice).Value();
+  wasOpen = GetChildComponent<Toggle>(Info(kFlag))->Value();
+  FollowOthers();
   const auto& guild = Guild();
   for (auto [input, text] : {std::pair(kName, guild.name), std::pair(kNotice, guild.notice)}) {
     Input(input).SetPlaceholder(text);
-    Input(input).SetValue(text);
     Input(input).SetChange({this, &ModifyGuildWindow::onInputChange});
   }
   guildIdLab = GetChildComponent<Label>(Info("LabelID/lab_guild_id"));
   guildIdLab->SetText(std::to_string(guild.guildid));
   selectIcon({guild.icon});
   GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
-  GetChildComponent<Toggle>(Info(kFlag))->SetValue(!guild.needacp);
+}
+
+// Else OK would take back what another officer has changed meanwhile.
+void ModifyGuildWindow::FollowOthers() {
+  Follow(Input(kName), oldName, Guild().name);
+  Follow(Input(kNotice), oldNotice, Guild().notice);
+  Follow(*GetChildComponent<Toggle>(Info(kFlag)), wasOpen, !Guild().needacp);
 }
 
 void ModifyGuildWindow::selectIcon(Args pars) {

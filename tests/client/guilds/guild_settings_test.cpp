@@ -11,7 +11,7 @@ namespace {
 const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet = "GuildSetWindow/Mask/Board/",
                   kInfo = kSet + "Modify/Information/", kTabs = kSet + "Left/Buttons/",
                   kTop = "GuildWindow/Mask/TopLeft/", kClose = kSet + "Left/Background/btn_close",
-                  kYes = "MessageBoxWindow/Mask/Background/OK";
+                  kForm = "ModifyGuildWindow/Mask/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
 
 // Juno heads a guild; Kofimbo and Zolimba wait, Runalo and Omarko are members.
 struct GuildSettings : Playing {
@@ -79,18 +79,18 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   EXPECT_FALSE(manager.MyGuild().needacp);
   EXPECT_FALSE(GuildWindow::settingopen);
 
-  const std::string form = "ModifyGuildWindow/Mask/Board/", more = "GuildExpansionWindow/Mask/";
+  const std::string more = "GuildExpansionWindow/Mask/";
   constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID;
   server.Do([&] { Server::Bag::Reward(server, usersn, kCharter, 1); });
   Until("a charter", [] { return BagDataManager::Instance().GetItemNum(kCharter) == 1; });
   Lua("GuildName.Use()");  // as from the bag
   Tap("ModifyNameWindow/Mask/Board/Buttons/Cancel");
   Tap(kMine + "Info/guild_info/btn_notice");
-  Type(form + "Information/input_guild_info", "!");
-  Type(form + "Information/input_guild_name", "I");
-  Tap(form + "Information/tog_examine_join");
+  Type(kForm + "Information/input_guild_info", "!");
+  Type(kForm + "Information/input_guild_name", "I");
+  Tap(kForm + "Information/tog_examine_join");
   Shot("words");
-  Tap(form + "Bottom/btn_ensure");
+  Tap(kForm + "Bottom/btn_ensure");
   Seconds(0.5);
   Shot("charter");
   int renamings = 0;
@@ -100,7 +100,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
     auto& guild = manager.MyGuild();
     return guild.notice == "Meow at night!" && guild.name == "Roof Cats II" && guild.needacp;
   });
-  Until("the end of the form", [&] { return !Sees(form); });
+  Until("the end of the form", [&] { return !Sees(kForm); });
   EXPECT_EQ(renamings, 1) << "the window that renamed it before has no part in this";
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCharter), 0);
 
@@ -154,6 +154,21 @@ TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
   server.Do([&] {
     EXPECT_EQ(Kept().notice, "Purr");
     EXPECT_FALSE(Kept().needacp);
+  });
+
+  Tap(kMine + "Info/guild_info/btn_notice");
+  Type(kForm + "Information/input_guild_info", "!");
+  server.Do([&] {
+    Kept().name = "Roof Dogs";
+    Kept().needacp = true;
+    Server::Guilds::Enroll(server, number, Number("Zolimba"));
+  });
+  Until("the news", [&] { return manager.MyGuild().name == "Roof Dogs"; });
+  Tap(kForm + "Bottom/btn_ensure");
+  Until("the end of the form", [&] { return !Sees(kForm); });
+  server.Do([&] {
+    EXPECT_EQ(Kept().notice, "Purr!");
+    EXPECT_TRUE(Kept().needacp);
   });
 }
 
