@@ -9,6 +9,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/child_window.hpp"
+#include "client/ui/widgets/follow.hpp"
 #include "engine/base/held.hpp"
 
 using namespace Qm;
@@ -52,7 +53,8 @@ class PersonalCouple : public ChildWindow {
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
   void ShowBoard();
-  int lookedFor = 0;  // whose page was asked for
+  int lookedFor = 0;       // whose page was asked for
+  std::string shownWords;  // before the player has changed them
 };
 CLASS(PersonalCouple, ChildWindow);
 CONSTRUCTOR(PersonalCouple, Node*);
@@ -101,6 +103,7 @@ void PersonalCouple::OnOpen() {
 
 void PersonalCouple::OnClose() {
   SCRIPTED(PersonalCouple, OnClose);
+  if (isMine && m_CoupleInfo && m_InputCoupleManifesto->Value() != shownWords) OnManifestoSubmit();
   StopListening();
   ChildWindow::OnClose();
   ShowPlayer();
@@ -211,7 +214,8 @@ void PersonalCouple::SetUI() {
         couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));
   if (isMine) {
     m_InputCoupleManifesto->SetPlaceholder(Helper::GetLanguage(kWordsHint));
-    if (!m_InputCoupleManifesto->HasFocus()) m_InputCoupleManifesto->SetValue(couple.notice);
+    const auto own = LoversTreeMgr::Ins().coupleInfo;  // has heard of the latest
+    Follow(*m_InputCoupleManifesto, shownWords, own ? own->notice : couple.notice);
     OnManifestoChange();
     GetChild(kOwn + "ButtonBless")->SetActive(couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
   } else {
@@ -219,7 +223,7 @@ void PersonalCouple::SetUI() {
   }
 }
 
-// The own words
+// The own words: they are sent with Return, or when the tab closes.
 
 void PersonalCouple::OnManifestoChange() {
   SCRIPTED(PersonalCouple, OnManifestoChange);
@@ -228,6 +232,7 @@ void PersonalCouple::OnManifestoChange() {
 
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
+  shownWords = m_InputCoupleManifesto->Value();
   auto own = LoversTreeMgr::Ins().coupleInfo;
   if (!own) return;
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
@@ -241,10 +246,9 @@ void PersonalCouple::OnManifestoSubmit() {
 void PersonalCouple::OnCoupleChange(Args pars) {
   const auto tag = pars.Get<UITag>(0, UITag::ALL);
   if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;
-  if (auto own = LoversTreeMgr::Ins().coupleInfo) {
-    m_CoupleInfo->notice = own->notice;
-  } else {
+  if (!LoversTreeMgr::Ins().coupleInfo) {
     m_CoupleInfo = nullptr;
+    shownWords = m_InputCoupleManifesto->Value();  // none of them is for the next couple
     ShowPlayer();
   }
   SetUI();

@@ -4,6 +4,7 @@
 #include "client/couples/tree/tree_panels.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/widgets/follow.hpp"
 
 CLASS(CoupleInfoWindow, MoveInterface);
 
@@ -41,6 +42,7 @@ void CoupleInfoWindow::unRegionMsg() {
 
 void CoupleInfoWindow::Destroy() {
   SCRIPTED(CoupleInfoWindow, Destroy);
+  if (GetChildComponent<InputField>(kNotice)->Value() != shownWords) onStatementSubmit();
   MoveInterface::Destroy();
   unRegionMsg();
 }
@@ -74,6 +76,11 @@ void CoupleInfoWindow::endMoveWork() {
   SCRIPTED(CoupleInfoWindow, endMoveWork);
   MoveInterface::endMoveWork();
   if (_isenter) TreePanels::Arrive();
+}
+
+void CoupleInfoWindow::ShowStatement(std::string words) {
+  SCRIPTED(CoupleInfoWindow, ShowStatement, words);
+  Follow(*GetChildComponent<InputField>(kNotice), shownWords, words);
 }
 
 void CoupleInfoWindow::setSendReqButtonTxt() {
@@ -156,6 +163,7 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
+  shownWords = GetChildComponent<InputField>(kNotice)->Value();
   auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {

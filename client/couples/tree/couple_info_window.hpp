@@ -14,6 +14,7 @@ class CoupleInfoWindow : public MoveInterface {
   void beginMoveWork() override;
   void endMoveWork() override;
   void setUI();
+  void ShowStatement(std::string words);  // those of the two, unless the player is writing others
   void setSendReqButtonTxt();
   void setLetterNum();
   void onCoupleChange(Args pars);
@@ -24,5 +25,8 @@ class CoupleInfoWindow : public MoveInterface {
   void onSingleDogClick(Node* go);
   void GoRankWindowClick();
   void onStatementChange();
-  void onStatementSubmit();
+  void onStatementSubmit();  // with Return, or when the panel goes
+
+ private:
+  std::string shownWords;  // before the player has changed them
 };

@@ -13,8 +13,7 @@ function CoupleInfoWindow:setUI()
   for side, of in pairs { gong = 'male', shou = 'female' } do
     self:OnTap('br/SpriteGender' .. side .. '/Ring', function() SocialSystemMgr.Ins:GoLookPlayer(couple[of .. 'sn']) end)
   end
-  local notice = self:Part('InputField', 'br/InputManifesto')
-  if not notice:HasFocus() then notice:SetValue(couple.notice) end
+  self:ShowStatement(couple.notice)
   self:GetChild 'br/ButtonReq':SetActive(couple.couplestatus ~= Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE)
   self:setSendReqButtonTxt()
   self:setLetterNum()

@@ -124,6 +124,31 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   EXPECT_FALSE(FiguresEye().Enabled()) << "the two would stand before the presents";
 }
 
+TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
+  auto renames = [&](const char* name) {
+    ada.Send<CS_PacketCoupleModifyReq>(
+        [&](auto& request) { request.name = name, request.notice = notice(); });
+    Until("the name", [&] { return LoversTreeMgr::Ins().coupleInfo->name == name; });
+  };
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step");
+  Tap(kTab + "CoupleData/coupleInfo/ring");
+  renames("Left Foot");
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  Until("the words", [&] { return notice() == "In step"; });
+  Tap("PersonalWindow/Mask/Tabs/Tab4");
+  EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step");
+
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", ", ever");
+  renames("Right Foot");
+  Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
+  Until("the other words", [&] { return notice() == "In step, ever"; });
+}
+
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
