@@ -153,6 +153,14 @@ TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
   EXPECT_FALSE(marks(0)) << "taken off again";
 }
 
+TEST_F(Shopping, NothingIsDrawnAnewBeforeItsPriceIsKnown) {
+  const int gold = Me().Gold;
+  UIManager::OpenWindow("MysteryShopWindow");
+  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // a fast finger on a slow line
+  Seconds(2);
+  EXPECT_EQ(Me().Gold, gold);
+}
+
 TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   server.Do([&] {
     for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 30);
