@@ -10,6 +10,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/widgets/center_on_child.hpp"
 
 CLASS(PetWindow, UIWindow);
 FIELDS(PetWindow, currentPet, itemList);
@@ -50,6 +51,7 @@ void PetWindow::OnOpen(Args pars) {
   for (auto [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
   for (const char* tab : {"Right/TopButtons/tog_feed", "Right/TopButtons/tog_upgrade"})
     GetChildComponent<Toggle>(At(tab))->SetChange({this, &PetWindow::onTogChanged});
+  GetChildComponent<CenterOnChild>(At("Left/pet_view/Grid"))->onCenter = {this, &PetWindow::onCentered};
   refreshMaterail();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
@@ -136,7 +138,7 @@ void PetWindow::onPetClicked(Node* button) {
       std::ranges::find_if(petList, [=](auto& each) { return each->m_Root.get() == button->Parent(); });
   if (cell == petList.end()) return;
   currentPet = cell->get();
-  onCentered(button);
+  GetChildComponent<CenterOnChild>(At("Left/pet_view/Grid"))->CenterOn(button);
   ShowWhoIsAlong();
   refreshPet(Chosen());
   ShowOnBoard();

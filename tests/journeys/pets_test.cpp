@@ -196,6 +196,13 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   WaitFor(kPets + "Left/btn_equip");
   Until("its model", [&] { return WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>() != nullptr; });
   Shot("the_last_of_six");
+  Tap(kPets + "Left/btn_equip");
+  Until("the last beside Juno", [] { return PetJourney::Juno().PetID() == 24051; });
+  Tap(kPets + "TopLeft/btn_close");
+  Tap(kOpen);
+  Seconds(1);
+  Shot("opened_on_the_last");
+  Tap(kPets + "Left/pet_view/Grid/pet_5/frame");
 }
 
 TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
