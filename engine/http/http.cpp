@@ -64,7 +64,8 @@ struct HttpStream::State {
 
   char* target = nullptr;  // where the reader wants the bytes
   std::size_t room = 0;
-  std::string waiting;  // what did not fit; no more comes until it is read, so it stays small
+  // What did not fit. One step fills up to a hundred of the library's buffers, so they keep their small size.
+  std::string waiting;
   std::size_t taken = 0;
   bool answered = false, ended = false;
   std::string answer;  // its first line and headers
@@ -151,8 +152,6 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_LOW_SPEED_LIMIT, kTrickle);
   Set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.responseSeconds + request.readSeconds) + 1);
   Set(CURLOPT_ERRORBUFFER, why);
-  // The larger one costs a mapping each time.
-  Set(CURLOPT_BUFFERSIZE, request.line ? 100L * 1024 : 512L * 1024);
   Set(CURLOPT_WRITEFUNCTION, &TakeBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
   Set(CURLOPT_HEADERFUNCTION, &TakeHeader);

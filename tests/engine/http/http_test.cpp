@@ -33,6 +33,13 @@ class HttpTest : public testing::Test {
         return false;
       });
     });
+    server.Get("/large", [this](const httplib::Request&, httplib::Response& reply) {
+      reply.set_content_provider(200 << 20, "text/plain",
+                                 [this](std::size_t, std::size_t, httplib::DataSink& sink) {
+                                   sent += static_cast<std::int64_t>(data.size());
+                                   return sink.write(data.data(), data.size());
+                                 });
+    });
     server.Post("/form", [](const httplib::Request& request, httplib::Response& reply) {
       std::string seen;
       for (auto& [name, value] : request.params) seen += name + "=" + value + ";";
@@ -61,6 +68,7 @@ class HttpTest : public testing::Test {
   httplib::Server server;
   std::thread thread;
   std::atomic<bool> ending = false;
+  std::atomic<std::int64_t> sent = 0;
   std::string data, address;
 };
 
@@ -103,6 +111,17 @@ TEST_F(HttpTest, RunsByItselfIntoMemoryOrAFile) {
   EXPECT_THROW(HttpStream(local).ReadAll(), HttpError);
   local.localFiles = true;
   EXPECT_EQ(HttpStream(local).ReadAll(), data);
+}
+
+TEST_F(HttpTest, TakesNoMoreThanItsReaderFollows) {
+  HttpStream large(HttpRequest::Get(address + "/large"));
+  std::string block(1 << 16, '\0');
+  std::int64_t read = 0, most = 0;
+  while (read < 100 << 20) {
+    read += static_cast<std::int64_t>(large.Read(block.data(), block.size()));
+    most = std::max(most, sent - read);
+  }
+  EXPECT_LT(most, 32 << 20) << "the rest waits in the player's memory";
 }
 
 TEST_F(HttpTest, SendsForms) {
