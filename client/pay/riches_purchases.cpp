@@ -9,6 +9,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/world/windows/role_dressing_window.hpp"
 
 using namespace Qm;
 
@@ -77,7 +78,8 @@ void Riches::OnDiamondClick() {
 
 void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
-  UIManager::CloseWindow("RoleDressingWindow");  // it shows the bar, and would cover what opens
+  if (const auto tryOn = UIManager::GetWindow<RoleDressingWindow>(); tryOn && tryOn->IsOpen())
+    tryOn->onBtnBackClicked();  // it shows the bar, and would cover what opens
   auto self = RoleManager::Instance().SelfData();
   if (const auto window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
     window->setPanel(RechargeWindow::kProducts);

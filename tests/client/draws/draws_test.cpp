@@ -1,6 +1,7 @@
 #include "client/draws/lottery_window.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/camera.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -58,4 +59,32 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   Tap("LotteryWindow/Mask/TopLeft/Return");
   Tap(reels + "ButtonClose");
   WaitFor("CommunityWindow");
+}
+
+TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
+  const std::string board = "LotteryWindow/Mask/LuckyItemContainer/", back = "/Mask/Board/btn_close";
+  auto modelIsSeen = [] {
+    const auto model = RoleManager::Instance().Extra();
+    return model && model->node->GetInParents<Camera>()->Enabled();
+  };
+  Tap("CommunityWindow/TopRight/Lucky");
+  Tap("LuckyDrawWindow/Mask/Background/Lottery");
+  WaitFor(board + "Button/BtnOne/Label_Free");
+  for (bool triesOn : {false, true}) {
+    Until("the model", modelIsSeen);
+    if (triesOn) {
+      Tap(board + "1/23002");
+      WaitFor("RoleDressingWindow");
+      Seconds(0.5);
+    }
+    Tap("TopUI/Riches/Riches/Diamond");
+    WaitFor("FirstPaySurprise" + back);
+    Seconds(0.5);
+    Shot("gift");
+    EXPECT_FALSE(modelIsSeen()) << triesOn;
+    Tap("FirstPaySurprise" + back);
+  }
+  Until("the model", modelIsSeen);
+  Seconds(0.5);
+  Shot("model");
 }
