@@ -18,7 +18,9 @@ class KeyFinger : public Component {
     caption->SetText(Caption());
     caption->node->Parent()->SetActive(!Device::IsPhone());
   }
-  void Update() override {  // the window may change its size
+  void Update() override {
+    if (InputField::Focused()) return OnDisable();  // over a recorded round, comments are written
+    // The window may change its size.
     if (Camera* eye = Eye())
       for (Key key : codes) Input::BindKey(key, Vector2(eye->WorldToScreen(node->Position())));
   }

@@ -211,6 +211,24 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
 }
 
+TEST_F(Watching, KeysWriteAlsoOverARoundThatTheyCouldDance) {
+  MuseumMgr::Instance().PlayRecord(recording);
+  WaitFor(kReview + "b/ButtonReview", 60);
+  Until("the tenth second", [] { return Board().time() > 10; });
+  Tap(kReview + "b/ButtonReview");
+  const auto field = WaitFor(kInput + "Input")->Need<InputField>();
+  field->SetValue("");
+  Tap(kInput + "Input");
+  for (char letter : std::string("WA D")) {
+    Input::PostKey(static_cast<Key>(letter));
+    Input::Post({.kind = InputEvent::Kind::Text, .text = {letter}});
+    Seconds(0.1);
+  }
+  EXPECT_EQ(field->Value(), "WA D");
+  Input::PostKey(Key::Return);
+  Until("the comment", [] { return std::ranges::count(InFlight(), "10001#WA D") == 1; });
+}
+
 TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
   recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
   SingGameRecorder song;
