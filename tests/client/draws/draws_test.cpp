@@ -76,6 +76,14 @@ TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
       Tap(board + "1/23002");
       WaitFor("RoleDressingWindow");
       Seconds(0.5);
+      EXPECT_TRUE(modelIsSeen());
+      Tap("TopUI/Riches/Riches/Gold");
+      WaitFor("MoneyExchangeWindow");
+      Seconds(0.5);
+      Shot("gold");
+      EXPECT_FALSE(modelIsSeen()) << "before the price of gold";
+      Lua("BackKey.LeadsBack()");
+      Until("what is tried on", modelIsSeen);
     }
     Tap("TopUI/Riches/Riches/Diamond");
     WaitFor("FirstPaySurprise" + back);
