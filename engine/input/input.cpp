@@ -117,10 +117,10 @@ bool Happened(InputEvent::Kind kind, int code, bool down) {
 
 int KeyOf(SDL_Keycode code) {
   static const std::map<SDL_Keycode, Key> special = {
-      {SDLK_LEFT, Key::Left},     {SDLK_RIGHT, Key::Right},   {SDLK_UP, Key::Up},
-      {SDLK_DOWN, Key::Down},     {SDLK_HOME, Key::Home},     {SDLK_END, Key::End},
-      {SDLK_LSHIFT, Key::Shift},  {SDLK_RSHIFT, Key::Shift},  {SDLK_LCTRL, Key::Control},
-      {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}};
+      {SDLK_LEFT, Key::Left},     {SDLK_RIGHT, Key::Right},    {SDLK_UP, Key::Up},
+      {SDLK_DOWN, Key::Down},     {SDLK_HOME, Key::Home},      {SDLK_END, Key::End},
+      {SDLK_LSHIFT, Key::Shift},  {SDLK_RSHIFT, Key::Shift},   {SDLK_LCTRL, Key::Control},
+      {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}, {SDLK_KP_ENTER, Key::Return}};
   if (auto found = special.find(code); found != special.end()) return static_cast<int>(found->second);
   if (code >= 'a' && code <= 'z') return code - 'a' + 'A';
   return code < 256 ? code : 0;

@@ -94,7 +94,9 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   };
   key(SDL_KEYDOWN, SDLK_d);
   key(SDL_KEYDOWN, SDLK_AC_BACK);
+  key(SDL_KEYDOWN, SDLK_KP_ENTER);
   World::Frame(0.1);
+  EXPECT_TRUE(Input::KeyDown(Key::Return)) << "a number ends with the key beside it";
   EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
   Script::Start([](std::string_view) { return std::nullopt; });
   EXPECT_TRUE(Script::Run("return Input.KeyDown(Key.Escape)", "test").To<bool>());
