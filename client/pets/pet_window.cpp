@@ -6,6 +6,7 @@
 #include "client/protocol/messages/pets.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/double_tap.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
@@ -111,7 +112,7 @@ void PetWindow::showPets() {
   FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
            [this](ItemPetInfo& cell, auto& pet, int i) {
              cell.m_Root->name = Format("pet_{0}", i);
-             cell.OnTap("frame", {this, &PetWindow::onPetClicked});
+             cell.OnTap("frame", {this, &PetWindow::TapPet});
              cell.SetData(pet);
            });
   currentPet = nullptr;
@@ -130,6 +131,12 @@ void PetWindow::onCentered(Node* centered) {
     cell->m_Root->SetLocalScale(Vector3(isIt ? 1 : kOtherCells));
     cell->GetChild("chosen")->SetActive(isIt);
   }
+}
+
+// The list moves after a tap: the second half of a double tap would choose whoever comes under the finger.
+void PetWindow::TapPet(Node* button) {
+  const float before = std::exchange(listAtTap, GetChild(At("Left/pet_view"))->LocalPosition().y);
+  if (!DoubleTap::IsSecond() || before == listAtTap) onPetClicked(button);
 }
 
 void PetWindow::onPetClicked(Node* button) {

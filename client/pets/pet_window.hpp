@@ -62,6 +62,7 @@ class PetWindow : public UIWindow {
   static std::string At(const std::string& path) { return "Mask/Board/" + path; }
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
+  void TapPet(Node* button);
   static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
   void ShowOnBoard();
   void ShowWhoIsAlong();
@@ -69,6 +70,7 @@ class PetWindow : public UIWindow {
   void ShowFullness(int feed);
   void Equip(bool along);
   double singleTapUntil = 0;
+  float listAtTap = 0;  // where it stood
   void Rename(Args answer);
   bool CanEvolve() const;
   void ShowCost(std::size_t slot);
