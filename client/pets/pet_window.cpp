@@ -107,6 +107,7 @@ void PetWindow::showPets() {
   SCRIPTED(PetWindow, showPets);
   auto& manager = PetManager::Instance();
   const auto& pets = manager.pets;
+  const auto chosen = Chosen() ? Chosen() : manager.currentPet;  // a new list leaves the player with her pet
   GetChild(At("Empty"))->SetActive(pets.empty());
   for (const char* side : {"Left", "Right"}) GetChild(At(side))->SetActive(!pets.empty());
   FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
@@ -118,8 +119,8 @@ void PetWindow::showPets() {
   currentPet = nullptr;
   if (pets.empty()) return;
   GetChildComponent<ScrollView>(At("Left/pet_view"))->ResetPosition();
-  const auto chosen = std::ranges::find(pets, manager.currentPet);
-  const auto place = chosen == pets.end() ? 0 : chosen - pets.begin();
+  const auto found = std::ranges::find(pets, chosen ? chosen->id : 0, &PetInfo::id);
+  const auto place = found == pets.end() ? 0 : found - pets.begin();
   onPetClicked(petList[static_cast<std::size_t>(place)]->GetChild("frame"));
 }
 

@@ -212,6 +212,24 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   EXPECT_TRUE(Sees(kPets + "Left/pet_view/Grid/pet_1/chosen")) << "the list has moved between the two taps";
 }
 
+TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
+  server.Do([&] {
+    for (int code : {kPup, 24001}) Server::Bag::Give(server, usersn, code, 1);
+  });
+  Until("two pets", [] { return PetManager::Instance().pets.size() == 2; });
+  Tap(kOpen);
+  Tap(kPets + "Left/btn_equip");
+  WaitFor(kPets + "Left/btn_remove");
+  Tap(kPets + "Left/pet_view/Grid/pet_1/frame");
+  Tap(kFeed + "btn_change_name");
+  Type("ModifyNameWindow/Mask/Board/input_name", "Biscuit");
+  server.Do([&] { Server::Bag::Give(server, usersn, kPanda, 1); });
+  Until("the third", [] { return PetManager::Instance().pets.size() == 3; });
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Until("its name", [&] { return Text(kFeed + "Information/lab_name") == "Biscuit"; });
+  EXPECT_EQ(PetManager::Instance().getPetByItemCode(24001)->name, "Biscuit");
+}
+
 TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return PetManager::Instance().petExist(kPup); });
