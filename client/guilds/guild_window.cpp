@@ -62,8 +62,9 @@ void GuildWindow::OnOpen(Args pars) {
       {At(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
       {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
-  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))
-      ->onSubmit.Set({this, &GuildWindow::onBtnApplyClicked});
+  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->onSubmit.Set([this] {
+    FindTyped(false);
+  });
   OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
@@ -341,10 +342,18 @@ void GuildWindow::HideSearch() {
 
 void GuildWindow::onBtnApplyClicked() {
   SCRIPTED(GuildWindow, onBtnApplyClicked);
+  if (const auto number = ToNumber<int>(TypedGuild())) return ApplyFor(*number);
+  FindTyped(true);
+}
+
+void GuildWindow::FindTyped(bool applies) {
   const std::string typed = TypedGuild();
   if (typed.empty()) return TopUI::Instance().ShowTip(kNothingTyped);
-  if (const auto number = ToNumber<int>(typed)) return ApplyFor(*number);
-  Client::Send<CS_PacketGuildSearchReq>([&](auto& request) { request.name = typed; });
+  appliesWhenFound = applies;
+  Client::Send<CS_PacketGuildSearchReq>([&](auto& request) {
+    request.guildid = ToNumber<int>(typed).value_or(0);
+    request.name = typed;
+  });
 }
 
 std::string GuildWindow::TypedGuild() {
@@ -366,7 +375,7 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;
   }
-  if (Lower(found[0]->name) == Lower(TypedGuild())) return ApplyFor(found[0]->guildid);
+  if (appliesWhenFound && Lower(found[0]->name) == Lower(TypedGuild())) return ApplyFor(found[0]->guildid);
   HideSearch();
   for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
     if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);

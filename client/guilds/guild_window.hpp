@@ -96,6 +96,7 @@ class GuildWindow : public UIWindow {
   void BindOwnGuild();
   bool HasApplied(int guildId) const;
   std::string TypedGuild();
+  void FindTyped(bool applies);
   void ApplyFor(int guildId);
   void ChooseFirst();
   void HideSearch();
@@ -108,6 +109,7 @@ class GuildWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
   Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;
+  bool appliesWhenFound = false;        // the button does, Return only looks for it
   Held<Qm::GuildLiteInfo> sentApplied;  // whose answer is awaited
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
   Held<TableView::ScrollList> memberscrollview;

@@ -45,11 +45,18 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   Shot("no_such_one");
   WaitFor(kTyped)->Get<InputField>()->SetValue("");
   Type(kTyped, "cat");
-  Input::PostKey(Key::Return);
+  Tap(kApply);
   Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Roof Cats"; });
   Seconds(0.7);
   Shot("found");
   EXPECT_FALSE(HasApplied(cats)) << "a part of the name finds it, no more";
+  for (auto& typed : {std::string("roof cats"), std::to_string(cats)}) {
+    Tap(kAll + "Bottom/btn_search_guild");
+    Type(kTyped, typed);
+    Input::PostKey(Key::Return);
+    Until("the guild by " + typed, [&] { return !Sees(kTyped); });
+    EXPECT_FALSE(HasApplied(cats)) << "Return finds it, no more";
+  }
   Tap(kAll + "Bottom/btn_search_guild");
   Type(kTyped, "roof cats");
   Tap(kApply);
