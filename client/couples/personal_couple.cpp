@@ -232,14 +232,14 @@ void PersonalCouple::OnManifestoChange() {
 
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
-  shownWords = m_InputCoupleManifesto->Value();
   auto own = LoversTreeMgr::Ins().coupleInfo;
   if (!own) return;
-  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+  const bool isSent = Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
     request.name = own->name;
     request.notice = ChatManager::Instance().ValidateText(m_InputCoupleManifesto->Value());
     request.ring = own->ringcode;
   });
+  if (isSent) shownWords = m_InputCoupleManifesto->Value();  // else they wait for the next time
 }
 
 // The server has taken them, or refused them; or the two have parted.

@@ -141,12 +141,23 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
   Until("the words", [&] { return notice() == "In step"; });
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step");
+  Type(kMine + "InputCoupleManifesto", " now");
+  auto isConnected = [] { return Client::Instance().tcpClient->IsConnected(); };
+  server.CutLines();
+  Until("no line", [&] { return !isConnected(); });
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  EXPECT_FALSE(isConnected());
+  Until("a new line", isConnected);
+  Seconds(2);
+  Tap("PersonalWindow/Mask/Tabs/Tab4");
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  Until("all words", [&] { return notice() == "In step now"; });
 
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", ", ever");
   renames("Right Foot");
   Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
-  Until("the other words", [&] { return notice() == "In step, ever"; });
+  Until("the other words", [&] { return notice() == "In step now, ever"; });
 }
 
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
