@@ -18,7 +18,8 @@ function CommonRewardWindow:OnOpen(pars)
   for i, code in ipairs(pars[1]) do things[i] = { code = code, count = pars[2][i] or 1 } end
   self:Part('Label', 'Board/Ribbon/Title').text = pars[3] or Text 'reward_title'
   self.things:Show(things)
-  -- A single row stands in the middle.
+  -- A single row stands in the middle. What fits is no list: that would pull it up at a touch.
   local across = math.min(#things, kInRow)
   self.grid:SetLocalPosition(Vector3(-(across - 1) * kCell / 2, #things > kInRow and kCell / 2 or 0, 0))
+  self:Part('ScrollView', 'Board/Things/View'):SetEnabled(#things > 2 * kInRow)
 end

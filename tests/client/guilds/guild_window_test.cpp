@@ -230,6 +230,29 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
 }
 
+TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  auto tap = [this](const std::string& path) {
+    Node* thing = WaitFor(path);
+    Seconds(0.7);
+    const Vector2 before = PointOf(thing);
+    Tap(path);
+    Seconds(0.7);
+    EXPECT_NEAR(PointOf(thing).y, before.y, 1) << path;
+  };
+  Tap(kMine + "icon/btn_icon");
+  tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
+  Input::PostKey(Key::Escape);
+  Tap("GuildIconWindow/Mask/Board/Background/btn_close");
+  Tap(kMine + "buttons/btn_checkin");
+  tap("CommonRewardWindow/Board/Things/View/Grid/Thing1");
+}
+
 TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   const Vector3 house = WaitFor("board_guild_house")->Position();
   RoleManager::Instance().Self()->SetPosition({house.x, 0, house.z - 3});
