@@ -28,25 +28,26 @@ local function tellOf(present, giver)
   TopUI.Instance:ShowTip(Text('present_came', giver, present.itemcnt, name), kSeconds, nil)
 end
 
--- In a room its window shows them. Who dances has no such window, and who is outside neither: a line tells them.
--- Outside only the log knows the giver's name.
+-- Only the log knows the name of a giver who is elsewhere.
+local function tellOfOneFromAfar(present)
+  AskServer('CS_PacketItemPresentLogReq', {}, function(answer)
+    for _, entry in ipairs(answer and answer.presentlog or {}) do
+      if entry.usersn == present.sourcesn then return tellOf(present, entry.nick) end
+    end
+  end)
+end
+
+-- In a room its window shows them, from whom only if the giver is there. Who dances has no such window, and who is
+-- outside neither: a line tells them.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     local room, isNotice = Room.CurrentRoom(), present.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE
-    if room then
-      local giver = room:GetRoleData(present.sourcesn)
-      words = giver and Text('present_from', giver.nick, present.targetnick) or ''
-      local isDance = room.phase ~= 'waiting' and not RoomKinds.Of(room).voice
-      local isMine = isNotice and present.targetsn == RoleManager.Instance:UID()
-      if giver and isMine and isDance then tellOf(present, giver.nick) end
-      return
-    end
-    if not isNotice then return end
-    AskServer('CS_PacketItemPresentLogReq', {}, function(answer)
-      for _, entry in ipairs(answer and answer.presentlog or {}) do
-        if entry.usersn == present.sourcesn then return tellOf(present, entry.nick) end
-      end
-    end)
+    local giver = room and room:GetRoleData(present.sourcesn)
+    if room then words = giver and Text('present_from', giver.nick, present.targetnick) or '' end
+    if not isNotice or room and present.targetsn ~= RoleManager.Instance:UID() then return end
+    if not giver then return tellOfOneFromAfar(present) end
+    local isDance = room.phase ~= 'waiting' and not RoomKinds.Of(room).voice
+    if isDance then tellOf(present, giver.nick) end
   end)
 end
 

@@ -58,6 +58,21 @@ TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   Shot("danced");
 }
 
+TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
+  Guest bo{server, "Bo"};
+  auto give = [&](int count) {
+    bo.Send<CS_PacketItemSendPresentReq>(
+        [&](auto& request) { request.itemcode = 25001, request.itemcnt = count, request.targetsn = usersn; });
+    Until("the line", [&] { return Reads(Format("Bo has a present for you: {0} x Rose", count)); });
+  };
+  give(2);
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("Ada", [] { return room().AllPlayerReady(); });
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the round", [] { return room().Game && room().Game->m_IsStart; }, 60);
+  give(3);
+}
+
 TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
   auto counts = std::make_shared<std::atomic<int>>(0);  // the digits are the counts that were asked for
   server.Replace<CS_PacketItemSendPresentReq>(
