@@ -136,8 +136,10 @@ void PetWindow::onCentered(Node* centered) {
 
 // The list moves after a tap: the second half of a double tap would choose whoever comes under the finger.
 void PetWindow::TapPet(Node* button) {
-  const float before = std::exchange(listAtTap, GetChild(At("Left/pet_view"))->LocalPosition().y);
-  if (!DoubleTap::IsSecond() || before == listAtTap) onPetClicked(button);
+  constexpr float kFinger = 40;
+  const Vector3 place = GetChild(At("Left"))->ToLocal(InterfaceCamera::LastTouch()),
+                before = std::exchange(lastTap, place);
+  if (!DoubleTap::IsSecond() || glm::distance(before, place) > kFinger) onPetClicked(button);
 }
 
 void PetWindow::onPetClicked(Node* button) {

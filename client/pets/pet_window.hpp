@@ -70,7 +70,7 @@ class PetWindow : public UIWindow {
   void ShowFullness(int feed);
   void Equip(bool along);
   double singleTapUntil = 0;
-  float listAtTap = 0;  // where it stood
+  Vector3 lastTap{0};  // in layout units
   void Rename(Args answer);
   bool CanEvolve() const;
   void ShowCost(std::size_t slot);

@@ -210,6 +210,10 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Tap(second);
   Seconds(1);
   EXPECT_TRUE(Sees(kPets + "Left/pet_view/Grid/pet_1/chosen")) << "the list has moved between the two taps";
+  Tap(second);
+  Seconds(0.2);
+  Tap(PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_4/frame")));
+  Until("another one, chosen in haste", [&] { return Sees(kPets + "Left/pet_view/Grid/pet_4/chosen"); });
 }
 
 TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
