@@ -19,6 +19,8 @@ local function seats(scene)
     box.size = Vector3(0.6, 0.6, 0.6)
     if Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_SWIM then  -- its mark lies below the ground
       box.center, box.size = Vector3(0, 0.4, 0), Vector3(1, 0.4, 1)
+    elseif Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_HORSE then  -- its mark lies above the saddle
+      box.center, box.size = Vector3(0, 0, -0.35), Vector3(0.8, 0.8, 0.8)
     end
     node:AddComponent 'SceneSeat'
   end)

@@ -91,6 +91,24 @@ TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
   }
 }
 
+TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
+  Drag({100, 300}, {700, 300});
+  Seconds(1);
+  const Vector3 eye = Camera::Main()->node->Position();
+  Vector3 legs(1000);
+  for (int i = 0; i < 6; ++i) {
+    const Value horse =
+        Lua(Format("return FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, {0}).node:Parent():Position()", i));
+    const Vector3 below = horse.To<Vector3>() + Vector3(0, 0.5f, 0);
+    if (glm::distance(below, eye) < glm::distance(legs, eye)) legs = below;
+  }
+  Shot("horses");
+  Tap(Vector2(Camera::Main()->WorldToScreen(legs)));
+  Arrive();
+  EXPECT_TRUE(Sits());
+  Shot("rider");
+}
+
 TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
   constexpr int kScooter = 23001, kNameCard = 100030;
   Guest ada(server, "Ada");
