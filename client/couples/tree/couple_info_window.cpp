@@ -163,12 +163,13 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
-  shownWords = GetChildComponent<InputField>(kNotice)->Value();
   auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
-  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+  const std::string words = GetChildComponent<InputField>(kNotice)->Value();
+  const bool isSent = Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
     request.name = couple->name;
-    request.notice = ChatManager::Instance().ValidateText(GetChildComponent<InputField>(kNotice)->Value());
+    request.notice = ChatManager::Instance().ValidateText(words);
     request.ring = couple->ringcode;
   });
+  if (isSent) shownWords = words;  // else they wait for the next time
 }

@@ -155,6 +155,11 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
 
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", ", ever");
+  server.CutLines();
+  Until("no line", [&] { return !isConnected(); });
+  Input::PostKey(Key::Return);
+  Until("a new line", isConnected);
+  Seconds(2);
   renames("Right Foot");
   Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
   Until("the other words", [&] { return notice() == "In step now, ever"; });
