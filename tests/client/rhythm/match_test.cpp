@@ -3,7 +3,9 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
@@ -150,6 +152,26 @@ TEST_F(Match, AnyPlaceThatCanBeChosenServesAsAStage) {
     game->DanceFinish();
     Seconds(1);
   }
+}
+
+TEST_F(Match, TheSkyOfAShowTimeFillsAWideScreen) {
+  Rehearse({.mode = 103, .stage = "roof_terrace"});
+  Screen::SetSize(1400, 640);
+  DanceTo(1, 0.1);
+  const auto sky = room().Scene->m_SkyShowtime->Find("show_sky")->Need<Renderer>()->Bounds();
+  for (int shot = 1; shot <= 6; ++shot) {
+    game->OnShowTime(usersn, shot, true, false);
+    CameraControl::Instance->Animator()->Play(Format("roof_terrace_{0:D3}", shot));
+    Seconds(1.2);
+    for (float x : {0, 1400}) {
+      const Ray ray = Camera::Main()->ScreenRay({x, 320});
+      const Vector3 point = ray.At((sky.center.z - ray.origin.z) / ray.direction.z);
+      EXPECT_LT(std::abs(point.x - sky.center.x), sky.radius) << shot;
+    }
+    Shot("sky");
+    Seconds(3);
+  }
+  Screen::SetSize(960, 640);
 }
 
 TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
