@@ -264,7 +264,14 @@ void Input::Post(InputEvent event) {
 
 void Input::BindKey(Key key, Vector2 point) { Now().keyPoints[static_cast<int>(key)] = point; }
 void Input::UnbindKey(Key key) {
-  if (auto bound = Now().keyPoints.extract(static_cast<int>(key)))  // its finger must not stay down
-    PostTouch(kKeyFinger + bound.key(), TouchPhase::Cancelled, bound.mapped());
+  auto& state = Now();
+  const auto bound = state.keyPoints.extract(static_cast<int>(key));
+  if (!bound) return;
+  const int finger = kKeyFinger + bound.key();
+  // What still waits was not meant for what is shown there next, and the finger must not stay down.
+  std::erase_if(state.waiting, [finger](const InputEvent& event) {
+    return event.kind == InputEvent::Kind::Touch && event.code == finger;
+  });
+  PostTouch(finger, TouchPhase::Cancelled, bound.mapped());
 }
 void Input::Reset() { Now() = State(); }

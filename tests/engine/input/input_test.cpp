@@ -114,6 +114,22 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
 }
 
+TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
+  Input::BindKey(Key('D'), {100, 50});
+  for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // all in one slow frame
+    Push(type, [](SDL_Event& event) { event.key.keysym.sym = SDLK_d; });
+  World::Frame(0.1);
+  EXPECT_EQ(Input::TouchCount(), 1);
+  Input::UnbindKey(Key('D'));
+  World::Frame(0.1);
+  ASSERT_EQ(Input::TouchCount(), 1);
+  EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Cancelled);
+  for (int frame = 0; frame < 3; ++frame) {
+    World::Frame(0.1);
+    EXPECT_EQ(Input::TouchCount(), 0) << "it would press what is shown there next";
+  }
+}
+
 TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
   SDL_Delay(100);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
