@@ -19,7 +19,7 @@ Texts.Add('en', {
   friends_blocked = 'Blocked',
   friends_invited = 'Invited',
   friends_counts = 'Following {0}, fans {1}',
-  friends_wanted = 'Number of a player, or a name you know',
+  friends_wanted = 'Number of a player, or name of a friend',
   friends_find = 'Find',
   friends_in_room = 'In room {0}',
   friends_in_a_room = 'In a room',
