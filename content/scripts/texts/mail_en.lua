@@ -40,9 +40,9 @@ Texts.Add('en', {
   mail_no_gift_text = '{0} cannot buy you that gift this time.',
 
   server_welcome_title = '{0} says welcome',
-  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. Here are some roses: throw one to ' ..
-      'somebody whose dancing you like. And the gift code LANTERNS brings you a little more, among the events. ' ..
-      'See you in the hall!',
+  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. Remember the gift code LANTERNS: among ' ..
+      'the events it brings you a little more. Then take these roses, and throw one to somebody whose dancing you ' ..
+      'like. See you in the hall!',
 })
 
 ResultCodes.Add {
