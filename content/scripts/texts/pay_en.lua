@@ -12,7 +12,7 @@ Texts.Add('en', {
   [9301] = 'A discount card takes diamonds off a purchase.',
   [9351] = 'Buy {0} tokens for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
-  riches_buy_gold = 'Today: {0} diamonds bring {1} gold',
+  riches_buy_gold = 'Buy {1} gold for {0} diamonds',
   riches_buy_hearts = 'Spend {0} diamonds on {1} hearts?',
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',
