@@ -1,8 +1,11 @@
 #include "client/world/scene/person_tap.hpp"
 
 #include "client/model/player/role_manager.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
 
 CLASS(PersonTap, Object);
 
@@ -10,9 +13,12 @@ namespace {
 // A body is a few balls, one above the other.
 constexpr float kHeights[] = {0.45f, 0.8f, 1.15f}, kRadius = 0.28f;
 
-std::vector<Role*> OthersInSight() {
+// Whoever sits hangs on the seat, which is the scene's.
+std::vector<Role*> OthersInSight(bool withSeated) {
   auto& roles = RoleManager::Instance();
   auto others = roles.RoleRoot()->AllInChildren<Role>();
+  if (const auto scene = SceneManager::Instance().CurrentController(); scene && withSeated)
+    std::ranges::copy(scene->node->AllInChildren<Role>(), std::back_inserter(others));
   std::erase_if(others, [&](const Role* role) {
     const auto eye = Camera::Main();
     return !role->node->IsActive() || !role->Data() || role->Data()->ID == roles.UID() ||
@@ -21,17 +27,20 @@ std::vector<Role*> OthersInSight() {
   return others;
 }
 
+// In a room a tap on somebody's body pushes the swing.
+bool TakesSeated() { return !Room::CurrentRoom(); }
+
 }  // namespace
 
 int PersonTap::Named(Vector2 finger) {
-  for (Role* role : OthersInSight())
+  for (Role* role : OthersInSight(true))
     if (const auto board = role->NameBoard(); board && board->IsAt(finger)) return role->Data()->ID;
   return 0;
 }
 
 int PersonTap::Find(const Ray& ray, float nearerThan) {
   int found = 0;
-  for (Role* role : OthersInSight()) {
+  for (Role* role : OthersInSight(TakesSeated())) {
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);
@@ -42,6 +51,12 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
     }
   }
   return found;
+}
+
+int PersonTap::On(const Node& seat) {
+  for (const Role* role : OthersInSight(TakesSeated()))
+    if (role->node->Parent() == &seat) return role->Data()->ID;
+  return 0;
 }
 
 bool PersonTap::Offer(int usersn, Vector2 finger) {

@@ -23,6 +23,7 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   auto hit = Physics::Pick(*camera, screenPoint);
   int person = PersonTap::Named(screenPoint);
   if (!person) person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
+  if (!person && hit) person = PersonTap::On(*hit->node);
   if (person && PersonTap::Offer(person, screenPoint * InterfaceRoot::PixelSize())) return;
   const auto receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
   if (!receiver) return;

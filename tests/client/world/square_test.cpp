@@ -13,6 +13,7 @@
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/building_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -107,6 +108,25 @@ TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
   Arrive();
   EXPECT_TRUE(Sits());
   Shot("rider");
+}
+
+TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>([](auto&) {});
+  ada.Send<CS_PacketRoomEnterPosReq>(
+      [](auto& request) { request.pos = SOCIAL_ROOM_POS::POS_SWING, request.point = 2; });
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("her on the swing", [&] { return her() && her()->node->Parent()->name == "seat_swing_2"; });
+  Drag({100, 300}, {700, 300});
+  Seconds(1);
+  Tap(Vector2(Camera::Main()->WorldToScreen(her()->node->Position() + Vector3(0, 0.8f, 0))));
+  WaitFor("PopupMenuWindow");
+  Shot("menu");
+  UIManager::CloseWindow("PopupMenuWindow");
+  const auto board = her()->NameBoard();
+  Until("the name", [&] { return board->panel->GetAlpha() == 1; });
+  Tap(Vector2(board->BoardCamera()->WorldToScreen(board->nameLabel->node->Position())));
+  WaitFor("PopupMenuWindow");
 }
 
 TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
