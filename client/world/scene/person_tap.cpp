@@ -14,10 +14,10 @@ namespace {
 constexpr float kHeights[] = {0.45f, 0.8f, 1.15f}, kRadius = 0.28f;
 
 // Whoever sits hangs on the seat, which is the scene's.
-std::vector<Role*> OthersInSight(bool withSeated) {
+std::vector<Role*> OthersInSight() {
   auto& roles = RoleManager::Instance();
   auto others = roles.RoleRoot()->AllInChildren<Role>();
-  if (const auto scene = SceneManager::Instance().CurrentController(); scene && withSeated)
+  if (const auto scene = SceneManager::Instance().CurrentController())
     std::ranges::copy(scene->node->AllInChildren<Role>(), std::back_inserter(others));
   std::erase_if(others, [&](const Role* role) {
     const auto eye = Camera::Main();
@@ -27,20 +27,23 @@ std::vector<Role*> OthersInSight(bool withSeated) {
   return others;
 }
 
-// In a room a tap on somebody's body pushes the swing.
-bool TakesSeated() { return !Room::CurrentRoom(); }
+// In a room a tap on the body pushes the swing.
+bool IsPushed(const Role& role) {
+  return Room::CurrentRoom() && role.player && role.player->pos == Qm::SOCIAL_ROOM_POS::POS_SWING;
+}
 
 }  // namespace
 
 int PersonTap::Named(Vector2 finger) {
-  for (Role* role : OthersInSight(true))
+  for (Role* role : OthersInSight())
     if (const auto board = role->NameBoard(); board && board->IsAt(finger)) return role->Data()->ID;
   return 0;
 }
 
 int PersonTap::Find(const Ray& ray, float nearerThan) {
   int found = 0;
-  for (Role* role : OthersInSight(TakesSeated())) {
+  for (Role* role : OthersInSight()) {
+    if (IsPushed(*role)) continue;
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);
@@ -54,8 +57,8 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
 }
 
 int PersonTap::On(const Node& seat) {
-  for (const Role* role : OthersInSight(TakesSeated()))
-    if (role->node->Parent() == &seat) return role->Data()->ID;
+  for (const Role* role : OthersInSight())
+    if (role->node->Parent() == &seat && !IsPushed(*role)) return role->Data()->ID;
   return 0;
 }
 

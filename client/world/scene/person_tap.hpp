@@ -7,6 +7,6 @@ class PersonTap : public Object {
  public:
   static int Named(Vector2 finger);  // whose name it has touched: he may stand behind others; 0: nobody's
   static int Find(const Ray& ray, float nearerThan);  // the nearest one's number; 0: nobody
-  static int On(const Node& seat);                    // who sits there, outside rooms; 0: nobody
+  static int On(const Node& seat);                    // who sits there; 0: nobody
   static bool Offer(int usersn, Vector2 finger);      // the scripts'; false when they let the tap pass
 };

@@ -103,6 +103,26 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushWaterRes>().size(), 1u);
 }
 
+TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
+  auto tapHer = [&](SOCIAL_ROOM_POS pos, int point, const char* name) {
+    const Vector3 seat = FindBone(room().Scene->node, name)->Position();
+    other().SetPosition(Vector3(seat.x - 0.5f, 0, seat.z - 1));
+    ada.Send<CS_PacketRoomEnterPosReq>([&](auto& request) { request.pos = pos, request.point = point; });
+    Until(name, [&] { return other().node->Parent()->name == name; });
+    me().SetPosition(Vector3(seat.x - 0.3f, 0, seat.z - 2));
+    Seconds(3);
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other().node->Position() +
+                                                                     Vector3(0, 0.1f, 0))));
+    Seconds(0.5);
+    Shot(name);
+  };
+  tapHer(POS_SWING, 2, "seat_swing_2");
+  EXPECT_FALSE(Sees("PopupMenuWindow"));
+  EXPECT_EQ(ada.Heard<CS_PacketRoomPushSwingRes>().size(), 1u);
+  tapHer(POS_CHAIR, 7, "seat_bench_1");
+  EXPECT_TRUE(Sees("PopupMenuWindow"));
+}
+
 TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   Room::SendRoomEnterPos(POS_SWIM, 0, {}, {});
   Tap("MessageBoxWindow/Mask/Background/OKOne");
