@@ -1,7 +1,6 @@
 #include "client/world/scene/person_tap.hpp"
 
 #include "client/model/player/role_manager.hpp"
-#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -27,9 +26,10 @@ std::vector<Role*> OthersInSight() {
   return others;
 }
 
-// In a room a tap on the body pushes the swing.
-bool IsPushed(const Role& role) {
-  return Room::CurrentRoom() && role.player && role.player->pos == Qm::SOCIAL_ROOM_POS::POS_SWING;
+// In a room a tap on the body pushes the swing; at home one lies down beside the other.
+bool IsForTheSeat(const Role& role) {
+  using enum Qm::SOCIAL_ROOM_POS;
+  return role.player && (role.player->pos == POS_SWING || role.player->pos == POS_HOUSE_BED);
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ int PersonTap::Named(Vector2 finger) {
 int PersonTap::Find(const Ray& ray, float nearerThan) {
   int found = 0;
   for (Role* role : OthersInSight()) {
-    if (IsPushed(*role)) continue;
+    if (IsForTheSeat(*role)) continue;
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);
@@ -58,7 +58,7 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
 
 int PersonTap::On(const Node& seat) {
   for (const Role* role : OthersInSight())
-    if (role->node->Parent() == &seat && !IsPushed(*role)) return role->Data()->ID;
+    if (role->node->Parent() == &seat && !IsForTheSeat(*role)) return role->Data()->ID;
   return 0;
 }
 

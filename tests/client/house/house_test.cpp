@@ -115,6 +115,19 @@ TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   GoHome();
 }
 
+TEST_F(HouseForTwo, ATapOnTheSleeperOnlyLeadsToBed) {
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  Take(POS_HOUSE_BED);
+  Until("one sleeper", [&] { return Plays(Partner(), RoleMotion::HOUSEBED); });
+  TapOn(UIManager::GetWindow<CoupleHouseWindow>()->bed.get());
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("PopupMenuWindow"));
+  Until("two sleepers", [&] { return Plays(Me(), RoleMotion::HOUSEBED_R); });
+}
+
 TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   Marry(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
