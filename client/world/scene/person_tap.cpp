@@ -29,7 +29,8 @@ std::vector<Role*> OthersInSight() {
 // In a room a tap on the body pushes the swing; at home one lies down beside the other.
 bool IsForTheSeat(const Role& role) {
   using enum Qm::SOCIAL_ROOM_POS;
-  return role.player && (role.player->pos == POS_SWING || role.player->pos == POS_HOUSE_BED);
+  const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // no longer on the way there
+  return sits && role.player && (role.player->pos == POS_SWING || role.player->pos == POS_HOUSE_BED);
 }
 
 }  // namespace

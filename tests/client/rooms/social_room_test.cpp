@@ -121,6 +121,14 @@ TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushSwingRes>().size(), 1u);
   tapHer(POS_CHAIR, 7, "seat_bench_1");
   EXPECT_TRUE(Sees("PopupMenuWindow"));
+  UIManager::CloseWindow("PopupMenuWindow");
+
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_SWING, request.point = 2; });
+  Until("on her way", [&] { return other().player->pos == POS_SWING; });
+  Tap(Vector2(
+      CameraControl::Instance->MainCamera()->WorldToScreen(other().node->Position() + Vector3(0, 0.5f, 0))));
+  Shot("on_her_way");
+  WaitFor("PopupMenuWindow");
 }
 
 TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
