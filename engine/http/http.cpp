@@ -20,6 +20,8 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr long kTrickle = 100;  // bytes a second; less than that is as good as silence
+// A fast line fills up to a hundred of them in one step, all before anybody reads.
+constexpr long kLibraryBuffer = 64 * 1024;
 
 void StartLibrary() {
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -64,8 +66,7 @@ struct HttpStream::State {
 
   char* target = nullptr;  // where the reader wants the bytes
   std::size_t room = 0;
-  // What did not fit. One step fills up to a hundred of the library's buffers, so they keep their small size.
-  std::string waiting;
+  std::string waiting;  // what did not fit
   std::size_t taken = 0;
   bool answered = false, ended = false;
   std::string answer;  // its first line and headers
@@ -152,6 +153,7 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_LOW_SPEED_LIMIT, kTrickle);
   Set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.responseSeconds + request.readSeconds) + 1);
   Set(CURLOPT_ERRORBUFFER, why);
+  Set(CURLOPT_BUFFERSIZE, kLibraryBuffer);
   Set(CURLOPT_WRITEFUNCTION, &TakeBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
   Set(CURLOPT_HEADERFUNCTION, &TakeHeader);
