@@ -45,7 +45,6 @@ void RoleDressingWindow::OnOpen(Args pars) {
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
-  Qm::UIManager::GetWindow("RoleBoardWindow")->Root->AddComponent("FigureGivesWay");
   if (item) dressing(item, nullptr);
   const auto cameraNode = World::Find("RoleCamera/Camera");
   camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;

@@ -21,7 +21,6 @@ local function placeModel()
   board:GetChild 'Mask/DragPanel':SetLocalPosition(Vector3(-350, 60, 0))
   board:Part('Widget', 'Mask/DragPanel'):SetSize(220, 300)
   board:Part('Sprite', 'Mask/DragPanel/lotteryTaiZi'):SetSprite ''
-  Qm.UIManager.GetWindow 'RoleBoardWindow'.Root:AddComponent 'FigureGivesWay'
 end
 
 function LotteryWindow:TryOnSuit()

@@ -85,7 +85,6 @@ function Profile.ShowFigure(frame, data)
   local board, drag = Qm.UIManager.GetWindow 'RoleBoardWindow', Qm.UIManager.GetWindow 'DragRoleBoardWindow'
   if not board or not drag then return end
   board:Part('Role', 'Role'):ShowName(false, true)
-  board.Root:AddComponent 'FigureGivesWay'
   if data and data:BaozuoID() ~= 0 then board.Root:SetLocalPosition(kRoomForThrone) end
   local picture, size = board.Root:Parent():GetComponent 'Viewport', frame:GetComponent 'Widget'
   picture.topLeft, picture.bottomRight = frame:Find 'TopLeft', frame:Find 'BottomRight'
