@@ -216,7 +216,7 @@ void BabyShopWindow::OnReturn() {
              hasOutfit = BabyManager::Instance().GetSavedItemCount(m_babyId) > 0;
   if (GuideManager::Instance().IsForceGuiding() || (!hasCart && !hasOutfit)) return ReturnCallBack(true);
   const int question = hasCart && hasOutfit ? kLeaveBoth : hasCart ? kLeaveTheCart : kLeaveTheOutfit;
-  Box::Ask("baby_shop", question, {this, &BabyShopWindow::ReturnCallBack});
+  Box::Ask("baby_shop", question, {this, &BabyShopWindow::ReturnCallBack}, {"leave"});
 }
 
 void BabyShopWindow::ReturnCallBack(bool yes) {

@@ -8,7 +8,7 @@
 using namespace Qm;
 
 namespace {
-constexpr int kSureToExpel = 2374;
+constexpr int kExpel = 2373, kSureToExpel = 2374;
 
 GUILDDUTY Highest() { return static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel()); }
 GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
@@ -31,7 +31,8 @@ void Duties::SendAppointment(int usersn, GUILDDUTY duty) {
 }
 
 void Duties::AskToExpel(int usersn, const std::string& nick) {
-  Box::Ask("guild_mine", Format(Helper::GetLanguage(kSureToExpel), nick), [usersn] {
-    Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; });
-  });
+  Box::Ask(
+      "guild_mine", Format(Helper::GetLanguage(kSureToExpel), nick),
+      [usersn] { Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; }); },
+      {kExpel});
 }

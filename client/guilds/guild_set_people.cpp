@@ -168,7 +168,7 @@ void GuildSetMemberInfo::onBtn1Clicked() {
   if (Data->duty == kHead) return;
   const auto rise = [usersn = Data->usersn, duty = Above(Data->duty)] { SendAppointment(usersn, duty); };
   if (Data->duty == kDeputy)
-    Box::Ask("guild_mine", kSureToHandOver, rise);
+    Box::Ask("guild_mine", kSureToHandOver, rise, {Texts::kHandOver});
   else
     rise();
 }

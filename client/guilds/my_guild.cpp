@@ -271,7 +271,8 @@ void GuildWindow::onBtnQuitClicked() {
   const auto& manager = GuildManager::Instance();
   const bool isHead = manager.Duty == kHead;
   if (isHead && manager.MyGuild().curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
-  Box::Ask("guild_mine", isHead ? kLastLeaves : kSureToLeave, [] { Client::Send<CS_PacketGuildQuitReq>(); });
+  Box::Ask("guild_mine", isHead ? kLastLeaves : kSureToLeave, [] { Client::Send<CS_PacketGuildQuitReq>(); },
+           {"leave"});
 }
 
 void GuildWindow::onBtnLogClicked() {

@@ -143,7 +143,7 @@ void PhotoViewWindow::OnDelClick() {
 
 void PhotoViewWindow::delPic() {
   SCRIPTED(PhotoViewWindow, delPic);
-  Box::Ask("photo_album", kAskDelete, {this, &PhotoViewWindow::DelPhotoCallback});
+  Box::Ask("photo_album", kAskDelete, {this, &PhotoViewWindow::DelPhotoCallback}, {"delete"});
 }
 
 void PhotoViewWindow::DelPhotoCallback(bool yes) {

@@ -49,8 +49,8 @@ bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
   // The box's label has no pictures.
   const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
                                                           : Helper::GetLanguage("chat_skins_diamonds");
-  return Box::Ask("chat_skins_title",
-                  Format(Helper::GetLanguage(kAskToBuy), row.price, currency, row.name, duration), answer);
+  return Box::Ask(row.name, Format(Helper::GetLanguage(kAskToBuy), row.price, currency, row.name, duration),
+                  answer);
 }
 
 void ChatGoods::Buy(int id) {

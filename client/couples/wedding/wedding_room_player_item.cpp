@@ -165,7 +165,8 @@ void WeddingRoomPlayerItem::OnClickKick(Node* object) {
            [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
              if (yes && row && row->_usersn == asked)
                row->OnKickCallBack(yes);  // it may show somebody else by now
-           });
+           },
+           {"send_out"});
 }
 
 void WeddingRoomPlayerItem::OnKickCallBack(bool yes) {

@@ -326,7 +326,8 @@ void WeddingWaitingWindow::OnReturn(Node* button) {
   constexpr int kPartnerIsComing = 2453;
   const bool isWaiting = Here().SlotID(0) == 0 || Here().SlotID(1) == 0;
   if (!isWaiting || !Here().PlayerInSofa(Self())) return LeaveCallBack(true);
-  Box::Ask("wedding_open", kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack});
+  Box::Ask("wedding_open", kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack},
+           {"leave"});
 }
 
 void WeddingWaitingWindow::OnInvite(Node* button) {

@@ -86,7 +86,7 @@ void WeddingWindow::OnMemberSwitch(Node* button) {
 
 void WeddingWindow::OnReturn(Node* button) {
   SCRIPTED(WeddingWindow, OnReturn, button);
-  Box::Ask("wedding_open", kLeave, {this, &WeddingWindow::LeaveCallBack});
+  Box::Ask("wedding_open", kLeave, {this, &WeddingWindow::LeaveCallBack}, {"leave"});
 }
 
 void WeddingWindow::LeaveCallBack(bool yes) { SCRIPTED(WeddingWindow, LeaveCallBack, yes); }

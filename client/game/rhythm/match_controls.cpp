@@ -170,7 +170,7 @@ void DanceGame::OnBack() {
   SCRIPTED(DanceGame, OnBack);
   if (!Enabled()) return;  // he is on his way already
   if (IsLive()) {
-    Box::Ask("leave_round", Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack});
+    Box::Ask("leave_round", Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack}, {"leave"});
     return;
   }
   StopMatch();

@@ -139,12 +139,14 @@ void LoversTreeMgr::onBreakRes(const Bytes& ms) {
 
 void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
-  Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart), [](bool yes) {
-    constexpr auto kQuestion = NoticeClassName::CS_PacketCoupleSeprateRes;
-    auto& notices = NoticeMsgMgr::Ins();  // he may have asked again meanwhile
-    if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
-    Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
-  });
+  Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart),
+           [](bool yes) {
+             constexpr auto kQuestion = NoticeClassName::CS_PacketCoupleSeprateRes;
+             auto& notices = NoticeMsgMgr::Ins();  // he may have asked again meanwhile
+             if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
+             Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
+           },
+           {"part"});
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {

@@ -192,7 +192,8 @@ void SocialSystemMgr::SendDelFriendtReq(int usersn) {
 
 void SocialSystemMgr::SendAddBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddBlackListtReq, usersn);
-  Box::Ask("page_block", kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); });
+  Box::Ask("page_block", kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); },
+           {"page_block"});
 }
 
 void SocialSystemMgr::SendDelBlackListtReq(int usersn) {

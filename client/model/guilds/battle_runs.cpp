@@ -295,7 +295,7 @@ void GuildBattleMgr::OnNoAnswer(Args) {
 
 // Whoever stays sees his results all the same: the server has counted the score itself.
 void GuildBattleMgr::OfferToLeave(const std::string& why) {
-  Box::Ask("guild_battle", why, [this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); });
+  Box::Ask("guild_battle", why, [this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); }, {"leave"});
 }
 
 void GuildBattleMgr::ShowResult() {

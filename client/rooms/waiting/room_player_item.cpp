@@ -126,8 +126,11 @@ void RoomPlayerItem::OnClickItem(Node* object) {
 // By the time of the answer somebody else may have his slot.
 void RoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(RoomPlayerItem, OnClickKick, object);
-  Box::Ask(_baseInfo->nick, Texts::kAskToSendOut, [usersn = _baseInfo->usersn](bool yes) {
-    const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(usersn) : -1;
-    if (yes && slot >= 0) Room::OperateSlotReq(slot, static_cast<int>(Qm::OPERATION::OPERATION_KICK_USER));
-  });
+  Box::Ask(_baseInfo->nick, Texts::kAskToSendOut,
+           [usersn = _baseInfo->usersn](bool yes) {
+             const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(usersn) : -1;
+             if (yes && slot >= 0)
+               Room::OperateSlotReq(slot, static_cast<int>(Qm::OPERATION::OPERATION_KICK_USER));
+           },
+           {"send_out"});
 }

@@ -152,8 +152,8 @@ void SocialSystemMenu::OnUnBlackItButtonClick(Node* go) {
 
 void SocialSystemMenu::OnDelFriendButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnDelFriendButtonClick, go);
-  Box::Ask("page_unfollow", kAskToUnfollow,
-           [usersn = m_curusersn] { Relations().SendDelFriendtReq(usersn); });
+  Box::Ask("page_unfollow", kAskToUnfollow, [usersn = m_curusersn] { Relations().SendDelFriendtReq(usersn); },
+           {"page_unfollow"});
 }
 
 void SocialSystemMenu::OnSendGiftsButtonClick(Node* go) {

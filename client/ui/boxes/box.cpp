@@ -17,14 +17,16 @@ void Tell(const Text& title, const Text& text) {
   UIManager::OpenWindow("MessageBoxWindow", {title.words, text.words});
 }
 
-bool Ask(const Text& title, const Text& question, VoidCallBack yes) {
-  return Ask(title, question, [yes](bool agrees) {
+bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Buttons& buttons) {
+  const OnBoolChange answer = [yes](bool agrees) {
     if (agrees) yes();
-  });
+  };
+  return Ask(title, question, answer, buttons);
 }
 
-bool Ask(const Text& title, const Text& question, OnBoolChange answer) {
-  return UIManager::OpenWindow("MessageBoxWindow", {title.words, question.words, answer});
+bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons) {
+  return UIManager::OpenWindow("MessageBoxWindow",
+                               {title.words, question.words, answer, buttons.yes.words, buttons.no.words});
 }
 
 bool AskWithin(int seconds, const Text& question, OnBoolChange answer) {

@@ -14,9 +14,13 @@ struct Text {  // as it stands, or by its number or name
 void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
 
+struct Buttons {  // OK and Cancel; where something is lost, they name the deed
+  Text yes = 1, no = 2;
+};
+
 // The title says what it is about. False when another box is open: nobody is asked then.
-bool Ask(const Text& title, const Text& question, VoidCallBack yes);
-bool Ask(const Text& title, const Text& question, OnBoolChange answer);
+bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Buttons& buttons = {});
+bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons = {});
 bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // after them the answer is yes
 
 // Above all other windows.

@@ -81,6 +81,12 @@ void MessageBoxWindow::OnOpen(Args pars) {
   m_CallBack = CallbackOf<OnBoolChange>(ReadTexts(pars));
   ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxWindow::OnOKClick},
           {this, &MessageBoxWindow::OnCancelClick});
+  constexpr std::size_t kButtons = 3;
+  auto name = [&](const char* label, const std::string& deed, int usual) {
+    GetChildComponent<Label>(label)->SetText(deed.empty() ? Helper::GetLanguage(usual) : deed);
+  };
+  name("Mask/Background/OK/Label", TextAt(pars, kButtons), kOk);
+  name("Mask/Background/Cancel/Label_fen", TextAt(pars, kButtons + 1), kCancel);
 }
 
 void MessageBoxWindow::Answer(bool yes) {

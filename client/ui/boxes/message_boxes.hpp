@@ -26,7 +26,8 @@ class BoxWindow : public UIWindow {
   Ref<Label> m_LabCacel;
 };
 
-// The general box. It closes first, and then answers: once per opening.
+// The general box. It closes first, and then answers: once per opening. After the callback may stand what its
+// two buttons say.
 class MessageBoxWindow : public BoxWindow {
  public:
   void OnOpen(Args pars) override;

@@ -5,13 +5,13 @@ Box = {}
 -- Box.Tell(text), or Box.Tell(title, text)
 function Box.Tell(...) Qm.UIManager.OpenWindow('MessageBoxWindow', { ... }) end
 
--- False when another box is open: nobody is asked then.
-function Box.Ask(title, question, yes, no)
+-- False when another box is open: nobody is asked then. Where something is lost, `deed` names it in OK's place.
+function Box.Ask(title, question, yes, no, deed)
   local function answer(agrees)
     local step = agrees and yes or not agrees and no
     if step then step() end
   end
-  return Qm.UIManager.OpenWindow('MessageBoxWindow', { title, question, answer })
+  return Qm.UIManager.OpenWindow('MessageBoxWindow', { title, question, answer, deed })
 end
 
 -- A line that passes by by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)

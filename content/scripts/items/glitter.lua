@@ -78,7 +78,7 @@ local function offerToMove(item, code, finger)
     end
   end
   entries[#entries + 1] = entry(Text 'glitter_off', function()
-    Box.Ask(itemOf(code).Name, Text('glitter_off_ask', itemOf(code).Name), function() change('CS_PacketEffectClearReq', { avatarid = item.ID }) end)
+    Box.Ask(itemOf(code).Name, Text('glitter_off_ask', itemOf(code).Name), function() change('CS_PacketEffectClearReq', { avatarid = item.ID }) end, nil, Text 'glitter_off')
   end)
   open(finger, entries)
 end

@@ -106,7 +106,7 @@ function ShopWindow:OnReturn()
   local function answer(yes)
     return function() if Qm.UIManager.GetWindow 'ShopWindow' then self:ReturnCallBack(yes) end end
   end
-  Box.Ask(Text 'menu_shop', Text 'shop_leave', answer(true), answer(false))
+  Box.Ask(Text 'menu_shop', Text 'shop_leave', answer(true), answer(false), Text 'leave')
 end
 
 -- The cart, the look or the bag has changed.

@@ -8,6 +8,7 @@ Texts.Add('en', {
   [2092] = 'Your cart is empty.',
   [4353] = 'Wings',
   [8422] = 'Keep the new look?',
+  baby_look_keep = 'Keep', baby_look_drop = 'Drop',
   [8423] = 'How lovely! The new look is kept.',
   baby_growth = 'Your baby',
   baby_tab_growth = 'Growth',

@@ -30,7 +30,6 @@ Texts.Add('en', {
   guild_by_duty = 'Duty',
   guild_by_gift = 'Given',
   guild_by_state = 'Seen',
-  guild_leave = 'Leave',
   guild_setup = 'Setup',
   guild_requests = 'Requests',
   guild_invite = 'Invite',

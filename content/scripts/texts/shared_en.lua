@@ -38,6 +38,9 @@ Texts.Add('en', {
   [268] = 'Do you want to leave?',  -- a round, or the game
   quit_title = 'Quit the game', leave_room = 'Leave the room', leave_round = 'Leave the round',
 
+  -- What a box's button says in OK's place
+  leave = 'Leave', delete = 'Delete', send_out = 'Send out', part = 'Part',
+
   back = 'Back',
   done = 'Done',
   tag_new = 'New',

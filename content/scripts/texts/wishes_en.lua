@@ -12,7 +12,7 @@ Texts.Add('en', {
   [2251] = 'You can grant wishes from level {0} on.',
   [2465] = 'You made a wish come true!',
   wish_menu = 'Wishes', wish_title = 'Wish pool', wish_all = 'All wishes', wish_friends = 'Friends', wish_mine = 'Mine',
-  wish_make = 'Make a wish', wish_look = 'Look', wish_again = 'Again', wish_delete = 'Delete', wish_top = 'Top',
+  wish_make = 'Make a wish', wish_look = 'Look', wish_again = 'Again', wish_top = 'Top',
   wish_manage = 'Manage', wish_managed = 'Done', wish_waiting = 'In the pool', wish_granted = 'Granted',
   wish_none = 'No wishes here yet.', wish_one = 'A wish', wish_grant = 'Grant it', wish_visit = 'Visit',
   wish_how = 'Tap the price of up to five things, then the cart and Wish. Anybody may buy them for you for a day.',

@@ -121,6 +121,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
   WaitFor(kNo);
   Shot("question");
+  EXPECT_EQ(Text(kYes) + Text(kNo), "KeepDrop") << "both go on";
   Tap(kNo);
   Seconds(0.5);
   Shot("growth");

@@ -1,5 +1,6 @@
 #include "client/ui/boxes/message_boxes.hpp"
 
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/device.hpp"
 #include "tests/client/ui/stage.hpp"
@@ -28,7 +29,14 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   Seconds(0.3);
   EXPECT_FALSE(UIManager::GetWindow("MessageBoxWindow")->IsOpen());
 
+  Box::Ask(std::string("Photos"), std::string("Delete it?"), answer, {std::string("Delete")});
+  Seconds(0.4);
+  Shot("deed");
+  EXPECT_EQ(Text(kBox + "OK") + Text(kBox + "Cancel"), "DeleteCancel");
+  UIManager::CloseWindow("MessageBoxWindow", true);
+
   UIManager::OpenWindow("MessageBoxWindow", {"Again?", answer});
+  EXPECT_EQ(Text(kBox + "OK"), "OK");
   Tap(kBox + "Cancel");
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
 }
