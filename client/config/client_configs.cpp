@@ -17,3 +17,9 @@ void ClientConfigs::Init() {
     Guarded("a setting of the client", [&] { *value = settings.GetUnit(name)->value; });
   if (!chosenGateway.empty()) gateways = gateways2 = chosenGateway;
 }
+
+void ClientConfigs::TakeEdition(const std::string& sdk) {
+  auto& settings = *DataManager::Instance()._clientConfigs;
+  const std::string own = "versionTag." + sdk;
+  if (settings.ContainsKey(own)) versionTag = settings.GetUnit(own)->value;
+}

@@ -20,8 +20,9 @@ class ServerItem : public Object {
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
   ClientConfigs() { Init(); }
-  void Init();                              // takes what the package says
-  static inline std::string chosenGateway;  // by whoever started the program, in place of the package's
+  void Init();                               // takes what the package says
+  void TakeEdition(const std::string& sdk);  // some are made for abroad
+  static inline std::string chosenGateway;   // by whoever started the program, in place of the package's
 
   std::string versionTag;           // "cn": the domestic edition
   std::string gateways, gateways2;  // addresses of the gateway file

@@ -26,7 +26,11 @@ namespace {
 
 constexpr const char* kAccountKind = "yybLoginType";
 
-std::string Edition() { return sdkhelper::Instance().sdk(); }
+// The player says which kind of account signs in.
+bool HasChooser() {
+  const std::string kind = Settings::GetText(kAccountKind);
+  return sdkhelper::Instance().sdk() == "yyb" && kind != "qq" && kind != "wx";
+}
 
 void TellChooserOfFailure() {
   if (const auto chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
@@ -39,6 +43,7 @@ void SdkFirstWindow::OnInit() {
   SCRIPTED(SdkFirstWindow, OnInit);
   StartWindow::OnInit();
   Listen<CS_PacketUserinfoSelfRes>({this, &SdkFirstWindow::OnSelfUserInfo});
+  OnTap("TopRight/Contact", [] { ExcuNativeInterface::ExcuNative(SdkLoginCmd::showLumoPlatform()); });
 }
 
 void SdkFirstWindow::OnDestroy() {
@@ -73,29 +78,47 @@ Routine SdkFirstWindow::LoadSwitches() {
     });
   }
   configs.globalSwitch = switches;
-  if (Node* contact = FindChild("TopRight/Contact"))  // only some editions' templates have it
-    GlobalSwitchManager::Instance().SetGameObjActiveSelf("taiguo,english", 0, contact);
+  GlobalSwitchManager::Instance().SetGameObjActiveSelf("taiguo,english", 0, GetChild("TopRight/Contact"));
   MethodCallback1 goOnWithTheMusic = [] {
     if (SoundController::Instance) SoundController::Instance->PlayBackground(0, false, 0);
   };
   GlobalSwitchManager::Instance().ExecuteAction("taiguo", 0, goOnWithTheMusic, true);
-  SignIn();
+  if (std::exchange(sdkhelper::Instance().isFreshStart, false) || HasChooser())
+    SignIn();
+  else
+    AllowStart(true);
 }
 
 void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
-  std::string kind = Settings::GetText(kAccountKind);
-  if (Edition() == "yyb" && kind != "qq" && kind != "wx")
+  if (HasChooser())
     UIManager::OpenWindow("yybLoginWindow", {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)});
   else
-    UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, kind});
+    UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
 }
 
 void SdkFirstWindow::OnStart() {
   SCRIPTED(SdkFirstWindow, OnStart);
-  if (isSignedIn && Client::Instance().tcpClient->IsConnected()) return StartWindow::OnStart();
+  if (IsReadyFor({this, &SdkFirstWindow::OnStart})) StartWindow::OnStart();
+}
+
+void SdkFirstWindow::OnChoose() {
+  SCRIPTED(SdkFirstWindow, OnChoose);
+  if (IsReadyFor({this, &SdkFirstWindow::OnChoose})) StartWindow::OnChoose();
+}
+
+bool SdkFirstWindow::IsReadyFor(Callback<void()> tapped) {
+  if (isSignedIn && EnsureLine()) return true;
+  wanted = tapped;
   SignIn();
+  return false;
+}
+
+void SdkFirstWindow::onGsListRes(const Bytes& stream) {
+  SCRIPTED(SdkFirstWindow, onGsListRes, stream);
+  StartWindow::onGsListRes(stream);
+  if (auto tapped = std::exchange(wanted, nullptr)) tapped();
 }
 
 bool SdkFirstWindow::EnsureLine() { return Client::Instance().tcpClient->IsConnected(); }
@@ -116,6 +139,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
     UIManager::CloseWindow("yybLoginWindow");
     return;
   }
+  wanted = nullptr;
   TellChooserOfFailure();
   if (answer.size() < 2) {
     Box::Tell(kNoAnswer);
@@ -127,13 +151,13 @@ void SdkFirstWindow::LoginCallback(Args answer) {
     return;
   }
   auto [title, text] = BanMessage(*reply);
-  Box::TellOnTop(title, text, {this, &SdkFirstWindow::SignIn});
+  Box::TellOnTop(title, text, nullptr);
 }
 
 void SdkFirstWindow::OnSignOut() {
   SCRIPTED(SdkFirstWindow, OnSignOut);
   Settings::SetText(kAccountKind, {});
-  ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
+  GameNetHandler::Instance().LeaveAccount();
   AliCollection::offlineUser();
   AliCollection::offlineRole();
 }

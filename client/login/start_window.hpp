@@ -10,11 +10,11 @@ class StartWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void ShowServer(int serverId);
   virtual void OnStart();
-  void OnChoose();
+  virtual void OnChoose();
   void OnChosen(int serverId);  // in the choice of servers
   virtual void OnSignOut();
   void LoginLoginRes(const Bytes& stream);
-  void onGsListRes(const Bytes& stream);
+  virtual void onGsListRes(const Bytes& stream);
   virtual void EnterGameRes(const Bytes& stream);
 
  protected:
@@ -32,7 +32,8 @@ class StartWindow : public UIWindow {
 // For game accounts. Opens with [the server to start on].
 class FirstWindow : public StartWindow {};
 
-// For accounts of the phone's platform: it also signs in.
+// For accounts of the phone's platform: it also signs in, unasked only when the program has just started.
+// Later whoever stands here was signed out, thrown out or banned, and taps when she wants back in.
 class SdkFirstWindow : public StartWindow {
  public:
   void OnInit() override;
@@ -40,15 +41,19 @@ class SdkFirstWindow : public StartWindow {
   void OnOpen(Args pars) override;
   Routine LoadSwitches();
   void SignIn();
-  void OnStart() override;  // signs in again when that has failed, or the line is gone
+  void OnStart() override;
+  void OnChoose() override;
+  void onGsListRes(const Bytes& stream) override;
   void LoginCallback(Args answer);
   void ShowStartEffect(bool on);
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool EnsureLine() override;  // Start makes it
+  bool EnsureLine() override;  // the sign-in makes it
   void OnSelfUserInfo(const Bytes& stream);
 
  private:
+  bool IsReadyFor(Callback<void()> tapped);  // false: it signs in first, and then goes on
   bool isSignedIn = false;
+  Callback<void()> wanted;
 };

@@ -10,12 +10,11 @@ FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
 
 namespace {
 
-// One edition counts its own prices in hundredths, and those of outside platforms in whole units.
+// The price is what the server charges, also in the edition whose outside platforms take another currency.
 std::string PriceOf(const Qm::RechargeInfo& product, bool isRegional) {
   constexpr int kCurrency = 7015;
-  if (!isRegional) return std::to_string(product.rmb) + Helper::GetLanguage(kCurrency);
-  if (product.plantform >= RechargeWindow::kFirstOutside) return Format("{0}THB", product.rmb);
-  return Format("{0}", product.rmb / 100.0) + Helper::GetLanguage(kCurrency);
+  const bool isOutside = isRegional && product.plantform >= RechargeWindow::kFirstOutside;
+  return std::to_string(product.rmb) + (isOutside ? "THB" : Helper::GetLanguage(kCurrency));
 }
 
 std::string DescriptionOf(const Qm::RechargeInfo& product, bool isRecharged, bool monthCardOverTime) {

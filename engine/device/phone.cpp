@@ -111,6 +111,7 @@ void DesktopPhone::Function(const std::string& text) {
   if (type == "Login") {
     command["res"] = "0";
     command["result"] = "11";
+    command["logintype"] = loginType;
     command["username"] =
         account.empty() ? Md5(command["accounttype"] + Device::Id()).substr(0, 16) : account;
     command["password"] = password.empty() ? Md5("password " + Device::Id()) : password;

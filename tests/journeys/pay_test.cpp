@@ -3,6 +3,7 @@
 
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
+#include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/login/yyb_login_window.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -43,7 +44,7 @@ struct PayJourney : testing::Test, Player {
     if (phone) Application::Stop();
     AliCollection::onlinerole = false;  // as in a new process
     Phone::Use(std::unique_ptr<Phone>(phone = new DesktopPhone));
-    phone->sdk = edition, phone->platform = "android", phone->platformSource = "standard";
+    phone->sdk = edition, phone->platform = platform, phone->platformSource = "standard";
     phone->account = "sol", phone->password = "nobody may read this";
     Application::Start(
         {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
@@ -70,7 +71,7 @@ struct PayJourney : testing::Test, Player {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 
   const std::string home = Device::persistentPath;
-  std::string edition = "yyb";
+  std::string edition = "yyb", platform = "android";
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   DesktopPhone* phone = nullptr;
@@ -215,6 +216,40 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Tap(kNotice);
   Enter();
   EXPECT_EQ(Me().ID, usersn);
+}
+
+// Every edition that signs in by its platform: in, a purchase, out, and out she stays until she taps.
+TEST_F(PayJourney, EachStoresEditionLetsHerInAndOut) {
+  std::vector<std::pair<std::string, std::string>> editions;
+  edition = "vivo", Launch();
+  for (auto row : DataManager::Instance()._channelConfigDatas->GetUnits())
+    if (!row->sdk.empty() && row->sdk != "nosdk") editions.emplace_back(row->sdk, row->platform);
+  ASSERT_GT(editions.size(), 10u);
+  for (auto& [sdk, system] : editions) {
+    SCOPED_TRACE(sdk + " on " + system);
+    edition = sdk, platform = system;
+    Launch(), Enter();
+    phone->rechargeResult = DesktopPhone::kPaid;
+    const int before = Me().Diamond;
+    UIManager::OpenWindow("RechargeWindow", {1});
+    Tap(kCards + "item_3");
+    Until("the diamonds", [&] { return Me().Diamond > before; }, kLong);
+    Look((sdk + "_" + system + "_shop").c_str());
+    if (Sees("FirstPaySurprise")) Tap("FirstPaySurprise/Mask/Board/btn_get"), Seconds(1);
+    Tap(kBoard + "TopLeft/btn_close");
+    Tap("CommunityWindow/BottomRight/More");
+    Tap("CommunityWindow/Drawer/Plate/Settings");
+    Tap("SysSet/Board/SignOut");
+    Until("the start screen", [&] { return Reaches("FirstWindow/Start") || Sees("yybLoginWindow"); }, kLong);
+    const auto asked = server.Received<CS_PacketLoginLoginReq>().size();
+    Seconds(10), Look((sdk + "_" + system + "_out").c_str());
+    EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), asked) << "nobody asked her in";
+    if (sdk != "yyb")
+      Tap("FirstWindow/Start");  // once: it signs in, and enters
+    else
+      Enter();
+    Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
+  }
 }
 
 }  // namespace

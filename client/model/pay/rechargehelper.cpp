@@ -100,7 +100,7 @@ void rechargehelper::WaitAtMost(float seconds) {
 
 // A store's reply is still taken when it comes later.
 void rechargehelper::GiveUp(Args) {
-  if (_getRechargeInfo) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"));
+  TopUI::Instance().ShowTip(Helper::GetLanguage(_getRechargeInfo ? "server_silent" : "pay_store_silent"));
   StopWaiting();
 }
 

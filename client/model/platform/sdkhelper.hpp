@@ -34,6 +34,7 @@ class sdkhelper : public Singleton<sdkhelper> {
   void LoginOutListen(Reply reply);
   void ReturnLoginUI(Reply reply);
 
+  bool isFreshStart = true;  // until the start screen has signed in
   std::string _sdk, _platform = "win", _source = "standard";
   Held<Qm::ChannelConfig> _channelConfig;
   // Minors are warned, and then sent home, after so many seconds of play.

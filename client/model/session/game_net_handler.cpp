@@ -255,11 +255,13 @@ void GameNetHandler::TablesFailed() {
 void GameNetHandler::LoginKickRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginKickRes, stream);
   ForgetSession();
-  TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::Kicked});
+  TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::LeaveAccount});
 }
 
-void GameNetHandler::Kicked() {
+void GameNetHandler::LeaveAccount() {
+  SCRIPTED(GameNetHandler, LeaveAccount);
   if (!sdkhelper::Instance().Issdklogin()) return ReturnLoginUI();
+  Settings::Delete("lastLoginType");  // the platform asks anew whose account it is
   ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
 }
 

@@ -46,6 +46,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   // The end of a session
   void LoginKickRes(const Bytes& stream);
   void ReturnLoginUI();
+  void LeaveAccount();    // ... and out of the phone's platform, which vouched for her
   void SignOut();         // before the game: another account may come
   void ForgetSession();   // nothing signs in by itself any more, and no password or token is left
   bool CheckIsConnect();  // a lost connection leads to the window that makes it anew
@@ -103,7 +104,6 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   static constexpr float kLinkCheckSeconds = 5;
 
  private:
-  void Kicked();
   void LeaveScenes();
   void OpenLaunchWindow();
   void NoWayIn();

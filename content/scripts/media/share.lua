@@ -1,15 +1,17 @@
--- Shares a picture or a recording: [its file or address, a kind, the recording's media file]. A desktop tells where it lies; a
--- phone hands it to the applications that it has.
+-- Shares a picture or a recording: [its file or address, a kind, the recording's media file]. A phone hands it to the
+-- applications that it has. A desktop tells where it lies, and so does a phone of a recording that stays there.
 
 require 'Lua.core.windows'
 
 SelectSharePlatform = class(WindowScript)
 
 local kRecording = 1
-local kOnADesktop = { 'Saved', 'Place', 'Copy', 'OK' }
+local kLine = 2 -- its place among the switches of the editions
+local kWithoutTargets = { 'Saved', 'Place', 'Copy', 'OK' }
 local kTargets = { 'SinaWeibo', 'TXWeibo', 'QQ', 'QQZone', 'WXChat', 'WXChatMoments' }
+local kTargetsAbroad = { 'FaceBook', 'Line' } -- for pictures only
 
-local function isPhone() return sdkhelper.Instance:platform() ~= 'win' end
+local function isAddress(place) return place:match '^https?://' ~= nil end
 
 local function close()
   Qm.UIManager.CloseWindow('SelectSharePlatform', true)
@@ -17,12 +19,8 @@ local function close()
 end
 
 -- What still lies on the device is uploaded first.
-local function share(self, target)
-  local function post(address)
-    local build = ShareWeibo[target .. (self.kind == kRecording and 'Video' or 'Image')]
-    ExcuNativeInterface.ExcuNative(self.kind == kRecording and build(address, self.media) or build(address), nil)
-  end
-  if self.place:match '^https?://' then post(self.place) else ImageShareTool.getInstance():StartWork(self.place, post) end
+local function share(self, post)
+  if isAddress(self.place) then post(self.place) else ImageShareTool.getInstance():StartWork(self.place, post) end
   close()
 end
 
@@ -31,13 +29,31 @@ function SelectSharePlatform:OnInit()
     ClipBoardOp.CopyTo(self.place)
     Hint 'shot_copied'
   end)
-  for _, way in ipairs { 'OK', 'Targets/Cancel' } do self:On('Board/' .. way, close) end
-  for _, target in ipairs(kTargets) do self:On('Board/Targets/' .. target, function() share(self, target) end) end
+  for _, way in ipairs { 'OK', 'Targets/Cancel', 'Abroad/Cancel' } do self:On('Board/' .. way, close) end
+  for _, target in ipairs(kTargets) do
+    self:On('Board/Targets/' .. target, function()
+      share(self, function(address)
+        local build = ShareWeibo[target .. (self.kind == kRecording and 'Video' or 'Image')]
+        ExcuNativeInterface.ExcuNative(self.kind == kRecording and build(address, self.media) or build(address), nil)
+      end)
+    end)
+  end
+  for _, target in ipairs(kTargetsAbroad) do
+    self:On('Board/Abroad/' .. target, function()
+      share(self, function(address)
+        ExcuNativeInterface.ExcuNative(LumoShare[target .. 'Image'](address), LumoSelectSharePlatform.ShareCallBack)
+      end)
+    end)
+  end
 end
 
 function SelectSharePlatform:OnOpen(pars)
   self.place, self.kind, self.media = pars[1], pars[2], pars[3] or pars[1]
   self:Part('Label', 'Board/Place').text = self.place
-  self.window:GetChild 'Board/Targets':SetActive(isPhone())
-  for _, part in ipairs(kOnADesktop) do self.window:GetChild('Board/' .. part):SetActive(not isPhone()) end
+  local isAbroad, isPicture = Helper.IsSdkForeignSdk(), self.kind ~= kRecording
+  local hasTargets = sdkhelper.Instance:platform() ~= 'win' and (isPicture or isAddress(self.place) and not isAbroad)
+  self.window:GetChild 'Board/Targets':SetActive(hasTargets and not isAbroad)
+  self.window:GetChild 'Board/Abroad':SetActive(hasTargets and isAbroad)
+  self.window:GetChild 'Board/Abroad/Line':SetActive(ClientConfigs.Instance.globalSwitch[kLine] == 1)
+  for _, part in ipairs(kWithoutTargets) do self.window:GetChild('Board/' .. part):SetActive(not hasTargets) end
 end

@@ -132,7 +132,12 @@ function DanceResultWindow:UpdateUI()
   Results.Play(self)
 end
 
-function DanceResultWindow:OnClickShare() Screenshots.Take() end
+function DanceResultWindow:OnClickShare()
+  if sdkhelper.Instance:sdk() ~= 'taiguo' then return Screenshots.Take() end
+  TopTouchEffect.Instance.node:Parent():SetActive(false) -- that edition's picture bears its logo, and no touches
+  local pump = GameUpdater.Instance
+  pump:StartRoutine(pump:ResultScreenSnapshot 'result.jpg')
+end
 
 function DanceResultWindow:OnClickOK()
   if self._btncloseclick then return end

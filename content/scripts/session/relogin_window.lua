@@ -15,6 +15,7 @@ function ReloginWindow:OnOpen(pars)
   ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
     if not isWaiting() then return end
     if reply.res ~= '0' then return self:NobodyAnswers() end
+    Settings.SetInt('lastLoginType', tonumber(reply.logintype) or 0)  -- abroad it is asked for again by this
     self.username, self.passwd, self.json = reply.username, reply.password or '', reply.result
     Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for the orders; no secret
     connect()

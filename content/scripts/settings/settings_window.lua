@@ -35,7 +35,7 @@ function SysSet:OnInit()
   self:InitOffset()
   self:InitService()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('SysSet', true) end)
-  self:On('Board/SignOut', function() GameNetHandler.Instance:ReturnLoginUI() end)
+  self:On('Board/SignOut', function() GameNetHandler.Instance:LeaveAccount() end)
 end
 
 function SysSet:ShowLetters()

@@ -26,6 +26,7 @@ Texts.Add('en', {
   pay_offers = 'Offers',
   pay_no_offers = 'There are no offers right now.',
   pay_waiting = 'Waiting for the store',
+  pay_store_silent = 'The store has not answered. What you have paid for arrives by itself.',
   pay_on_its_way = 'Thank you! Your diamonds are on their way.',
   pay_arrived = 'Your diamonds have arrived.',
   pay_cancelled = 'The purchase was cancelled.',

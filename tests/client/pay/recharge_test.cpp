@@ -148,7 +148,7 @@ TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
   ClientConfigs::Instance().globalSwitch = {1, 0};
   DataManager::Instance().LoadServerTable("recharge");
   Open("RechargeWindow", {1});
-  EXPECT_EQ(Text(kCards + "item_7/lab_rmb"), "6.48 ¥");
+  EXPECT_EQ(Text(kCards + "item_7/lab_rmb"), "648 ¥") << "what the store takes";
   Node* grid = WaitFor(kCards + "item_7")->Parent();
   const auto cards = grid->ChildCount();
   Me().Level = 12;
@@ -169,6 +169,17 @@ TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
   Until("the tip",
         [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == "Shared!"; });
   Tap("LumoSelectSharePlatform/close");
+
+  sdkhelper::Instance()._sdk = "english", sdkhelper::Instance()._platform = "android";
+  ClientConfigs::Instance().TakeEdition("english");
+  Open("SelectSharePlatform", {"https://example.org/a.png", 2});
+  Look("share_abroad");
+  EXPECT_FALSE(Sees("SelectSharePlatform/Board/Targets"));
+  Tap("SelectSharePlatform/Board/Abroad/FaceBook");
+  Open("SelectSharePlatform", {Device::persistentPath + "/song.mp3", 1});
+  Look("song_abroad");
+  EXPECT_FALSE(Sees("SelectSharePlatform/Board/Abroad")) << "songs stay on the device there";
+  Tap("SelectSharePlatform/Board/Copy");
 }
 
 }  // namespace
