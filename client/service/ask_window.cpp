@@ -1,6 +1,7 @@
 #include "client/media/picture_upload.hpp"
 #include "client/model/media/photo_operate_cmd.hpp"
 #include "client/service/gm_window.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -23,6 +24,7 @@ AskWindow::AskWindow(Node* root) : ChildWindow(root) {
   labelInfo = &*GetChildComponent<Label>("LabelInfo");
   captionColor = labelInfo->GetColor();
   inputInfo = &*GetChildComponent<InputField>("InputInfo");
+  Drafts::Instance().Follow(inputInfo.get(), "question");
   inputName = &*GetChildComponent<InputField>("InputName");
   inputTel = &*GetChildComponent<InputField>("InputPhone");
   for (std::size_t number = 1; number <= kSlots; ++number) {
@@ -123,6 +125,7 @@ void AskWindow::Uploaded(std::shared_ptr<GMDataBase> reply) {
 
 void AskWindow::Accepted(std::shared_ptr<GMDataBase>) {
   unsent = lastQustionReply = false;
+  inputInfo->SetValue("");
   photo.clear();
   urls.clear();
   DrawSlots();

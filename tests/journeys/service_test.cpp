@@ -53,7 +53,11 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Type(kAsk + "InputInfo", words);
   Type(kAsk + "InputPhone", "0123456789");
   Tap(kAsk + "ButtonOK");
-  EXPECT_FALSE(Sees(kAsk + "Sending"));  // a digit is missing
+  EXPECT_FALSE(Sees(kAsk + "Sending"));          // a digit is missing
+  Qm::UIManager::CloseWindow("GMWindow", true);  // as when a round begins
+  Tap("SysSet/Board/Service");
+  UntilItMayAsk();
+  EXPECT_EQ(Window().askWindow->inputInfo->Value(), words);
   Window().askWindow->inputTel->SetValue("01234567890");
   auto& phone = static_cast<DesktopPhone&>(Phone::Instance());
   Files::Write(Device::persistentPath + "/dropped.png", Noise());

@@ -5,6 +5,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_texts.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -77,6 +78,7 @@ void TalkWindow::onLoggyRes(const Bytes& ms) {
 void TalkWindow::cusMsgReach(Args pars) {
   SCRIPTED(TalkWindow, cusMsgReach, pars);
   OnNewChatReach();
+  ShowDraft();
 }
 
 void TalkWindow::RedIconReSet(Args pars) {
@@ -115,6 +117,14 @@ void TalkWindow::BindInput() {
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &TalkWindow::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &TalkWindow::OnSendMultiSendButtonClick});
+  ShowDraft();
+}
+
+// The same line stands in the windows that follow each other when a song begins and ends.
+static std::string Line() { return ChatManager::DraftOf(ChatChannel::Room, 0); }
+
+void TalkWindow::ShowDraft() {
+  if (sendmultiInput) sendmultiInput->SetValue(Drafts::Instance().Of(Line()));
 }
 
 void TalkWindow::StartWriting() {
@@ -127,13 +137,15 @@ void TalkWindow::SendMultiInputOnChange() {
   Label* measure = Child(Format("{0}/LabelContent", kLine)).Need<Label>();  // it knows the faces
   sendmultiInput->SetValue(
       ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
+  Drafts::Instance().Keep(Line(), sendmultiInput->Value());
 }
 
 void TalkWindow::OnSendMultiSendButtonClick() {
   SCRIPTED(TalkWindow, OnSendMultiSendButtonClick);
-  if (!Trim(sendmultiInput->Value()).empty())
-    ChatManager::Instance().SendChatRoomReq(sendmultiInput->Value(), ChatMessage::kText);
+  const std::string words = sendmultiInput->Value();
   sendmultiInput->SetValue("");
+  if (!Trim(words).empty()) ChatManager::Instance().SendChatRoomReq(words, ChatMessage::kText);
+  ShowDraft();  // with what has come back
 }
 
 // The manager tells of a ban, and the chat window of every refusal.

@@ -42,6 +42,7 @@ class TalkWindow : public ListWindow {
   explicit TalkWindow(std::string corner) : corner(std::move(corner)) {}
   Node& Child(const std::string& path) override { return *GetChild(corner + path); }
   void BindInput();
+  void ShowDraft();
   void ReleaseTalk();  // the button goes from under the finger
 
   static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";

@@ -160,6 +160,7 @@ void ChatWindow::cusMsgReach(Args pars) {
   OnNewChatReach({});
   NewPrivateChatRecv();
   setRedIcon();
+  InitInputContent();  // words that nobody got are back
 }
 
 void ChatWindow::onSoundNotice(Args pars) {

@@ -6,6 +6,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_texts.hpp"
 #include "client/model/items/item.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using Qm::UIManager;
@@ -98,6 +99,8 @@ void ChatWindow::Limit(InputField* input) {
   Shorten(input,
           ReConvertTochannel(selectchatchannel) == ChatChannel::World ? "HORN_MAX_NUM" : "CHAT_MAX_NUM");
   editsendcontent = input->Value();
+  Drafts::Instance().Keep(
+      ChatManager::DraftOf(ReConvertTochannel(selectchatchannel), privateChatSelectUserId), editsendcontent);
 }
 
 void ChatWindow::SendSampleInputOnChange() {

@@ -6,6 +6,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/drafts.hpp"
 #include "engine/device/files.hpp"
 
 namespace {
@@ -28,6 +29,7 @@ void ChatManager::LoadLog() {
   if (!RoleManager::Instance().SelfData() || logPath == GetLogFilePath()) return;
   if (!logPath.empty()) Reset();  // another player's
   logPath = GetLogFilePath();
+  Drafts::Instance().BelongTo(RoleManager::Instance().SelfData()->ID);
   Qm::ClientChatLog log;
   try {
     if (Files::Length(logPath) <= kLargestFile) log.Decode(Files::Read(logPath).value_or(""));

@@ -16,7 +16,7 @@ FIELDS(ChatManager, SYSCOLOR, NICKCOLOR, maxLimitTimeItem, MAX_RECORD_COUNT, wai
        isAutoLabaAutoCount, curprivatechatid, lastdirystr, lastgoodstr, defaultchannelselidx,
        defaultprivateusersn, selfPrivateMessage, selfWorldMessage, selfGuildMessage, selfNearbyMessage,
        selfRoomMessage);
-METHODS(ChatManager, SummaryOf, TitleOf, KnownSkin, ColorOf, FlushLog);
+METHODS(ChatManager, DraftOf, SummaryOf, TitleOf, KnownSkin, ColorOf, FlushLog);
 
 namespace {
 
@@ -63,6 +63,7 @@ ChatManager::~ChatManager() {
 void ChatManager::Reset() {
   SCRIPTED(ChatManager, Reset);
   FlushLog();
+  ReturnUnanswered();
   logPath.clear();
   curPrivateChatSn = defaultprivateusersn = 0;
   userSimpleInfo.clear();

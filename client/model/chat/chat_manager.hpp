@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <map>
 
 #include "client/model/chat/chat_message.hpp"
@@ -57,6 +58,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SendChatCoupleHouseReq(std::string content, int type);
   void SendChatGuildReq(std::string content, int type);
   void SendChatLobbyReq(std::string content, int type);
+  static std::string DraftOf(ChatChannel channel, int partner);  // the name of the line, for Drafts
   void SendChatLeaveMsgReq();
   void SendLeaveWordDelReq(int sn);
   std::string ValidateText(std::string content);
@@ -147,15 +149,25 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void HearServer();
   void HearRoom();
   template <class Answer>
-  void HearLine(const std::shared_ptr<Answer>& answer);
+  void HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel);
   template <class Request>
-  void SendLine(const std::string& content, int type);
+  void SendLine(const std::string& content, int type, ChatChannel channel);
+  void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent);
+  void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
+  void ReturnUnanswered();
   void BlowAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
   void Announce(const ChatMessage::Ptr& line);  // keeps it and tells the views
   void Notice(std::string content);
   void ForgetSilentUsers();
   std::vector<int> RecentPartners();  // as many as the log keeps
+
+  struct Written {
+    ChatChannel channel;
+    int partner;
+    std::string words;
+  };
+  std::deque<Written> unanswered;  // the oldest first
 
   std::string logPath;          // of the player whose log has been loaded
   std::optional<float> saveIn;  // seconds

@@ -9,6 +9,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
 
@@ -52,44 +53,75 @@ std::string ChatManager::ValidateText(std::string content) {
   return lastgoodstr;
 }
 
+std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
+  return Format("chat {0} {1}", static_cast<int>(channel), channel == ChatChannel::Private ? partner : 0);
+}
+
+// Each line has its answer, in the same order. Words that nobody got go back to where they were written.
+void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent) {
+  unanswered.push_back({channel, partner, words});
+  if (!sent) ReturnUnanswered();
+}
+
+void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
+  const auto own = std::ranges::find(unanswered, channel, &Written::channel);
+  if (code == ERROR_CHAT_NOTICE || own == unanswered.end()) return;
+  const Written line = *own;
+  unanswered.erase(own);
+  if (code == ERROR_NONE || code == ERROR_CHAT_OFFLINE) return;  // who is away reads it later
+  Drafts::Instance().Return(DraftOf(channel, line.partner), line.words);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+}
+
+void ChatManager::ReturnUnanswered() {
+  if (unanswered.empty()) return;
+  for (auto& line : std::exchange(unanswered, {}))
+    Drafts::Instance().Return(DraftOf(line.channel, line.partner), line.words);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+}
+
 template <class Request>
-void ChatManager::SendLine(const std::string& content, int type) {
-  Client::Send<Request>([&](auto& request) {
+void ChatManager::SendLine(const std::string& content, int type, ChatChannel channel) {
+  const bool sent = Client::Send<Request>([&](auto& request) {
     request.content = type == ChatMessage::kText ? ValidateText(content) : content;
     request.type = type;
   });
+  // The automatic horn keeps its own words.
+  const bool isWritten = type == ChatMessage::kText &&
+                         !(channel == ChatChannel::World && isAutoLaba && content.starts_with(autoLabaText));
+  AwaitAnswer(channel, 0, isWritten ? content : "", sent);
 }
 
 void ChatManager::SendChatXiaoLaBaReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatXiaoLaBaReq, content, type);
-  SendLine<CS_PacketChatXiaolabaReq>(content, type);
+  SendLine<CS_PacketChatXiaolabaReq>(content, type, ChatChannel::Area);
 }
 
 void ChatManager::SendChatDaLaBaReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatDaLaBaReq, content, type);
-  SendLine<CS_PacketChatDalabaReq>(content, type);
+  SendLine<CS_PacketChatDalabaReq>(content, type, ChatChannel::World);
 }
 
 void ChatManager::SendChatRoomReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatRoomReq, content, type);
-  SendLine<CS_PacketChatRoomReq>(content, type);
+  SendLine<CS_PacketChatRoomReq>(content, type, ChatChannel::Room);
 }
 
 void ChatManager::SendChatCoupleHouseReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatCoupleHouseReq, content, type);
-  SendLine<CS_PacketBabyRoomTalkReq>(content, type);
+  SendLine<CS_PacketBabyRoomTalkReq>(content, type, ChatChannel::Room);
 }
 
 void ChatManager::SendChatGuildReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatGuildReq, content, type);
-  SendLine<CS_PacketChatGuildReq>(content, type);
+  SendLine<CS_PacketChatGuildReq>(content, type, ChatChannel::Guild);
 }
 
 void ChatManager::SendChatLobbyReq(std::string content, int type) {
   SCRIPTED(ChatManager, SendChatLobbyReq, content, type);
   if (IsCommond(content)) return;
   if (type == ChatMessage::kText && IsTalkingSelf(content)) return AddLobbyChat(content);
-  SendLine<CS_PacketChatLobbyReq>(content, type);
+  SendLine<CS_PacketChatLobbyReq>(content, type, ChatChannel::Channel);
 }
 
 void ChatManager::SendChatPrivateReq(int sn, std::string content, int type) {
@@ -103,12 +135,14 @@ void ChatManager::SendChatPrivateReq(int sn, std::string content, int type) {
   curprivatechatid = sn;
   auto own = ChatMessage::CreateBySelf(sn, content, ChatChannel::Private, type);
   if (sent && own) selfPrivateMessage.push_back(own);
+  AwaitAnswer(ChatChannel::Private, sn, type == ChatMessage::kText ? content : "", sent);
 }
 
 void ChatManager::SendChatLeaveMsgReq() {
   SCRIPTED(ChatManager, SendChatLeaveMsgReq);
   LoadLog();
   selfPrivateMessage.clear();  // their answers were lost with the line before
+  ReturnUnanswered();
   Client::Send<CS_PacketLeaveWordReq>();
 }
 
@@ -140,7 +174,8 @@ void ChatManager::AddLobbyChat(std::string str) {
 // Hearing
 
 template <class Answer>
-void ChatManager::HearLine(const std::shared_ptr<Answer>& answer) {
+void ChatManager::HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
+  TakeAnswer(channel, answer->res);
   if (answer->res == ERROR_CHAT_BANTALK) return TellOfBan(answer->remainsec);
   auto line = ChatMessage::CreateByMsg(answer);
   if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn())))
@@ -155,7 +190,7 @@ void ChatManager::onXiaoLaBaRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onXiaoLaBaRes, ms);
   auto answer = Message::Read<CS_PacketChatXiaolabaRes>(ms);
   if (answer->res == ERROR_NONE) BagDataManager::Instance().UseItem(kSmallHorn, 1);
-  HearLine(answer);
+  HearLine(answer, ChatChannel::Area);
 }
 
 void ChatManager::onDaLaBaRes(const Bytes& ms) {
@@ -165,22 +200,22 @@ void ChatManager::onDaLaBaRes(const Bytes& ms) {
     BagDataManager::Instance().UseItem(kBigHorn, 1);
   else if (answer->res != ERROR_CHAT_NOTICE && isAutoLaba)
     StopAutoLaba();
-  HearLine(answer);
+  HearLine(answer, ChatChannel::World);
 }
 
 void ChatManager::onChatRoomRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatRoomRes, ms);
-  HearLine(Message::Read<CS_PacketChatRoomRes>(ms));
+  HearLine(Message::Read<CS_PacketChatRoomRes>(ms), ChatChannel::Room);
 }
 
 void ChatManager::onChatCoupleHouseRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatCoupleHouseRes, ms);
-  HearLine(Message::Read<CS_PacketBabyRoomTalkRes>(ms));
+  HearLine(Message::Read<CS_PacketBabyRoomTalkRes>(ms), ChatChannel::Room);
 }
 
 void ChatManager::onChatGuildRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatGuildRes, ms);
-  HearLine(Message::Read<CS_PacketChatGuildRes>(ms));
+  HearLine(Message::Read<CS_PacketChatGuildRes>(ms), ChatChannel::Guild);
 }
 
 void ChatManager::onLoggyRes(const Bytes& ms) {
@@ -188,13 +223,13 @@ void ChatManager::onLoggyRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatLobbyRes>(ms);
   if (answer->res == ERROR_CHAT_NOLEVEL)
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kTownNeedsLevel), answer->needlevel));
-  HearLine(answer);
+  HearLine(answer, ChatChannel::Channel);
 }
 
 void ChatManager::onChatPrivateRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatPrivateRes, ms);
   auto answer = Message::Read<CS_PacketChatPrivateRes>(ms);
-  HearLine(answer);
+  HearLine(answer, ChatChannel::Private);
   if (answer->res == ERROR_CHAT_NOTICE || selfPrivateMessage.empty()) return;
   const auto own = selfPrivateMessage.front();
   selfPrivateMessage.erase(selfPrivateMessage.begin());
@@ -231,7 +266,7 @@ void ChatManager::onLeaveDalabaRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketLeaveDalabaRes>(ms);
   for (auto& horn : answer->dalaba) {
     if (horn->res != ERROR_CHAT_NOTICE) return;
-    HearLine(horn);
+    HearLine(horn, ChatChannel::World);
   }
 }
 

@@ -32,7 +32,9 @@ function ChatWindow:OnChannelSwitchButtonClick(button)
   local keeps = self.channelselidx == ALL and chosen and chosen ~= ChatChannel.Private or
     self.channelselidx == HORNS and chosen == ChatChannel.Area
   local speaksTo = self.channelselidx == ALL and ChatSender.IsMemberOf(ChatChannel.Room) and ChatChannel.Room or channels[1]
+  self.changesTab = true
   if not keeps then self.reselectBtn:setSelect(ChatManager.Instance:TitleOf(speaksTo)) end
+  self.changesTab = false
   self:InitInputContent()
 end
 
@@ -40,5 +42,6 @@ function ChatWindow:OnSelectPrivateUser(sn)
   self.privateChatSelectUserId = sn
   self:CreatePrivateChatNameList(true)
   showBoard(self)
+  ChatInput.ChoosePartner(self)
   self:InitInputContent()
 end

@@ -42,7 +42,22 @@ function ChatWindow:GetActiveInput()
   return HORN_OF[ChatInput.Channel(self)] and self.sendsampleInput or self.sendmultiInput
 end
 
--- The draft goes along to another channel, and the hint says who will read it.
+-- Each channel and person has a line of its own, whose words stay until they are sent. They go along to a channel that
+-- is chosen from the list, and to the first person for a whisper to nobody.
+local function lineOf(window) return ChatManager.DraftOf(ChatInput.Channel(window), window.privateChatSelectUserId) end
+
+local function carry(window)
+  local from, to, drafts = window.line, lineOf(window), Drafts.Instance
+  if from == to or drafts:Of(to) ~= '' then return end
+  drafts:Keep(to, drafts:Of(from))
+  drafts:Keep(from, '')
+end
+
+function ChatInput.ChoosePartner(window)
+  if window.line == ChatManager.DraftOf(ChatChannel.Private, 0) then carry(window) end
+end
+
+-- The hint says who will read it.
 function ChatWindow:InitInputContent()
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local hint = Text(HINTS[channel] or 'chat_window_hint_nobody')
@@ -50,7 +65,8 @@ function ChatWindow:InitInputContent()
     hint = Text('chat_window_hint_private', ChatManager.Instance:SummaryOf(partner).name)
   end
   self:GetActiveInput():SetPlaceholder(hint)
-  self:GetActiveInput().value = self.editsendcontent
+  self.line = lineOf(self)
+  self:GetActiveInput().value = Drafts.Instance:Of(self.line)
 end
 
 -- This one is for both horns, whose lines are shorter than others.
@@ -58,6 +74,7 @@ function ChatWindow:SendSampleInputOnChange()
   local input = self.sendsampleInput
   input.value = ChatManager.Shortened(input.value, input.label, Helper.GetGlobalConfig 'HORN_MAX_NUM')
   self.editsendcontent = input.value
+  Drafts.Instance:Keep(lineOf(self), input.value)
 end
 
 function ChatWindow:setSendChatInputType()
@@ -66,6 +83,7 @@ function ChatWindow:setSendChatInputType()
   self.sendmultiarea:SetActive(HORN_OF[channel] == nil)
   self:CheckLabaNum()
   self:OnMultiGoTxtButtonClick(self.sendmultiarea)
+  if not self.changesTab then carry(self) end
   self:InitInputContent()
   -- Who writes sees his line, and whom he whispers to.
   local tab = self:ConvertTochannel { HORN_OF[channel] and ChatChannel.World or channel }
@@ -82,8 +100,10 @@ function ChatWindow:onSendChatClick(input)
   if why ~= '' then return tell(why) end
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
-  ChatSender.Send(channel, partner, input.value, 0)
+  local words = input.value
   input.value = ''
+  ChatSender.Send(channel, partner, words, 0)
+  self:InitInputContent()  -- with what has come back
   self.chatListUI:ScrollViewgoBottom()
 end
 

@@ -269,6 +269,8 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   Write("Anybody near?", kHorn);
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
+  Tap(kHorn + "ButtonSend");
+  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), "Anybody near?");
   Tap(kBottom + "ButtonClose");
   ShopDataManager::Buy(ShopDataManager::Instance().GetItemByItemId(100017)->ShopID, 1);
 
@@ -287,9 +289,9 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   useFirst();
   const std::string longest(Helper::GetGlobalConfig("HORN_MAX_NUM"), 'i');
   Write(longest + "!", kHorn);
-  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), longest);
+  Until("the longest", [&] { return AdaHears<CS_PacketChatXiaolabaRes>() == longest; });
   Read(longest);
-  EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "4");
+  EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "3");
   Shot("small_horn");
 }
 

@@ -1,0 +1,36 @@
+#include "client/ui/drafts.hpp"
+
+#include "engine/widgets/input_field.hpp"
+
+CLASS(Drafts, LuaObjectBase);
+METHODS(Drafts, Of, Keep, Follow);
+
+std::string Drafts::Of(std::string line) {
+  const auto found = drafts.find(line);
+  if (found == drafts.end()) return {};
+  auto& [words, returned] = found->second;
+  if (words.empty() && !returned.empty()) {
+    words = returned.front();
+    returned.pop_front();
+  }
+  return words;
+}
+
+void Drafts::Keep(std::string line, std::string words) {
+  Draft& draft = drafts[line];
+  draft.words = words;
+  if (words.empty() && draft.returned.empty()) drafts.erase(line);
+}
+
+void Drafts::Return(std::string line, std::string words) {
+  if (!words.empty()) drafts[line].returned.push_back(words);
+}
+
+void Drafts::Follow(InputField* input, std::string line) {
+  input->SetValue(Of(line));
+  input->AddChange([input = Ref(input), line] { Instance().Keep(line, input->Value()); });
+}
+
+void Drafts::BelongTo(int player) {
+  if (std::exchange(owner, player) != player) drafts.clear();
+}

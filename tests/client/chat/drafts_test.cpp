@@ -1,0 +1,73 @@
+// Words that are written and have not arrived.
+#include "tests/client/chat/in_chat_window.hpp"
+#include "tests/client/karaoke/in_song.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kLine = "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/InputChat";
+
+std::string Written(const std::string& path) {
+  return World::Find("NormalUI/Camera")->Find(path)->Need<InputField>()->Value();
+}
+
+TEST_F(InSong, AHalfWrittenLineOutlastsTheBeginningAndTheEndOfAnothersSong) {
+  EnterFirstRoom("Karaoke", kRoom);
+  Type(kLine, "What a lovely");
+  server.Do([&] {
+    server.FindPlayer(room().RoomInfo->mastersn)->Ask<CS_PacketRoomSelectSongReq>(0, [](auto& request) {
+      request.song = kSong;
+    });
+  });
+  WaitForTheRound();
+  Tap(kPads + "Talk");
+  EXPECT_EQ(Written(kLine), "What a lovely");
+  Input::Post({.kind = InputEvent::Kind::Text, .text = " voice"});
+  Frames(2);
+  server.Do([&] { server.FindPlayer(room().RoomInfo->mastersn)->Ask<CS_PacketRoomLeaveReq>(0); });
+  WaitFor(kRoom, 60);
+  Until("the room's line", [&] { return Sees(kLine); });
+  EXPECT_EQ(Written(kLine), "What a lovely voice");
+}
+
+struct Drafting : InChatWindow {
+  void Close() {
+    Tap(kBottom + "ButtonClose");
+    Until("the square", [&] { return !Sees("ChatWindow"); });
+  }
+};
+
+TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
+  const std::string input = kText + "InputChat";
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  Type(input, "Are you");
+  Close();
+  Open("ChatWindow", {ChatChannel::Channel});
+  EXPECT_EQ(Written(input), "") << "it was for Ada";
+  Close();
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  EXPECT_EQ(Written(input), "Are you");
+
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the line is dead, and nobody knows yet
+  Write(" there?");
+  Write("Hello?");
+  EXPECT_EQ(Written(input), "");
+  server.CutLines();
+  server.Do([&] { server.between = nullptr; });
+  Until("what nobody got", [&] { return Written(input) == "Are you there?"; });
+  Shot("back");
+  Tap(kText + "ButtonSend");
+  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Are you there?");
+  EXPECT_EQ(Written(input), "Hello?");
+  Tap(kText + "ButtonSend");
+  Until("the second", [&] { return AdaHears<CS_PacketChatPrivateRes>() == "Hello?"; });
+  EXPECT_EQ(Written(input), "");
+
+  Close();
+  Open("ChatWindow", {ChatChannel::Private, 77001});  // whom nobody knows
+  Write("Anybody?");
+  Until("a refused line", [&] { return Written(input) == "Anybody?"; });
+}
+
+}  // namespace
