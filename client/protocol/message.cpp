@@ -5,6 +5,7 @@
 #include <protozero/pbf_writer.hpp>
 
 #include "client/protocol/members.hpp"
+#include "client/protocol/strangers.hpp"
 
 CLASS(Message, void);
 
@@ -118,14 +119,26 @@ protozero::pbf_wire_type WireTypeOf(Wire wire) {
   }
 }
 
-void Fill(Message& message, protozero::pbf_reader in, int depth);
+constinit thread_local Strictness current;
+
+struct Reading {
+  const Strictness strictness = current;
+  std::size_t entries = 0;
+  int depth = 0;
+
+  void Count() {
+    if (++entries > strictness.mostEntries) throw DamagedMessage("its lists are too long");
+  }
+};
+
+void Fill(Message& message, protozero::pbf_reader in, Reading& reading);
 
 template <class T>
 void Put(void* place, T number) {
   std::memcpy(place, &number, sizeof number);
 }
 
-void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& in, int depth) {
+void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& in, Reading& reading) {
   switch (member.wire) {
     case Wire::Int32:
       return Put(place, in.get_int32());
@@ -157,16 +170,17 @@ void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& i
     }
     case Wire::Record: {
       auto record = member.record->table().Make();
-      Fill(*record, in.get_message(), depth + 1);
+      Fill(*record, in.get_message(), reading);
       return member.record->set(place, std::move(record));
     }
   }
 }
 
 // Numbers of a list that came in one piece.
-void ReadPacked(const MessageMember& member, void* list, protozero::data_view view) {
+void ReadPacked(const MessageMember& member, void* list, protozero::data_view view, Reading& reading) {
   const char *at = view.data(), *end = at + view.size();
   while (at != end) {
+    reading.Count();
     if (member.wire == Wire::Bool) {
       static_cast<std::vector<bool>*>(list)->push_back(protozero::decode_varint(&at, end) != 0);
       continue;
@@ -184,13 +198,13 @@ void ReadPacked(const MessageMember& member, void* list, protozero::data_view vi
   }
 }
 
-void Fill(Message& message, protozero::pbf_reader in, int depth) {
-  if (depth > kDeepest) throw DamagedMessage("records lie too deep in one another");
+void Fill(Message& message, protozero::pbf_reader in, Reading& reading) {
+  if (++reading.depth > kDeepest) throw DamagedMessage("records lie too deep in one another");
   const auto members = message.Members().members;
   std::size_t next = 0;  // members come in order as a rule
   while (true) {
     const char* start = in.data().data();
-    if (!in.next()) return;
+    if (!in.next()) break;
     const MessageMember* member = nullptr;
     for (std::size_t i = 0; i < members.size() && !member; ++i) {
       std::size_t place = (next + i) % members.size();
@@ -198,19 +212,21 @@ void Fill(Message& message, protozero::pbf_reader in, int depth) {
     }
     if (member && in.wire_type() == WireTypeOf(member->wire)) {
       void* place = member->In(&message);
+      if (member->list) reading.Count();
       if (!member->list)
-        ReadItem(*member, place, in, depth);
+        ReadItem(*member, place, in, reading);
       else if (member->wire == Wire::Bool)
         static_cast<std::vector<bool>*>(place)->push_back(in.get_uint64() != 0);
       else
-        ReadItem(*member, member->list->add(place), in, depth);
+        ReadItem(*member, member->list->add(place), in, reading);
     } else if (member && member->list && in.wire_type() == protozero::pbf_wire_type::length_delimited) {
-      ReadPacked(*member, member->In(&message), in.get_view());
+      ReadPacked(*member, member->In(&message), in.get_view(), reading);
     } else {
       in.skip();
-      message.unknownMembers.append(start, in.data().data());
+      if (reading.strictness.keepsUnknown) message.unknownMembers.append(start, in.data().data());
     }
   }
+  --reading.depth;
 }
 
 // What protozero finds wrong, in our words.
@@ -263,8 +279,12 @@ void Message::Encode(std::string& out) const {
 }
 
 void Message::Decode(std::string_view bytes) {
-  Checked(Members().name, [&] { Fill(*this, protozero::pbf_reader(bytes.data(), bytes.size()), 0); });
+  Reading reading;
+  Checked(Members().name, [&] { Fill(*this, protozero::pbf_reader(bytes.data(), bytes.size()), reading); });
 }
+
+StrictReading::StrictReading(Strictness strictness) : before(std::exchange(current, strictness)) {}
+StrictReading::~StrictReading() { current = before; }
 
 std::shared_ptr<Message> Message::Create(std::string_view name) {
   Value value = reflect::Create(name);
@@ -278,7 +298,8 @@ std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::str
     if (in.wire_type() != protozero::pbf_wire_type::length_delimited)
       throw DamagedMessage("a number in place of a row");
     rows.push_back(type.Make());
-    Fill(*rows.back(), in.get_message(), 0);
+    Reading reading;
+    Fill(*rows.back(), in.get_message(), reading);
   });
   return rows;
 }

@@ -3,6 +3,8 @@
 #include <fstream>
 #include <future>
 
+#include "client/protocol/strangers.hpp"
+
 namespace Server {
 
 namespace {
@@ -230,6 +232,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   if (own == replaced.end() && known.empty())
     return LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
   try {
+    const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;

@@ -4,6 +4,8 @@
 
 #include <fstream>
 
+#include "client/protocol/strangers.hpp"
+
 namespace Server {
 
 Store::Store(const std::string& path) {
@@ -56,6 +58,7 @@ Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
   auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
   Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
+  const StrictReading all({});  // also what a newer server has written
   one.record->Decode(one.kept);
   return *(opened[{&kind, number}] = std::move(one)).record;
 }

@@ -93,3 +93,16 @@ TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
       [&](auto& request) { request.othersn = wisher; });
   EXPECT_NE(page->wishinfo.at(0)->payersn, 0);
 }
+
+TEST(Wishes, TakeNothingAlongThatNobodyKnows) {
+  constexpr std::string_view kUnknown{"\xc2\x3e\xe0\xd4\x03", 5};  // member 1000, and 60000 bytes of it
+  GameServer server;
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketItemWishReq>([&](auto& request) {
+    request.shopbatch = Roses(3);
+    request.shopbatch->unknownMembers = std::string(kUnknown) + std::string(60000, 'x');
+  });
+  const auto mine = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishmyinfo;
+  ASSERT_EQ(mine.size(), 1u);
+  EXPECT_EQ(mine[0]->shopbatch->unknownMembers.size(), 0u);
+}
