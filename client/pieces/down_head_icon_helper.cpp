@@ -23,7 +23,7 @@ void DownHeadIconHelper::Start() {
 void DownHeadIconHelper::DownFile(std::string url, std::string md5, Image* texobj, Arrived callback) {
   SCRIPTED(DownHeadIconHelper, DownFile, url, md5, texobj, callback);
   RemoveOldTex(texobj);
-  const auto file = PlayerPhotos::FileOf(md5);
+  const auto file = PlayerPhotos::HeadFile(md5);
   if (file.empty()) return;
   std::erase_if(_urls, [&](auto& waiting) { return waiting->_md5 == md5 && waiting->_url == url; });
   _urls.push_back(std::make_shared<UrlStruct>(UrlStruct{url, md5, md5 + ".jpg", file}));
@@ -53,8 +53,9 @@ void DownHeadIconHelper::BeginDown() {
 Routine DownHeadIconHelper::downline(std::shared_ptr<UrlStruct> url) {
   SCRIPTED_ROUTINE(DownHeadIconHelper, downline, url);
   auto picture = LocalTextureCache::Instance().GetTextureByMd5(url->_md5);
-  if (!picture) picture = PlayerPhotos::Kept(url->_md5);
-  if (!picture) co_await PlayerPhotos::Fetch(url->_url, url->_md5, [&](auto fetched) { picture = fetched; });
+  if (!picture) picture = PlayerPhotos::Head(url->_md5);
+  if (!picture)
+    co_await PlayerPhotos::FetchHead(url->_url, url->_md5, [&](auto fetched) { picture = fetched; });
   DownFinish(picture != nullptr, url, picture, picture ? "" : "no such picture");
 }
 

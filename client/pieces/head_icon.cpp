@@ -24,23 +24,10 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// Photos are square, and heads lie in round frames.
-std::shared_ptr<Texture> Round(const std::shared_ptr<Texture>& photo) {
-  constexpr int kLargestSide = 256;
-  Picture picture = photo->Read().Scaled(kLargestSide);
-  const float middleX = picture.width / 2.f, middleY = picture.height / 2.f,
-              radius = std::min(middleX, middleY);
-  for (int y = 0; y < picture.height; ++y)
-    for (int x = 0; x < picture.width; ++x) {
-      const float inside = radius - std::hypot(x + 0.5f - middleX, y + 0.5f - middleY);
-      std::uint8_t& alpha = picture.At(x, y)[3];
-      alpha = static_cast<std::uint8_t>(alpha * std::clamp(inside + 0.5f, 0.f, 1.f));
-    }
-  return std::make_shared<Texture>(std::move(picture));
-}
-
 // A download outlives the wish for it: the widget may show another player by then.
+constexpr const char* kFromAFile = "ShowHeadFromAFile";
 void StopWaiting(Image* widget) {
+  Routines::Stop(widget, kFromAFile);
   if (DownHeadIconHelper::Ins) DownHeadIconHelper::Ins->RemoveOldTex(widget);
 }
 
@@ -65,23 +52,31 @@ std::string RoleData::GetHeadIconFolder() {
 void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string md5) {
   SCRIPTED_STATIC(RoleData, SetHeadIconByPath, texture, path, md5);
   if (!texture) return;
-  auto photo = PlayerPhotos::Read(path, md5);
-  if (!photo) return;
-  StopWaiting(texture);
-  texture->SetTexture(Round(photo));
+  Routines::Stop(texture, kFromAFile);
+  Routines::Start(texture,
+                  PlayerPhotos::MakeHead(path, md5,
+                                         [widget = Ref(texture)](auto head) {
+                                           if (!head || !widget) return;
+                                           if (DownHeadIconHelper::Ins)
+                                             DownHeadIconHelper::Ins->RemoveOldTex(widget.get());
+                                           widget->SetTexture(head);
+                                         }),
+                  kFromAFile);
 }
 
 void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, std::string md5) {
   SCRIPTED_STATIC(RoleData, GetHeadIcon, id, texture, iconid, url, md5);
-  bool hasPhoto = !url.empty() && !md5.empty();
-  auto photo = hasPhoto ? PlayerPhotos::Kept(md5) : nullptr;
-  if (texture) texture->SetTexture(photo ? Round(photo) : BuiltInIcon(iconid));
-  StopWaiting(texture);
-  if (!hasPhoto || photo) return;
+  const bool hasPhoto = !url.empty() && !md5.empty();
+  const auto head = hasPhoto ? PlayerPhotos::Head(md5) : nullptr;
+  if (texture) {
+    StopWaiting(texture);
+    texture->SetTexture(head ? head : BuiltInIcon(iconid));
+  }
+  if (!hasPhoto || head) return;
   const std::string atService = WebFileOperate::Instance().AtService(url);
   if (!atService.empty()) url = atService;
   DownHeadIconHelper::getInstance()->DownFile(url, md5, texture, [=](bool, std::shared_ptr<Texture> picture) {
-    texture->SetTexture(Round(picture));
-    DirectorySizeMgr::LimitPhotosDir(md5 + ".jpg");
+    texture->SetTexture(picture);
+    DirectorySizeMgr::LimitPhotosDir(Lower(md5) + ".jpg");
   });
 }

@@ -21,6 +21,7 @@ class StandInGalleryWindow : public UIWindow {
   OnStringChange choose;
   std::vector<std::string> files;  // still to be shown, the newest last
   std::future<std::optional<Picture>> loading;
+  int leftOut = 0;
 };
 
 CLASS(StandInGalleryWindow, UIWindow);
@@ -35,7 +36,7 @@ std::optional<Picture> Small(const std::string& file) {
   try {
     return Picture::Load(file).Scaled(kSide);
   } catch (const std::exception&) {
-    return std::nullopt;  // it is left out
+    return std::nullopt;
   }
 }
 
@@ -62,7 +63,11 @@ bool StandInGalleryWindow::OnUpdate(float) {
     return Choose(std::exchange(desktop->samplePicture, {})), true;
   if (loading.valid()) {
     if (loading.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
-    if (auto small = loading.get()) Add(files.back(), std::move(*small));
+    if (auto small = loading.get())
+      Add(files.back(), std::move(*small));
+    else
+      GetChildComponent<Label>("Board/About")
+          ->SetText(Format(Helper::GetLanguage("gallery_left_out"), ++leftOut));
     files.pop_back();
   }
   if (!files.empty()) loading = std::async(std::launch::async, Small, files.back());

@@ -6,7 +6,7 @@
 #include <memory>
 #include <stdexcept>
 
-#include "engine/graphics/picture_size.hpp"
+#include "engine/graphics/picture_head.hpp"
 
 namespace {
 

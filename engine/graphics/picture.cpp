@@ -9,13 +9,13 @@
 #include <stdexcept>
 
 #include "engine/base/late_function.hpp"
-#include "engine/graphics/picture_size.hpp"
+#include "engine/graphics/jpeg.hpp"
+#include "engine/graphics/picture_head.hpp"
 
 namespace {
 
 // Few pictures need this library, and it brings fifteen others along.
 constexpr const char* kImages = "libSDL2_image-2.0.so.0";
-constinit const LateFunction<decltype(::IMG_LoadTyped_RW)> loadTyped(kImages, "IMG_LoadTyped_RW");
 constinit const LateFunction<decltype(::IMG_SavePNG_RW)> savePng(kImages, "IMG_SavePNG_RW");
 constinit const LateFunction<decltype(::IMG_SaveJPG_RW)> saveJpg(kImages, "IMG_SaveJPG_RW");
 
@@ -59,25 +59,6 @@ std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*,
   return std::move(target.bytes);
 }
 
-// A JPEG file is a chain of segments, each with a mark and its length; the one that begins a frame has the
-// size.
-void RequireSizeOfJpeg(std::string_view bytes) {
-  constexpr int kFill = 0xff, kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc};
-  auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; };
-  auto number = [&](std::size_t at) { return byte(at) << 8 | byte(at + 1); };
-  for (std::size_t at = 2; byte(at) == kFill;) {
-    const int mark = byte(at + 1);
-    if (mark == kFill) {
-      ++at;
-    } else if (mark >= kFirstFrame && mark <= kLastFrame && !std::ranges::count(kNoFrames, mark)) {
-      return RequirePictureSize(number(at + 7), number(at + 5));
-    } else {
-      at += 2 + std::max(2, number(at + 2));
-    }
-  }
-  throw std::runtime_error("a damaged picture: it has no size");
-}
-
 // Straight into the picture: a backdrop has 20 MB, and a second copy of it costs as much as decoding.
 Picture DecodePng(std::string_view bytes) {
   png_image file{.version = PNG_IMAGE_VERSION};
@@ -99,18 +80,7 @@ Picture DecodePng(std::string_view bytes) {
 Picture Picture::Decode(std::string_view bytes) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (!bytes.starts_with("\xff\xd8")) throw std::runtime_error("neither a PNG nor a JPEG picture");
-  RequireSizeOfJpeg(bytes);
-  SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
-  Surface loaded(loadTyped(stream, 1, "JPG"), SDL_FreeSurface);
-  if (!loaded) throw std::runtime_error(std::string("a damaged picture: ") + SDL_GetError());
-  Surface surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
-  if (!surface) throw std::runtime_error(SDL_GetError());
-  Picture picture(surface->w, surface->h);
-  for (int y = 0; y < picture.height; ++y)
-    std::memcpy(picture.At(0, y),
-                static_cast<char*>(surface->pixels) + static_cast<std::ptrdiff_t>(y) * surface->pitch,
-                static_cast<std::size_t>(picture.width) * 4);
-  return picture;
+  return DecodeJpeg(bytes);
 }
 
 Picture Picture::Load(const std::string& file) {

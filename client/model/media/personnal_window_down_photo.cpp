@@ -46,7 +46,7 @@ bool PersonnalWindowDownPhoto::CheckUrlIsCache(Record info) {
 void PersonnalWindowDownPhoto::DownUrl(Record info, Arrived callback) {
   SCRIPTED(PersonnalWindowDownPhoto, DownUrl, info, callback);
   const std::string path = GetCacheName(info), url = WebFileOperate::Instance().AtService(info->url);
-  if (path.empty() || url.empty() || CheckUrlIsCache(info)) {
+  if (path.empty() || url.empty() || CheckUrlIsCache(info) || PlayerPhotos::IsRefused(info->md5)) {
     Run(LoadTexture(info, callback));
     return;
   }
@@ -65,8 +65,11 @@ Routine PersonnalWindowDownPhoto::LoadTexture(Record info, Arrived callback) {
   SCRIPTED_ROUTINE(PersonnalWindowDownPhoto, LoadTexture, info, callback);
   co_await NextFrame();
   const std::string path = GetCacheName(info);
-  auto picture = path.empty() ? nullptr : PlayerPhotos::Read(path, info->md5);
-  if (!picture && !path.empty()) Files::Delete(path);  // a damaged one is fetched again
+  Held<Texture> picture;
+  if (!path.empty()) {
+    co_await PlayerPhotos::Load(path, info->md5, [&](auto loaded) { picture = loaded; });
+    if (!picture) Files::Delete(path);  // a damaged one is fetched again
+  }
   callback(picture);
 }
 

@@ -1,62 +1,179 @@
 #include "client/model/player/player_photos.hpp"
 
+#include <mutex>
+
 #include "client/core/dir_container.hpp"
+#include "engine/base/background.hpp"
+#include "engine/base/time.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/picture_head.hpp"
 #include "engine/http/http.hpp"
 
 namespace {
+
 constexpr std::int64_t kLargest = 8 << 20;
-constexpr int kLargestSide = 1024;   // pixels
-constexpr double kLongestWait = 30;  // other photos wait behind it
+constexpr int kLargestSide = 1024, kHeadSide = 256;                 // pixels
+constexpr double kLongestWait = 30;                                 // other photos wait behind it
+constexpr double kAfterALostLine = 20, kAfterAFalsePicture = 3600;  // seconds
+
 bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
 }
 
-// Else one player's record could put a picture under the name of another's photo.
-std::shared_ptr<Texture> Checked(std::string bytes, const std::string& md5) {
-  try {
-    if (!SameText(Md5(bytes), md5)) throw std::runtime_error("it has another MD5");
-    auto photo = Texture::FromBytes(std::move(bytes));
-    if (std::max(photo->Width(), photo->Height()) <= kLargestSide) return photo;
-    return std::make_shared<Texture>(photo->Read().Scaled(kLargestSide));
-  } catch (const std::exception& error) {
-    LogWarning("A photo cannot be used: " + std::string(error.what()));
-    return nullptr;
-  }
+// Until when nobody asks for them again.
+std::unordered_map<std::string, double>& Refused() {
+  static std::unordered_map<std::string, double> refused;
+  return refused;
 }
+void Refuse(const std::string& md5, double seconds) {
+  std::erase_if(Refused(), [](auto& one) { return one.second <= Time::Real(); });
+  Refused()[Lower(md5)] = Time::Real() + seconds;
+}
+
+// Heads lie in round frames.
+Picture Round(Picture picture) {
+  const float middleX = picture.width / 2.f, middleY = picture.height / 2.f,
+              radius = std::min(middleX, middleY);
+  for (int y = 0; y < picture.height; ++y)
+    for (int x = 0; x < picture.width; ++x) {
+      const float inside = radius - std::hypot(x + 0.5f - middleX, y + 0.5f - middleY);
+      std::uint8_t& alpha = picture.At(x, y)[3];
+      alpha = static_cast<std::uint8_t>(alpha * std::clamp(inside + 0.5f, 0.f, 1.f));
+    }
+  return picture;
+}
+
+// A picture on its way from a file's bytes to the screen.
+struct Making {
+  std::string md5;
+  bool isHead = false;
+  std::string file;    // it is read from there,
+  std::string keepAs;  // or has come, and is written there
+  std::string bytes;
+  Held<Texture> made;
+  bool isFalse = false;  // and would be so again
+  std::atomic<bool> isDone = false;
+
+  void Make() {
+    const bool hasCome = !bytes.empty();
+    if (!hasCome) bytes = Files::Read(file).value_or("");
+    if (bytes.empty()) return;
+    // Else one player's record could put a picture under the name of another's photo.
+    const bool isRight = SameText(Md5(bytes), md5);
+    isFalse = isRight || hasCome;
+    if (!isRight) throw std::runtime_error("it has another MD5");
+    RequireLightPicture(bytes);
+    if (isHead) bytes = Round(Picture::Decode(bytes).Scaled(kHeadSide)).Png();
+    auto picture = Texture::FromBytes(bytes);
+    if (std::max(picture->Width(), picture->Height()) > kLargestSide)
+      picture = std::make_shared<Texture>(picture->Read().Scaled(kLargestSide));
+    isFalse = false;
+    made = picture;
+    if (hasCome) Files::Write(keepAs, bytes);
+  }
+};
+
+// One after another, since each may take as much memory as it is allowed.
+Routine Make(std::shared_ptr<Making> photo) {
+  RunInBackground([photo] {
+    static std::mutex one;
+    const std::scoped_lock lock(one);
+    try {
+      photo->Make();
+    } catch (const std::exception& error) {
+      LogWarning("A photo cannot be used: " + std::string(error.what()));
+    }
+    photo->isDone = true;
+  });
+  while (!photo->isDone) co_await NextFrame();
+  if (photo->isFalse) Refuse(photo->md5, kAfterAFalsePicture);
+}
+
+Routine Download(std::string url, std::shared_ptr<Making> photo) {
+  if (!Files::IsMd5(photo->md5) || !IsWebAddress(url) || PlayerPhotos::IsRefused(photo->md5)) co_return;
+  auto call = HttpCall::Start({.url = url, .wholeSeconds = kLongestWait});
+  bool isTooLarge = false;
+  while (!call->IsDone()) {
+    isTooLarge = std::max(call->Received(), call->Total()) > kLargest;
+    if (isTooLarge) call->Cancel();
+    co_await NextFrame();
+  }
+  if (!call->Error().empty() || call->Bytes().empty()) {
+    Refuse(photo->md5, isTooLarge ? kAfterAFalsePicture : kAfterALostLine);
+    co_return;
+  }
+  photo->bytes = call->Bytes();
+  co_await Make(photo);
+}
+
+// The same head is shown in many places at once.
+std::unordered_map<std::string, std::weak_ptr<Texture>>& ShownHeads() {
+  static std::unordered_map<std::string, std::weak_ptr<Texture>> heads;
+  return heads;
+}
+void Remember(const std::string& md5, const std::shared_ptr<Texture>& head) {
+  std::erase_if(ShownHeads(), [](auto& one) { return one.second.expired(); });
+  if (head) ShownHeads()[Lower(md5)] = head;
+}
+
 }  // namespace
 
 std::string PlayerPhotos::Folder() { return DirContainer::Instance().photo(); }
 
-std::string PlayerPhotos::FileOf(const std::string& md5) {
-  return Files::IsMd5(md5) ? Files::Join(Folder(), md5 + ".jpg") : "";
+std::string PlayerPhotos::HeadFile(const std::string& md5) {
+  return Files::IsMd5(md5) ? Files::Join(Folder(), Lower(md5) + ".jpg") : "";
 }
 
-std::shared_ptr<Texture> PlayerPhotos::Read(const std::string& file, const std::string& md5) {
-  auto bytes = Files::Read(file);
-  return bytes ? Checked(std::move(*bytes), md5) : nullptr;
+bool PlayerPhotos::IsRefused(const std::string& md5) {
+  const auto found = Refused().find(Lower(md5));
+  return found != Refused().end() && Time::Real() < found->second;
 }
 
-std::shared_ptr<Texture> PlayerPhotos::Kept(const std::string& md5) {
-  std::string file = FileOf(md5);
-  if (file.empty()) return nullptr;
-  auto photo = Read(file, md5);
-  if (!photo) Files::Delete(file);
-  return photo;
-}
-
-Routine PlayerPhotos::Fetch(std::string url, std::string md5, Done done) {
-  std::string file = FileOf(md5);
-  Held<Texture> picture;
-  if (!file.empty() && IsWebAddress(url)) {
-    auto call = HttpCall::Start({.url = url, .wholeSeconds = kLongestWait});
-    while (!call->IsDone()) {
-      if (std::max(call->Received(), call->Total()) > kLargest) call->Cancel();
-      co_await NextFrame();
-    }
-    if (call->Error().empty()) picture = Checked(call->Bytes(), md5);
-    if (picture) Files::Write(file, call->Bytes());
+std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
+  if (const auto shown = ShownHeads().find(Lower(md5)); shown != ShownHeads().end())
+    if (auto head = shown->second.lock()) return head;
+  const std::string file = HeadFile(md5);
+  auto bytes = file.empty() ? std::nullopt : Files::Read(file);
+  if (!bytes) return nullptr;
+  Held<Texture> head;
+  try {
+    const auto known = PictureHead::Of(*bytes);
+    // Else it is a whole picture, as they were once kept here.
+    if (!known.scans && std::max(known.width, known.height) <= kHeadSide)
+      head = Texture::FromBytes(std::move(*bytes));
+  } catch (const std::exception& error) {
+    LogWarning(Format("{0}: {1}", file, error.what()));
   }
-  done(picture);
+  Remember(md5, head);
+  return head;
+}
+
+Routine PlayerPhotos::FetchHead(std::string url, std::string md5, Done done) {
+  auto photo = std::make_shared<Making>(md5, true, "", HeadFile(md5));
+  co_await Download(url, photo);
+  Remember(md5, photo->made);
+  done(photo->made);
+}
+
+Routine PlayerPhotos::MakeHead(std::string file, std::string md5, Done done) {
+  auto photo = std::make_shared<Making>(md5, true, file);
+  co_await Make(photo);
+  done(photo->made);
+}
+
+Routine PlayerPhotos::Load(std::string file, std::string md5, Done done) {
+  auto photo = std::make_shared<Making>(md5, false, file);
+  co_await Make(photo);
+  done(photo->made);
+}
+
+Routine PlayerPhotos::Fetch(std::string url, std::string md5, int owner, Done done) {
+  Held<Texture> kept;
+  const std::string file =
+      Files::IsMd5(md5) ? Files::Join(Folder(), Format("{0}{1}.jpg", owner, Lower(md5))) : "";
+  if (Files::Exists(file)) co_await Load(file, md5, [&](auto photo) { kept = photo; });
+  auto photo = std::make_shared<Making>(md5, false, "", file);
+  if (!kept) co_await Download(url, photo);
+  done(kept ? kept : photo->made);
 }

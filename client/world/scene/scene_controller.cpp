@@ -198,8 +198,9 @@ Routine SceneController::ShowPhotos() {
     if (count == 0) co_return;
     i %= count;
     auto& photo = photos[i];
-    if (!photo) photo = PlayerPhotos::Kept(names[i]);
-    if (!photo) co_await PlayerPhotos::Fetch(urls[i], names[i], [&photo](auto picture) { photo = picture; });
+    if (!photo)
+      co_await PlayerPhotos::Fetch(urls[i], names[i], Room::anchorsn,
+                                   [&photo](auto picture) { photo = picture; });
     if (photo && m_anchorPhoto) m_anchorPhoto->SetMainTexture(photo = Framed(photo, *m_anchorPhoto));
     co_await Seconds(photo ? kPhotoSeconds : kAfterAFailure);
   }

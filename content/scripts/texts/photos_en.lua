@@ -1,6 +1,7 @@
 -- Pictures of the players' own: head icons, albums, screenshots; and the recordings on their pages.
 Texts.Add('en', {
   gallery_title = 'Pictures',
+  gallery_left_out = 'Left out, since damaged or too large: {0}. Any other picture can be dropped on this window.',
   gallery_about = 'These are from {0}. Any other picture can be dropped on this window.',
   gallery_sample = 'Take a sunset instead',
   photo_head = 'Your picture',
@@ -8,7 +9,7 @@ Texts.Add('en', {
   photo_camera = 'Camera',
   photo_gallery = 'Pictures',
   photo_square = 'Square',
-  photo_no_picture = 'That file is no PNG or JPEG picture.',
+  photo_no_picture = 'That is no PNG or JPEG picture, or it is too large.',
   photo_album = 'Album',
   photo_add = 'Add a photo',
   photo_none = 'No photos yet.',

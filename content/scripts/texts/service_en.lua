@@ -8,7 +8,7 @@ Texts.Add('en', {
   service_phone = 'Telephone (optional)',
   service_pictures = 'Pictures (up to three)',
   service_drop = 'To attach a file, drop it on this window, then click the empty frame.',
-  service_no_picture = 'That file is no PNG or JPEG picture.',
+  service_no_picture = 'That is no PNG or JPEG picture, or it is too large.',
   service_parse_error = 'Parse error!',
   service_send = 'Send',
   service_sending = 'Sending...',

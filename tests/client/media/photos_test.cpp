@@ -46,6 +46,33 @@ TEST(Pictures, AreMeasuredBeforeTheyAreDecoded) {
     EXPECT_THROW(Picture::Decode(bytes), std::runtime_error);
 }
 
+// As a camera writes it that was held upright: a wide picture, and a word to turn it.
+std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
+  constexpr std::string_view kTurned{
+      "\xff\xe1\x00\x22"
+      "Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0",
+      36};
+  std::string jpeg = picture.Jpeg();
+  if (width) {
+    const auto size = jpeg.find("\xff\xc0") + 5;
+    for (int i : {0, 1}) {
+      jpeg[size + i] = static_cast<char>(height >> (8 - 8 * i));
+      jpeg[size + 2 + i] = static_cast<char>(width >> (8 - 8 * i));
+    }
+  }
+  return jpeg.insert(2, kTurned);
+}
+
+TEST(Pictures, OfACameraStandUprightAndFit) {
+  Picture picture = Stripes(60, 40);
+  const Picture upright = Picture::Decode(FromACamera(picture));
+  ASSERT_EQ(std::pair(upright.width, upright.height), std::pair(40, 60));
+  const auto isLike = [](const std::uint8_t* a, const std::uint8_t* b) { return std::abs(a[0] - b[0]) < 20; };
+  EXPECT_TRUE(isLike(upright.At(39, 0), picture.At(0, 0)) && isLike(upright.At(39, 59), picture.At(59, 0)));
+  const Picture large = Picture::Decode(FromACamera(picture, 8000, 6000));
+  EXPECT_EQ(std::pair(large.width, large.height), std::pair(3000, 4000));
+}
+
 struct Photos : Playing {
   Photos() {
     Files::Write(folder + "/beach.png", Stripes(400, 300).Png());

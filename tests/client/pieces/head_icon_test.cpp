@@ -6,39 +6,78 @@
 #include "engine/widgets/image.hpp"
 #include "server/http/http_server.hpp"
 #include "tests/client/world/town.hpp"
+#include "tests/server/heavy_files.hpp"
 
-TEST(WorldHeadIcons, APhotoIsShownOnlyWhenItIsTheOneAskedForAndStillWanted) {
+namespace {
+
+struct WorldHeadIcons : testing::Test {
+  WorldHeadIcons() {
+    web.Answers("/photo", [&](auto&) { return ++asked, HttpServer::Answer{photo}; });
+  }
+  void Show(const std::string& name, int icon = 3) {
+    RoleData::GetHeadIcon(1, image, icon, web.Url() + "photo", name);
+  }
+  void Wait() {  // until all that has been asked for has come
+    do Town::Frames(1);
+    while (DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle);
+  }
+  bool IsPhoto() { return image->GetTexture()->Width() == 7; }
+
   Town town;
-  const std::string photo = Picture(7, 7).Png(), md5 = Md5(photo), anothers = Md5("another photo");
   HttpServer web;
-  web.Answers("/photo", [&](auto&) { return HttpServer::Answer{photo}; });
-  auto* image = (new Node("head"))->Add<Image>();
-  auto isPhoto = [&] { return image->GetTexture()->Width() == 7; };
-  auto fetch = [&](const std::string& name) {  // until what has been asked for before has come, too
-    bool done = false;
-    Routines::Start(image, PlayerPhotos::Fetch(web.Url() + "photo", name, [&](auto) { done = true; }));
-    while (!done || DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle) Town::Frames(1);
-  };
+  std::string photo = Picture(7, 7).Png();
+  std::atomic<int> asked = 0;
+  Image* image = (new Node("head"))->Add<Image>();
+};
 
-  RoleData::GetHeadIcon(1, image, 3, web.Url() + "photo", anothers);
-  fetch(anothers);
-  EXPECT_FALSE(isPhoto());
-  EXPECT_FALSE(PlayerPhotos::Kept(anothers));
+}  // namespace
 
-  RoleData::GetHeadIcon(1, image, 3, web.Url() + "photo", md5);
+TEST_F(WorldHeadIcons, APhotoIsShownOnlyWhenItIsTheOneAskedForAndStillWanted) {
+  const std::string md5 = Md5(photo), anothers = Md5("another photo");
+  Show(anothers);
+  Wait();
+  EXPECT_FALSE(IsPhoto());
+  EXPECT_FALSE(PlayerPhotos::Head(anothers));
+
+  Show(md5);
   RoleData::GetHeadIcon(2, image, 4, "", "");  // the cell is reused
-  fetch(md5);
-  EXPECT_FALSE(isPhoto());
+  Wait();
+  EXPECT_FALSE(IsPhoto());
 
   Files::Write(Device::persistentPath + "/secret.png", photo);
-  Files::Delete(PlayerPhotos::FileOf(md5));
+  Files::Delete(PlayerPhotos::HeadFile(md5));
   RoleData::GetHeadIcon(3, image, 3, "file://" + Device::persistentPath + "/secret.png", md5);
-  fetch(anothers);
-  EXPECT_FALSE(isPhoto()) << "a record names no file of this device";
+  Wait();
+  EXPECT_FALSE(IsPhoto()) << "a record names no file of this device";
 
-  fetch(md5);
+  Show(md5);
+  Wait();
+  EXPECT_TRUE(IsPhoto());
+  RoleData::GetHeadIcon(2, image, 4, "", "");
   RoleData::SetHeadIconByPath(image, "no/such/file.jpg", md5);
-  EXPECT_FALSE(isPhoto());
-  RoleData::GetHeadIcon(1, image, 3, web.Url() + "photo", md5);
-  EXPECT_TRUE(isPhoto());
+  Town::Frames(10);
+  EXPECT_FALSE(IsPhoto());
+  Show(md5);
+  EXPECT_TRUE(IsPhoto()) << "at once";
+}
+
+TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorAskedForAgain) {
+  for (auto& [what, bytes] : HeavyPictures()) {
+    photo = bytes;
+    asked = 0;
+    for (int line = 0; line < 3; ++line) {  // of the chat
+      Show(Md5(photo));
+      Wait();
+    }
+    EXPECT_EQ(asked, 1) << what;
+    EXPECT_FALSE(PlayerPhotos::Head(Md5(photo))) << what;
+  }
+}
+
+TEST_F(WorldHeadIcons, OfALargePhotoOnlyTheHeadIsKept) {
+  photo = Picture(1600, 1200).Jpeg();
+  Show(Md5(photo));
+  Wait();
+  EXPECT_EQ(image->GetTexture()->Width(), 256);
+  EXPECT_EQ(Picture::Load(PlayerPhotos::HeadFile(Md5(photo))).width, 256);
 }

@@ -1,0 +1,96 @@
+#include "engine/graphics/jpeg.hpp"
+
+#include <cstdio>  // its header needs it
+
+#include <jpeglib.h>
+
+#include <csetjmp>
+#include <stdexcept>
+
+#include "engine/graphics/picture_head.hpp"
+
+namespace {
+
+constexpr std::int64_t kMostPixelsOfACamera = 200'000'000;
+constexpr long kMostMemory = 512 << 20;  // one that comes in several scans is kept whole until the last
+
+// The library is written in C: it leaves by a jump, over which nothing may stand that has to be destroyed.
+struct Reader {
+  jpeg_decompress_struct file{};
+  jpeg_error_mgr faults{};
+  jpeg_progress_mgr progress{};
+  std::jmp_buf failed;
+  char fault[JMSG_LENGTH_MAX] = "it has too many scans";
+
+  Reader() {
+    file.err = jpeg_std_error(&faults);
+    file.client_data = this;
+    faults.output_message = [](j_common_ptr) {};  // small damages are only seen
+    faults.error_exit = [](j_common_ptr file) {
+      auto* reader = static_cast<Reader*>(file->client_data);
+      file->err->format_message(file, reader->fault);
+      std::longjmp(reader->failed, 1);
+    };
+    progress.progress_monitor = [](j_common_ptr file) {
+      auto* reader = static_cast<Reader*>(file->client_data);
+      if (reader->file.input_scan_number > kMostPictureScans) std::longjmp(reader->failed, 1);
+    };
+  }
+  Reader(const Reader&) = delete;
+  ~Reader() { jpeg_destroy_decompress(&file); }
+
+  bool Read(std::string_view bytes, Picture& picture) {
+    if (setjmp(failed)) return false;
+    jpeg_create_decompress(&file);
+    file.progress = &progress;
+    file.mem->max_memory_to_use = kMostMemory;
+    jpeg_mem_src(&file, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+    jpeg_read_header(&file, TRUE);
+    file.out_color_space = JCS_EXT_RGBA;
+    Reduce();
+    jpeg_start_decompress(&file);
+    picture = Picture(static_cast<int>(file.output_width), static_cast<int>(file.output_height));
+    while (file.output_scanline < file.output_height) {
+      JSAMPROW row = picture.At(0, static_cast<int>(file.output_scanline));
+      jpeg_read_scanlines(&file, &row, 1);
+    }
+    return true;
+  }
+
+ private:
+  void Reduce() {
+    constexpr int kWhole = 8;  // the library reduces in eighths
+    const std::int64_t width = file.image_width, height = file.image_height;
+    RequirePictureSize(width, height, kMostPixelsOfACamera);
+    int eighths = kWhole;
+    while (width * height * eighths * eighths > kMostPicturePixels * kWhole * kWhole) eighths /= 2;
+    file.scale_num = static_cast<unsigned>(eighths);
+    file.scale_denom = kWhole;
+  }
+};
+
+Picture Upright(Picture picture, int orientation) {
+  if (orientation == 1) return picture;
+  const bool isTurned = orientation >= 5;  // a quarter; then its rows are columns
+  const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+  const bool fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+  Picture result(isTurned ? picture.height : picture.width, isTurned ? picture.width : picture.height);
+  for (int y = 0; y < result.height; ++y)
+    for (int x = 0; x < result.width; ++x) {
+      const int column = isTurned ? y : x, row = isTurned ? x : y;
+      std::copy_n(picture.At(fromRight ? picture.width - 1 - column : column,
+                             fromBelow ? picture.height - 1 - row : row),
+                  4, result.At(x, y));
+    }
+  return result;
+}
+
+}  // namespace
+
+Picture DecodeJpeg(std::string_view bytes) {
+  Reader reader;
+  Picture picture;
+  if (!reader.Read(bytes, picture))
+    throw std::runtime_error(std::string("a damaged picture: ") + reader.fault);
+  return Upright(std::move(picture), PictureHead::Of(bytes).orientation);
+}

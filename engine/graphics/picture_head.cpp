@@ -1,0 +1,95 @@
+#include "engine/graphics/picture_head.hpp"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace {
+
+constexpr std::int64_t kLargestSide = 16384, kMostLightPixels = 2048 * 2048;
+
+class Numbers {  // of a file; beyond its end all are 0
+ public:
+  explicit Numbers(std::string_view bytes) : bytes(bytes) {}
+  int Byte(std::size_t at) const { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; }
+  std::int64_t Read(std::size_t at, int count, bool smallFirst = false) const {
+    std::int64_t value = 0;
+    for (int i = 0; i < count; ++i)
+      value = value << 8 | Byte(at + static_cast<std::size_t>(smallFirst ? count - 1 - i : i));
+    return value;
+  }
+
+ private:
+  std::string_view bytes;
+};
+
+// Cameras write a small table of facts into a segment of its own.
+int OrientationIn(std::string_view segment) {
+  constexpr std::string_view kFacts{"Exif\0\0", 6};
+  constexpr std::size_t kEntry = 12;
+  constexpr int kOrientation = 0x112, kUpright = 1, kLast = 8;
+  if (!segment.starts_with(kFacts)) return kUpright;
+  segment.remove_prefix(kFacts.size());
+  const Numbers facts(segment);
+  const bool smallFirst = segment.starts_with("II");
+  const auto table = static_cast<std::size_t>(facts.Read(4, 4, smallFirst));
+  const auto count = static_cast<std::size_t>(facts.Read(table, 2, smallFirst));
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t entry = table + 2 + i * kEntry;
+    if (facts.Read(entry, 2, smallFirst) != kOrientation) continue;
+    const auto value = static_cast<int>(facts.Read(entry + 8, 2, smallFirst));
+    return value >= kUpright && value <= kLast ? value : kUpright;
+  }
+  return kUpright;
+}
+
+// A JPEG file is a chain of segments, each with a mark and its length. Between them lie the scans, in which a
+// byte of 255 is followed by 0 or by the number of a pause.
+PictureHead OfJpeg(std::string_view bytes) {
+  constexpr int kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc}, kFirstPause = 0xd0,
+                kLastPause = 0xd7, kEnd = 0xd9, kScan = 0xda, kFacts = 0xe1, kFill = 0xff;
+  const Numbers numbers(bytes);
+  PictureHead head;
+  for (std::size_t at = 2; (at = bytes.find('\xff', at)) != bytes.npos;) {
+    const int mark = numbers.Byte(at + 1);
+    if (mark == kEnd) break;
+    if (mark == kFill) {
+      ++at;
+      continue;
+    }
+    at += 2;
+    if (!mark || (mark >= kFirstPause && mark <= kLastPause)) continue;
+    const auto length = static_cast<std::size_t>(std::max<std::int64_t>(2, numbers.Read(at, 2)));
+    if (!head.width && mark >= kFirstFrame && mark <= kLastFrame && !std::ranges::count(kNoFrames, mark)) {
+      head.height = numbers.Read(at + 3, 2);
+      head.width = numbers.Read(at + 5, 2);
+    } else if (mark == kFacts && at + length <= bytes.size()) {
+      head.orientation = std::max(head.orientation, OrientationIn(bytes.substr(at + 2, length - 2)));
+    } else if (mark == kScan) {
+      ++head.scans;
+    }
+    at += length;
+  }
+  return head;
+}
+
+}  // namespace
+
+PictureHead PictureHead::Of(std::string_view bytes) {
+  constexpr std::size_t kPngWidth = 16, kPngHeight = 20;
+  if (bytes.starts_with("\xff\xd8")) return OfJpeg(bytes);
+  if (!bytes.starts_with("\x89PNG")) throw std::runtime_error("neither a PNG nor a JPEG picture");
+  const Numbers numbers(bytes);
+  return {.width = numbers.Read(kPngWidth, 4), .height = numbers.Read(kPngHeight, 4)};
+}
+
+void RequirePictureSize(std::int64_t width, std::int64_t height, std::int64_t mostPixels) {
+  if (std::min(width, height) < 1) throw std::runtime_error("a damaged picture: it has no size");
+  if (std::max(width, height) > kLargestSide || width * height > mostPixels)
+    throw std::runtime_error("the picture is too large");
+}
+
+void RequireLightPicture(std::string_view bytes) {
+  const auto head = PictureHead::Of(bytes);
+  RequirePictureSize(head.width, head.height, kMostLightPixels);
+  if (head.scans > kMostPictureScans) throw std::runtime_error("the picture has too many scans");
+}
