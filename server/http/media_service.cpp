@@ -2,6 +2,7 @@
 
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
+#include "server/media/contents.hpp"
 #include "server/media/uploads.hpp"
 
 using namespace Server;
@@ -22,8 +23,10 @@ class Form {
   Form(const Service& service, const HttpServer::Request& request)
       : service(service), request(request), ticket(TicketOf(request)) {}
   std::string Plain(const std::string& name) const {
+    constexpr std::size_t kLongest = 256;  // the game reads them, too
     auto found = request.fields.find(name);
-    if (found == request.fields.end()) throw Uploads::Refused("server_media_form");
+    if (found == request.fields.end() || found->second.size() > kLongest)
+      throw Uploads::Refused("server_media_form");
     return found->second;
   }
   std::string Text(const std::string& name) const { return MediaForm::Scrambled(Plain(name), service.key); }
@@ -68,6 +71,7 @@ void Upload(const Form& form, Json& reply) {
   upload.gamemode = form.Number("gamemode");
   upload.bytes = static_cast<int>(form.File().size());
   form.Do([&](Session& player) { Uploads::Admit(player, upload); });
+  Uploads::CheckContent(upload, form.File());
   upload.md5 = Md5(form.File());
   Arrival file(form.service.folder, form.File());
   form.Do([&](Session& player) {

@@ -1,6 +1,7 @@
 #include "client/game/classic/classics_dance_recoder.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/chart_text.hpp"
 
 CLASS(ClassicsDanceRecoder, DanceRecorder);
 FIELDS(ClassicsDanceRecoder, classicDanceRecord);
@@ -50,4 +51,9 @@ void ClassicsDanceRecoder::OnLoad(ByteReader& stream) {
   SCRIPTED(ClassicsDanceRecoder, OnLoad, stream);
   DanceRecorder::OnLoad(stream);
   classicDanceRecord = ReadBlock<Qm::ClassicsDanceGameRecord>(stream);
+  ChartText::NoteCount keys;
+  for (auto& step : classicDanceRecord->dancesteps)
+    for (auto* row : {&step->StepDirection, &step->CoupleStepDirection})
+      keys.Add(static_cast<std::size_t>(std::ranges::count(*row, '|')));
+  for (auto& group : classicDanceRecord->gameKeys) keys.Add(group->values.size());
 }

@@ -2,6 +2,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/recording_limits.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
@@ -15,6 +16,8 @@ constexpr int kModesInFamily = 100, kKaraokePicture = 2;
 
 // Recordings may come from other players: what the room and the match rely on is looked at first.
 void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
+  if (info.players.size() > RecordingLimits::kPlayers)
+    throw DamagedRecording("The recording is damaged: no room has so many players");
   auto isNobody = [](auto& slot) {
     return slot->slotstate == Qm::SLOT_STATE::STATE_EXIST && !slot->baseinfo;
   };
@@ -27,6 +30,17 @@ void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
   const int song = info.roominfo->musicid;
   if (isDance && !MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song)))
     throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", song));
+}
+
+// Else the match finds out when it has begun.
+void CheckChart(const DanceRecorder& dance) try {
+  const auto& room = *dance.roomInfo->roominfo;
+  const auto song = MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(room.musicid));
+  if (!dance.recordNotesText.empty())
+    song->GetNotesInfo(static_cast<Qm::GAMEMODE>(static_cast<int>(room.gamemode) % kModesInFamily),
+                       dance.recordNotesText);
+} catch (const DamagedChart& fault) {
+  throw DamagedRecording(Format("The recording is damaged: {0}", fault.what()));
 }
 
 void CheckSung(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord& sung) {
@@ -48,7 +62,9 @@ std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
   if (make == GameRecordManager::Modes().end()) return nullptr;
   auto recorder = make->second();
   recorder->Load(Bytes(Files::Read(fileName).value_or("")));
-  CheckPlayable(*info, dynamic_cast<DanceRecorder*>(recorder.get()));
+  const auto* dance = dynamic_cast<DanceRecorder*>(recorder.get());
+  CheckPlayable(*info, dance);
+  if (dance) CheckChart(*dance);
   if (auto* song = dynamic_cast<SingGameRecorder*>(recorder.get())) CheckSung(*info, *song->ktvGameRecord);
   for (auto& slot : recorder->roomInfo->players) {
     if (slot->baseinfo) slot->baseinfo->nick = ChatText::Nick(slot->baseinfo->nick);

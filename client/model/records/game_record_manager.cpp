@@ -1,7 +1,9 @@
 #include "client/model/records/game_record_manager.hpp"
 
+#include "client/model/records/recording_limits.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/tutorial/dance_movie_config_cell.hpp"
+#include "client/protocol/strangers.hpp"
 #include "engine/base/let_go.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
@@ -58,6 +60,7 @@ Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
 }
 
 Held<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(ByteReader& stream) {
+  const StrictReading strict({.mostEntries = RecordingLimits::kInRoom});
   return GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
 }
 

@@ -1,6 +1,8 @@
 #include "client/model/records/game_recorder.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/recording_limits.hpp"
+#include "client/protocol/strangers.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/data/rc4.hpp"
@@ -65,6 +67,7 @@ void GameRecorder::Load(Bytes file) {
   SCRIPTED(GameRecorder, Load, file);
   ByteReader stream(file);
   try {
+    const StrictReading strict({.mostEntries = RecordingLimits::kEntries});
     OnLoad(stream);
   } catch (const std::exception& error) {
     throw DamagedRecording(Format("The recording is damaged: {0}", error.what()));

@@ -102,6 +102,7 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
   auto chart = std::make_shared<BmsData>();
   std::map<int, float> tempos;
   std::array<std::vector<TimeNum>, kDanceLanes> markers;
+  NoteCount notes;
   auto tempoOfCell = [&](const DataLine& data, int value) {
     if (data.channel == kTempoChannel) return static_cast<float>(value);
     if (!tempos.contains(value)) throw DamagedChart(Format("the table has no tempo {0}", value));
@@ -117,12 +118,14 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
     chart->mBeatsCount = data->measure;
     if (data->channel == kTempoChannel || data->channel == kTempoTableChannel) {
       data->EachFilled([&](int cell, int value) {
+        notes.Add();
         chart->mBpms.push_back({data->LineOf(cell), tempoOfCell(*data, value)});
       });
     } else if (data->Tens() == kShortNotes || data->Tens() == kLongNotes) {
       int lane = LaneOf<DanceBmsChannel>(*data, kDanceLanes);
       data->EachFilled([&](int cell, int value) {
         int at = data->LineOf(cell);
+        notes.Add();
         if (data->Tens() == kShortNotes)
           chart->mNotes.push_back({.level = lane, .num = value, .end = at + 1, .line = at, .duration = 1});
         else
@@ -146,6 +149,7 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
   auto chart = std::make_shared<BmsData>();
   float &measure = chart->mBeatDuration, &sixteenth = chart->mShotDuration;
   std::array<std::vector<float>, kPitchLanes> markers;
+  NoteCount notes;
   auto add = [&](int lane, int num, float time, float length) {
     chart->mNotes.push_back(
         {.level = lane, .num = num, .time = time, .fend = time + length, .fduration = length});
@@ -162,6 +166,7 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
     chart->mBeatsCount = data->measure;
     int lane = LaneOf<SingBmsChannel>(*data, kPitchLanes);
     data->EachFilled([&](int cell, int value) {
+      notes.Add();
       float time = sixteenth / 2 + measure * static_cast<float>(data->measure) +
                    measure / static_cast<float>(data->Count()) * static_cast<float>(cell);
       if (data->Tens() == kShortNotes)

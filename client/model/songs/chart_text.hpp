@@ -16,6 +16,19 @@ namespace ChartText {
 inline constexpr int kLinesPerMeasure = 32;
 inline constexpr int kMostMeasures = 1000;
 
+// What a chart asks the screen to show. The densest songs have some hundreds of notes, and each becomes
+// several objects before the round.
+class NoteCount {
+ public:
+  void Add(std::size_t more = 1) {
+    constexpr std::size_t kMost = 5000;
+    if ((all += more) > kMost) throw DamagedChart("nobody dances to so many notes");
+  }
+
+ private:
+  std::size_t all = 0;
+};
+
 // Hands each line to `read`, trimmed. What `read` refuses is told with the line's number.
 template <class F>
 void EachLine(std::string_view text, F read) {

@@ -71,15 +71,17 @@ std::shared_ptr<OsuData> OsuData::Parse(std::string text) {
   });
   if (chart->mBpm == 0) throw DamagedChart("The chart has no timing point");
 
+  NoteCount notes;
   EachEntry(text, [&](std::string_view section, std::string_view line) {
     const Fields fields(line, ',');
     auto lineAt = [&](std::size_t i) {
       return Rounded(fields.Get(i, "a time") * kLinesPerBeat / beatLength);
     };
     if (section.starts_with("[Events]") && line.starts_with("2,"))
-      chart->mBreaks.push_back(std::make_shared<BreakNote>(lineAt(1), lineAt(2), false));
+      notes.Add(), chart->mBreaks.push_back(std::make_shared<BreakNote>(lineAt(1), lineAt(2), false));
     if (!section.starts_with("[HitObjects]") || fields.parts.size() < 4) return;
 
+    notes.Add();
     OsuNote note{.noteLine = lineAt(2), .notePos = fields.Place()};
     int type = fields.Get<int>(3, "the type");
     if (type & kSlider) {
@@ -88,6 +90,7 @@ std::shared_ptr<OsuData> OsuData::Parse(std::string text) {
       if (pixels < 0) throw DamagedChart("a slider ends before it begins");
       note.endLine = note.noteLine + Rounded(pixels / multiplier * kLinesPerBeat / kPixelsPerBeat);
       if (repeats <= 1) note.longPos = PathOf(fields.parts[5]);
+      notes.Add(note.longPos.size());
     } else if (type & kSpinner) {
       return chart->mBreaks.push_back(std::make_shared<BreakNote>(note.noteLine, lineAt(5), true));
     }

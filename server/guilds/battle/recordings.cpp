@@ -1,6 +1,7 @@
 #include "server/guilds/battle/recordings.hpp"
 
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/strangers.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/core/allowances.hpp"
@@ -15,6 +16,7 @@ namespace {
 constexpr std::int32_t kFormat = 3;
 constexpr const char* kWrittenBy = "server";
 constexpr std::uint64_t kLongestFile = 1 << 20;
+constexpr std::size_t kMostEntries = 100'000;                   // with the touches of eight fingers
 constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, or it would outgrow a message
 constexpr float kLongestRound = 600;
 
@@ -60,6 +62,7 @@ std::shared_ptr<DanceGameBaseRecord> Read(const std::string& packed) {
   ByteReader file(bytes);
   file.Get<std::int32_t>();
   for (int i = 0; i < 4; ++i) file.GetText();  // version, room, chart, lyrics
+  const StrictReading strict({.keepsUnknown = false, .mostEntries = kMostEntries});
   return Message::Read<DanceGameBaseRecord>(file.GetText());
 }
 

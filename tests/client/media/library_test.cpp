@@ -227,6 +227,10 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   // Whole ones whose round would never begin
   Refuses<DanceRecorder>("noor-20026-3",
                          [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
+  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+    for (int line = 0; line < 1000; ++line)
+      round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
+  });
   Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
   Refuses<SingGameRecorder>(
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });

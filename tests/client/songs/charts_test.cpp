@@ -105,6 +105,9 @@ TEST(Charts, DamagedOnesAreRefusedInOneLine) {
       {SINGLE_GAMEMODE_PAOPAO, kOsuHead + "1,2,1e30,1"},
       {SINGLE_GAMEMODE_PAOPAO, kOsuHead + "1,2,0,2,0,B|1:2,1"},
       {SINGLE_GAMEMODE_PAOPAO, kOsuHead + "1,2,0,2,0,B|1,1,140"},
+      {SINGLE_GAMEMODE_TAIKO, "#00011:" + std::string(20'000, '1')},
+      {SINGLE_GAMEMODE_PAOPAO,
+       kOsuHead + "1,2,0,2,0,B" + Replace(std::string(12'000, '|'), "|", "|1:2") + ",1,140"},
       {SINGLE_GAMEMODE_PAOPAO, kOsuHead + "1,2,3,1\n1,2,0,8,0"},
   };
   for (auto& [mode, text] : cases) {

@@ -2,7 +2,9 @@
 
 #include <future>
 
+#include "client/model/records/recordings.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "engine/base/stream.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -10,6 +12,7 @@
 #include "server/http/media_service.hpp"
 #include "tests/server/full_disk.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/heavy_files.hpp"
 
 using namespace Qm;
 
@@ -21,12 +24,12 @@ struct Arriving : testing::Test {
     address = ada.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
   }
   // Whether it was taken.
-  bool Send(const std::string& bytes) {
+  bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE) {
     const auto scrambled = [](int number) {
       return MediaForm::Scrambled(std::to_string(number), MediaForm::kUsualKey);
     };
     auto request = HttpRequest::Post(web.Url() + address, {{"usersn", scrambled(ada.usersn)},
-                                                           {"type", scrambled(kDance)},
+                                                           {"type", scrambled(static_cast<int>(type))},
                                                            {"name", "Quiet Stairs"},
                                                            {"goals", scrambled(1)},
                                                            {"gamemode", scrambled(1)}});
@@ -34,7 +37,19 @@ struct Arriving : testing::Test {
     const std::string reply = HttpStream(std::move(request)).ReadAll();
     return SameText(Json::Parse(MediaForm::Scrambled(reply, MediaForm::kUsualKey))["errorno"].Text(), "true");
   }
-  static constexpr int kDance = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+  static std::string Dance(std::size_t chart = 0, std::size_t lyrics = 0, int judgements = 0) {
+    RoomInfoRecord room;
+    room.roominfo = std::make_shared<PacketRoomInfo>();
+    DanceGameBaseRecord dance;
+    dance.selfRate = {std::make_shared<DanceIntRecords>()};
+    dance.selfRate[0]->values.resize(static_cast<std::size_t>(judgements));
+    ByteWriter file;
+    file.Add<std::int32_t>(3);
+    for (auto& part :
+         {std::string("1"), room.Encode(), std::string(chart, 'x'), std::string(lyrics, 'x'), dance.Encode()})
+      file.AddText(part);
+    return file.bytes;
+  }
   const std::string folder = Device::persistentPath + "/uploads", database = folder + ".db";
   GameServer server{{.database = database}};
   HttpServer web;
@@ -43,7 +58,7 @@ struct Arriving : testing::Test {
 };
 
 TEST_F(Arriving, TheGameGoesOnWhileAFileIsWritten) {
-  auto sent = std::async(std::launch::async, [&] { return Send(std::string(16 << 20, 'x')); });
+  auto sent = std::async(std::launch::async, [&] { return Send(Dance(0, 15 << 20)); });
   bool goesOn = false;
   int last = 0;
   server.Do([&] { last = server.store.Get<Kept::UploadCount>().last; });
@@ -59,11 +74,23 @@ TEST_F(Arriving, WhatCannotBeKeptLeavesNoFile) {
   ExpectErrors("disk I/O error");
   {
     const FullDisk full(database + "-wal");
-    EXPECT_FALSE(Send("a dance"));
+    EXPECT_FALSE(Send(Dance()));
     EXPECT_TRUE(Files::List(folder).empty());
   }
-  EXPECT_TRUE(Send("a dance"));
+  EXPECT_TRUE(Send(Dance()));
   EXPECT_EQ(Files::List(folder).size(), 1u);
+}
+
+TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
+  using enum MEDIA_TYPE;
+  EXPECT_TRUE(Send(Picture(40, 40).Jpeg(), MEDIA_HEADICON));
+  for (auto& [what, bytes] : HeavyPictures())
+    for (auto type : {MEDIA_HEADICON, MEDIA_PHOTO}) EXPECT_FALSE(Send(bytes, type)) << what;
+  EXPECT_TRUE(Send(Dance(50'000, 0, 5000)));
+  EXPECT_FALSE(Send("no recording"));
+  EXPECT_FALSE(Send(Dance(2'000'000))) << "a million notes";
+  EXPECT_FALSE(Send(Dance(0, 0, 1'000'000)));
+  EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
 }  // namespace

@@ -1,0 +1,50 @@
+#include "server/media/contents.hpp"
+
+#include "client/model/records/recording_limits.hpp"
+#include "client/model/records/recordings.hpp"
+#include "client/protocol/strangers.hpp"
+#include "engine/base/stream.hpp"
+#include "engine/graphics/picture_head.hpp"
+#include "server/media/uploads.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+void RequireLightRecording(std::string_view bytes) {
+  constexpr int kFirstWithTexts = 2;
+  ByteReader file(bytes);
+  const auto version = file.Get<std::int32_t>();
+  file.GetText();  // the game's
+  const StrictReading strict({.mostEntries = RecordingLimits::kEntries});
+  const auto round = Message::Read<RoomInfoRecord>(file.GetText());
+  if (!round->roominfo || round->players.size() > RecordingLimits::kPlayers)
+    throw std::runtime_error("the recording has no room");
+  if (version >= kFirstWithTexts) {
+    if (file.GetText().size() > RecordingLimits::kChartBytes)
+      throw std::runtime_error("the recording has too many notes");
+    file.GetText();  // its lyrics
+  }
+  if (round->roominfo->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG)
+    Message::Read<KTVGameRecord>(file.GetText());
+  else
+    Message::Read<DanceGameBaseRecord>(file.GetText());
+}
+
+}  // namespace
+
+void Uploads::CheckContent(const Kept::Upload& upload, std::string_view bytes) {
+  if (IsShare(upload) || IsVoice(upload)) return;
+  try {
+    if (upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO))
+      RequireLightPicture(bytes);
+    else
+      RequireLightRecording(bytes);
+  } catch (const std::exception&) {
+    throw Refused("server_media_form");
+  }
+}
+
+}  // namespace Server
