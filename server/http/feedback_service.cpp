@@ -5,6 +5,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/picture_head.hpp"
 #include "server/media/uploads.hpp"
 #include "server/service/help_desk.hpp"
 
@@ -19,6 +20,7 @@ constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"00000
     kFault{"000005"}, kEmpty{"002001"}, kTooLong{"002002"}, kStillOpen{"002011"}, kNoPicture{"023002"},
     kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
 constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20;
+constexpr const char* kPicture = "ssBase64Content";
 constexpr std::size_t kPicturesOfAPlayer = 30;  // older ones make way
 constexpr int kPage = 10, kWorstQuality = 2;
 
@@ -140,19 +142,19 @@ void TakePicture(const Form& form, Json& reply) {
   bool hasRoom = false;
   form.game.Do([&] {
     player = Uploads::HolderOf(form.game, form.request.ticket);
-    const std::size_t size = form.Text("ssBase64Content").size();
+    const std::size_t size = form.Text(kPicture).size();
     hasRoom = player && Uploads::HasRoom(form.game, form.request.address, size);
   });
   Check(player, kStranger);
   std::string bytes;
   try {
-    bytes = FromBase64(form.Text("ssBase64Content"));
+    bytes = FromBase64(form.Text(kPicture));
+    RequireLightPicture(bytes);
   } catch (const std::exception&) {
     throw kNoPicture;
   }
-  const bool isPng = bytes.starts_with("\x89PNG");
-  Check(isPng || bytes.starts_with("\xff\xd8"), kNoPicture);
   Check(bytes.size() <= kLargestPicture && hasRoom, kNoRoom);
+  const bool isPng = bytes.starts_with("\x89PNG");
   const std::string name = Format("{0}-{1}.{2}", player, Md5(bytes), isPng ? "png" : "jpg");
   Arrival file(form.folder, bytes);
   std::string oldest;
@@ -229,13 +231,19 @@ const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
 
 Json Reply(const char* status) { return Json::Object({{"status", status}}); }
 
-Json Run(const Operation& operation, const Form& form, const std::string& key) {
+// Before the game hears of it: anybody can send a long form.
+void CheckForm(const Operation& operation, const Form& form, const std::string& key) {
+  for (auto& [name, value] : form.request.fields)
+    Check(name == kPicture || value.size() <= kLongestField, kTooLong);
+  std::string signedText = FeedbackForm::kProduct + key;
+  for (const char* field : operation.signedFields) signedText += form.Text(field);
+  Check(form.request.method == "POST", kBadForm);
+  Check(form.Text("instance") == FeedbackForm::kProduct, kWrongProduct);
+  Check(form.Text("code") == Md5(signedText), kWrongCode);
+}
+
+Json Run(const Operation& operation, const Form& form) {
   try {
-    std::string signedText = FeedbackForm::kProduct + key;
-    for (const char* field : operation.signedFields) signedText += form.Text(field);
-    Check(form.request.method == "POST", kBadForm);
-    Check(form.Text("instance") == FeedbackForm::kProduct, kWrongProduct);
-    Check(form.Text("code") == Md5(signedText), kWrongCode);
     Json reply = Reply(FeedbackForm::kSuccess);
     operation.run(form, reply);
     return reply;
@@ -243,6 +251,8 @@ Json Run(const Operation& operation, const Form& form, const std::string& key) {
     return Reply(why.status);
   }
 }
+
+HttpServer::Answer Written(const Json& reply) { return {reply.Write(), "application/json"}; }
 
 }  // namespace
 
@@ -255,13 +265,19 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
   };
   for (const Operation& operation : kOperations) {
     const auto answer = [=, &game, &operation](const HttpServer::Request& request) {
+      const Form form{game, request, folder, picturesUrl};
+      try {
+        CheckForm(operation, form, key);
+      } catch (const Refused& why) {
+        return Written(Reply(why.status));
+      }
       Json reply = Reply(kFault.status);
-      const auto run = [&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); };
+      const auto run = [&] { reply = Run(operation, form); };
       if (!operation.isJob)
         Guarded("a form of customer service", run);
       else if (!game.Do(run))
         reply = Reply(kFault.status);  // it came to nothing after all
-      return HttpServer::Answer{reply.Write(), "application/json"};
+      return Written(reply);
     };
     web.Answers(std::string(FeedbackForm::kPath) + operation.name, answer, admits);
   }

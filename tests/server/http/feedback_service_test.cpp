@@ -1,5 +1,7 @@
 #include "server/http/feedback_service.hpp"
 
+#include <future>
+
 #include "client/protocol/messages/media.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
@@ -12,6 +14,7 @@
 #include "server/service/questions_kept.hpp"
 #include "tests/server/full_disk.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/heavy_files.hpp"
 
 using namespace Qm;
 
@@ -100,7 +103,8 @@ TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
     return Post(ticket, "submit_record", "Hi", {{"uid", uid}, {"content", "Hi"}})["status"].Text();
   };
   const auto show = [&] {
-    return Post(ticket, "submit_image", "", {{"ssBase64Content", ToBase64("\x89PNG")}})["status"].Text();
+    return Post(ticket, "submit_image", "", {{"ssBase64Content", ToBase64(Picture(2, 2).Png())}})["status"]
+        .Text();
   };
   const auto pictures = [] { return Files::List(Device::persistentPath + "/uploads/feedback").size(); };
   {
@@ -116,7 +120,8 @@ TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
 
 TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
   const auto send = [&](const std::string& ticket, const std::string& end) {
-    return Post(ticket, "submit_image", "", {{"ssBase64Content", ToBase64("\x89PNG" + end)}})["status"]
+    return Post(ticket, "submit_image", "",
+                {{"ssBase64Content", ToBase64(Picture(2, 2).Png() + end)}})["status"]
         .Text();
   };
   const std::string his = TicketOf(ben);
@@ -126,6 +131,21 @@ TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
   EXPECT_EQ(Files::List(Device::persistentPath + "/uploads/feedback").size(), 30u) << "older ones make way";
   server.Do([&] { server.notes.Of<Server::MediaPlace>().leftFree = INT64_MAX; });
   EXPECT_EQ(send(his, "41"), "023003");
+}
+
+TEST_F(CustomerService, RefusesWhatIsTooLongOrHeavyWithoutTheGame) {
+  const std::string hers = TicketOf(ada), uid = Uid(ada), words(500'000, 'x');
+  for (auto& [what, bytes] : HeavyPictures())
+    EXPECT_EQ(Post(hers, "submit_image", "", {{"ssBase64Content", ToBase64(bytes)}})["status"].Text(),
+              "023002")
+        << what;
+  std::future<Json> sent;
+  server.Do([&] {  // it has no time for others now
+    sent = std::async(std::launch::async,
+                      [&] { return Post("", "submit_record", words, {{"uid", uid}, {"content", words}}); });
+    ASSERT_EQ(sent.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  });
+  EXPECT_EQ(sent.get()["status"].Text(), "002002");
 }
 
 }  // namespace
