@@ -94,7 +94,7 @@ void Session::Ask(double seconds, const Message& request) {
 void Session::Send(const Message& message, bool isNews) {
   std::string body = message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
-    LogError(Format("{0} of {1} bytes is too long to be sent.", message.Members().name, body.size()));
+    server.LogOnce(LogLevel::Error, Format("{0} is too long to be sent.", message.Members().name));
     body = Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   }
   server.outbox.push_back(

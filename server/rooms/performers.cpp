@@ -123,15 +123,30 @@ void Load(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
+// One step waits at a time, since many a round ends early.
+struct Plan {
+  std::vector<Performers::Report> reports;
+  double begins;
+  int round;
+  std::size_t next = 0;
+};
+
+void GoOn(Session& me, std::shared_ptr<Plan> plan) {
+  if (plan->next == plan->reports.size()) return;
+  const auto& [time, report] = plan->reports[plan->next++];
+  me.After(plan->begins + static_cast<double>(time) / kSecond - Time::Real(), [plan, &report](Session& me) {
+    Room* room = Rooms::Of(me);
+    if (!room || Rounds::Serial(*room) != plan->round) return;
+    me.Ask(0, *report);
+    GoOn(me, plan);
+  });
+}
+
 void Perform(Session& me, const CS_PacketGameSyncRes&) {
   Room* room = Rooms::Of(me);
   if (!room || !Rounds::Runs(*room) || !room->Dances(me.usersn)) return;
-  const double opening = Opening(*room);
-  for (auto& [time, report] : Performers::Dance(me, Rounds::Chart(*room)))
-    me.After(opening + static_cast<double>(time) / kSecond,
-             [report, serial = Rounds::Serial(*room)](Session& me) {
-               if (Room* room = Rooms::Of(me); room && Rounds::Serial(*room) == serial) me.Ask(0, *report);
-             });
+  GoOn(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), Time::Real() + Opening(*room),
+                                  Rounds::Serial(*room)));
 }
 
 const Handlers kPerformers{Hears(Load), Hears(Perform)};

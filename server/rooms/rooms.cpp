@@ -5,6 +5,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
+#include "server/rooms/room_clock.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/square.hpp"
 
@@ -74,9 +75,7 @@ void TellWhoIsPutOut(Room& room, int slot, bool bySystem, int reason, const Sess
 }  // namespace
 
 void Room::After(double seconds, std::function<void(Room&)> job) {
-  server.After(seconds, [weak = std::weak_ptr(ByNumber(server).at(Number())), job] {
-    if (auto room = weak.lock()) job(*room);
-  });
+  RunLater(server, seconds, {ByNumber(server).at(Number()), std::move(job)});
 }
 
 Room* Rooms::Find(GameServer& server, int number) {

@@ -110,11 +110,11 @@ TEST_F(FullLists, OfLettersFromBeforeTheLimitShowTheLatest) {
 }
 
 TEST_F(FullLists, WhatIsTooLongAllTheSameIsAnAnswerWithACode) {
-  ExpectErrors("CS_PacketFriendListRes of");
-  server.Replace<CS_PacketFriendListReq>([](Session& player, const auto&) {
-    player.Send<CS_PacketFriendListRes>([](auto& answer) {
+  int friends = 2000;
+  server.Replace<CS_PacketFriendListReq>([&](Session& player, const auto&) {
+    player.Send<CS_PacketFriendListRes>([&](auto& answer) {
       answer.myfan_cnt = 7;
-      for (int i = 0; i < 2000; ++i)
+      for (int i = 0; i < friends; ++i)
         answer.info.emplace_back(std::make_shared<FriendInfo>())->name = Drums(12);
     });
   });
@@ -122,4 +122,8 @@ TEST_F(FullLists, WhatIsTooLongAllTheSameIsAnAnswerWithACode) {
   EXPECT_EQ(answer->res, ERROR_OPERATE_FAILED);
   EXPECT_TRUE(answer->info.empty());
   EXPECT_EQ(answer->myfan_cnt, 7);
+  ++friends;
+  Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>();
+  EXPECT_EQ(UnexpectedErrors().size(), 1u) << "who can cause it can do so without end";
+  ExpectErrors("CS_PacketFriendListRes is too long");
 }

@@ -97,9 +97,14 @@ void VoiceController::OnReceiveUdpData(Args pars) {
   const auto bytes = pars.Get<Bytes>(0);
   if (pars.Get<int>(1) == DelayProbe::kSize) return ReceiveCheckNet(bytes);
   ++_recvTimes;
-  Guarded("A packet of voice", [&] {
-    if (const auto packet = Message::Read<Packet>(bytes); IsSound(*packet)) Heard(*packet);
-  });
+  Held<Packet> packet;
+  try {
+    packet = Message::Read<Packet>(bytes);
+  } catch (const DamagedMessage& error) {
+    if (!std::exchange(hasToldOfDamage, true)) LogError(Format("A packet of voice: {0}", error.what()));
+    return;
+  }
+  if (IsSound(*packet)) Guarded("A packet of voice", [&] { Heard(*packet); });
 }
 
 void VoiceController::Feed(const Packet& packet) {

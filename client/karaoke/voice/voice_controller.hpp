@@ -58,4 +58,5 @@ class VoiceController : public LuaBehaviour, public Ears {
   DelayProbe probe;
   RoutineHandle probing, sdc, hiding;
   bool hasMicrophone = false;
+  bool hasToldOfDamage = false;  // a singer may send such packets without end
 };

@@ -149,3 +149,19 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
     Leave(ben);
   }
 }
+
+TEST_F(Hall, WhatARoomWouldHaveDoneLaterEndsWithIt) {
+  Create(ada);
+  const auto kept = std::make_shared<int>();
+  int done = 0;
+  server.Do([&] {
+    Server::Room& room = *Server::Rooms::Find(server, number);
+    room.After(3600, [kept](auto&) {});
+    for (int second : {2, 1}) room.After(second, [&done, second](auto&) { done = 10 * done + second; });
+  });
+  Seconds(3);
+  EXPECT_EQ(done, 12);
+  Leave(ada);
+  server.Do([] {});
+  EXPECT_EQ(kept.use_count(), 1);
+}

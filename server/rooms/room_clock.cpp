@@ -1,0 +1,51 @@
+#include "server/rooms/room_clock.hpp"
+
+#include <limits>
+
+namespace Server {
+
+namespace {
+
+struct RoomClock {
+  static constexpr double kNever = std::numeric_limits<double>::max();
+  std::multimap<double, RoomJob> jobs;
+  double next = kNever;  // when it wakes
+};
+
+void Run(const RoomJob& job) {
+  if (auto room = job.room.lock()) job.run(*room);
+}
+
+void Wind(GameServer& server) {
+  auto& clock = server.notes.Of<RoomClock>();
+  if (clock.jobs.empty() || clock.jobs.begin()->first >= clock.next) return;
+  clock.next = clock.jobs.begin()->first;
+  server.After(clock.next - Time::Real(), [&server, now = clock.next] {
+    auto& clock = server.notes.Of<RoomClock>();
+    if (clock.next != now) return;  // it has woken earlier since
+    clock.next = RoomClock::kNever;
+    while (!clock.jobs.empty() && clock.jobs.begin()->first <= Time::Real())
+      server.After(0, [job = clock.jobs.extract(clock.jobs.begin()).mapped()] { Run(job); });
+    Wind(server);
+  });
+}
+
+void Forget(Room& room) {
+  std::erase_if(room.server.notes.Of<RoomClock>().jobs,
+                [&](auto& each) { return each.second.room.lock().get() == &room; });
+}
+
+const RoomListener kClock{{.closes = Forget}};
+
+}  // namespace
+
+void RunLater(GameServer& server, double seconds, RoomJob job) {
+  if (seconds <= 0) return server.After(0, [job] { Run(job); });
+  server.After(0, [&server, due = Time::Real() + seconds, job] {  // not before this job is kept
+    if (job.room.expired()) return;
+    server.notes.Of<RoomClock>().jobs.emplace(due, job);
+    Wind(server);
+  });
+}
+
+}  // namespace Server
