@@ -1,6 +1,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/babies/baby_manager.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -56,9 +57,10 @@ void BabyModifyNameWindow::onBtnCancelClicked() {
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
-// The manager has told the player why not. The partner may have been quicker.
+// The manager has told the player why not. What the partner chooses leaves the letters that are written here.
 void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
   SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
   auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);
-  if (answer->res == Qm::ret_error_code{} && answer->babyid == babyid) onBtnCancelClicked();
+  const bool isOwn = answer->usersn == RoleManager::Instance().UID();
+  if (answer->res == Qm::ret_error_code{} && answer->babyid == babyid && isOwn) onBtnCancelClicked();
 }

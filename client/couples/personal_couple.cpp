@@ -65,6 +65,13 @@ MAY_BE_NONE(PersonalCouple, m_CoupleInfo);
 namespace {
 
 enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
+bool LookAlike(const CoupleInfo& one, const CoupleInfo& other) {
+  auto look = [](const CoupleInfo& couple) {
+    return std::tie(couple.couplestatus, couple.ringcode, couple.maleitemcode, couple.femaleitemcode);
+  };
+  return look(one) == look(other);
+}
+
 const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/", kSingle = "OtherNoCouple/";
 
 }  // namespace
@@ -143,9 +150,9 @@ void PersonalCouple::OnCoupleInfoRes(const Bytes& stream) {
   if (!m_Root || !m_Root->IsActive() || !HasCouple() || !couple ||
       couple->coupleid != static_cast<int>(m_Data->CoupleID))
     return;
-  m_CoupleInfo = couple;
+  const auto before = std::exchange(m_CoupleInfo, couple);
   SetUI();
-  ShowBoard();
+  if (!before || !LookAlike(*before, *couple)) ShowBoard();
 }
 
 // What is shown

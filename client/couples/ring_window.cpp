@@ -138,6 +138,7 @@ void CoupleChangeRingWindow::OnInit() {
   SCRIPTED(CoupleChangeRingWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketCoupleBuyRingRes>({this, &CoupleChangeRingWindow::OnBuyRingRes});
+  Listen(MH_LoversTree, MA_CoupleChange, [this](Args) { UpdateUI(); });  // the partner buys rings, too
 }
 
 void CoupleChangeRingWindow::OnOpen(Args pars) {

@@ -4,6 +4,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -67,17 +68,6 @@ std::string SubjectOf(const GuildOperLog& entry) {
   return "";
 }
 
-template <class Row, class Entry>
-void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entries) {
-  std::vector<Ref<Node>> lines;  // each opening has its own
-  FillRows(window.GetChild(std::string(kList) + "/Grid/log"), lines, entries,
-           [](Node* line, auto& entry, int i) {
-             line->name = Format("log_{0}", i + 1);
-             Row(line).SetData(entry);
-           });
-  window.GetChildComponent<ScrollView>(kList)->ResetPosition();
-}
-
 }  // namespace
 
 class GuildLogInfo : public ChildWindow {
@@ -120,20 +110,40 @@ CONSTRUCTOR(GuildContributionLogInfo, Node*);
 
 class GuildLogWindow : public UIWindow {
  public:
+  void OnInit() override {
+    SCRIPTED(GuildLogWindow, OnInit);
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the manager has the new lines by now
+      if (!lines.empty()) showLogs();
+    });
+  }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildLogWindow, OnOpen, pars);
+    lines.clear();  // each opening has its own
     for (auto* button : {"Mask/Board/Background/btn_close", "Mask/Board/btn_ok"})
       OnTap(button, {this, &GuildLogWindow::onBtnCloseClicked});
     showLogs();
+    GetChildComponent<ScrollView>(kList)->ResetPosition();
   }
   virtual void showLogs() {
     SCRIPTED(GuildLogWindow, showLogs);
-    ShowLines<GuildLogInfo>(*this, GuildManager::Instance().operLogs);
+    ShowLines<GuildLogInfo>(GuildManager::Instance().operLogs);
   }
   void onBtnCloseClicked() {
     SCRIPTED(GuildLogWindow, onBtnCloseClicked);
     UIManager::CloseWindow(Name(), true);
   }
+
+ protected:
+  template <class Row, class Entry>
+  void ShowLines(const std::vector<std::shared_ptr<Entry>>& entries) {
+    FillRows(GetChild(std::string(kList) + "/Grid/log"), lines, entries, [](Node* line, auto& entry, int i) {
+      line->name = Format("log_{0}", i + 1);
+      Row(line).SetData(entry);
+    });
+  }
+
+ private:
+  std::vector<Ref<Node>> lines;
 };
 CLASS(GuildLogWindow, UIWindow);
 
@@ -141,7 +151,7 @@ class GuildContributionLogWindow : public GuildLogWindow {
  public:
   void showLogs() override {
     SCRIPTED(GuildContributionLogWindow, showLogs);
-    ShowLines<GuildContributionLogInfo>(*this, GuildManager::Instance().contributionLogs);
+    ShowLines<GuildContributionLogInfo>(GuildManager::Instance().contributionLogs);
   }
 };
 CLASS(GuildContributionLogWindow, GuildLogWindow);

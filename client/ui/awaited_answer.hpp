@@ -10,6 +10,7 @@ class AwaitedAnswer {
     since = Time::Real();
     return true;
   }
+  bool Waits() const { return since.has_value(); }
   bool End() { return std::exchange(since, std::nullopt).has_value(); }  // false when nothing was asked
 
  private:

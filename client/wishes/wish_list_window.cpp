@@ -6,7 +6,9 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -29,6 +31,7 @@ class WishListWindow : public UIWindow {
   void OnPayOK(bool b);
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
+  void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
   void OnReturn();
   void OnLookUserInfo();
 
@@ -50,6 +53,7 @@ FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk,
 void WishListWindow::OnInit() {
   SCRIPTED(WishListWindow, OnInit);
   Listen<CS_PacketItemShopSendRes>({this, &WishListWindow::onShopSendRes});
+  Listen<CS_PacketItemWishInfobySNReqRes>({this, &WishListWindow::Follow});
   UIWindow::OnInit();
 }
 
@@ -58,6 +62,10 @@ void WishListWindow::OnOpen(Args pars) {
   WishDetail = pars.Get<std::shared_ptr<WishInfo>>(0);
   InitElement();
   UIWindow::OnOpen(pars);
+  AskWhileOpen::Now(Root, [this] {
+    Client::Send<CS_PacketItemWishInfobySNReqReq>(
+        [&](auto& request) { request.othersn = WishDetail->usersn; });
+  });
   if (!pars.Get<bool>(1, false)) return;
   btnOk->node->SetLocalPosition((btnOk->node->LocalPosition() + btnLook->node->LocalPosition()) / 2.f);
   btnLook->node->SetActive(false);
@@ -139,12 +147,26 @@ void WishListWindow::RequestPay() {
 void WishListWindow::onShopSendRes(const Bytes& ms) {
   SCRIPTED(WishListWindow, onShopSendRes, ms);
   constexpr int kFulfilled = 2465;
-  if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
+  if (!payment.End()) return;
+  const auto result = Message::Read<CS_PacketItemShopSendRes>(ms)->res;
+  if (!Helper::CheckServerErrorCode(result)) {
+    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY) OnReturn();
     return;
+  }
   TopUI::Instance().ShowTip(kFulfilled);
   ClientMsgDispatcher::Instance().Dispatch(MH_Wish, MA_Wish, {WishDetail->id});
   OnReturn();
   AliCollection::Instance().Pop(kReport);
+}
+
+void WishListWindow::Follow(const Bytes& ms) {
+  const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
+  if (!IsOpen() || payment.Waits() || page->othersn != WishDetail->usersn) return;
+  const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
+  const bool isThere = wish != page->wishinfo.end();
+  if (isThere && !(*wish)->payersn) return;
+  if (isThere) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY);
+  OnReturn();
 }
 
 void WishListWindow::OnReturn() {

@@ -22,5 +22,6 @@ constexpr auto kTooManyCodes = static_cast<Qm::ret_error_code>(25);
 constexpr auto kNoRoomThere = static_cast<Qm::ret_error_code>(26);
 constexpr auto kPurseFull = static_cast<Qm::ret_error_code>(27);
 constexpr auto kFirstShow = static_cast<Qm::ret_error_code>(28);
+constexpr auto kManyRedPackets = static_cast<Qm::ret_error_code>(29);
 
 }  // namespace Server

@@ -63,6 +63,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
   for (int partner : couple.partners)
     News::Write(server, partner, MessageType::MessageType_Bless, player.usersn);
+  Couples::Show(server, request.coupleid);
 }
 
 void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {

@@ -102,6 +102,7 @@ void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_Packe
   Till::Pay(player, Till::PriceFor(player, &one, ERROR_COUPLE_BUYRING_FAILED), ERROR_COUPLE_BUYRING_NOMONEY);
   couple.rings.push_back(request.itemcode);
   couple.blessed += ring->value;
+  Couples::Show(player.server, Couples::Of(player.server, player.usersn));
 }
 
 void GrowByPresents(Session& giver, const PresentGiven& present) {
@@ -128,7 +129,10 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
-  if (const int couple = Couples::Of(player.server, player.usersn)) Couples::Publish(player.server, couple);
+  const int couple = Couples::Of(player.server, player.usersn);
+  if (!couple) return;
+  Couples::Publish(player.server, couple);
+  Couples::Show(player.server, couple);
 }
 
 struct Greeted {  // of a session
@@ -227,6 +231,17 @@ void Couples::Grow(GameServer& server, int number, int closeness) {
   auto& couple = Get(server, number);
   Climb(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
   Publish(server, number);
+  Show(server, number);
+}
+
+void Couples::Show(GameServer& server, int number) {
+  constexpr double kMostOften = 1;  // seconds
+  for (int partner : Get(server, number).partners)
+    if (Session* player = server.FindPlayer(partner); player && !player->isInhabitant)
+      player->Pace("couple", kMostOften, [number](Session& player) {
+        player.Send<CS_PacketCoupleInfoRes>(
+            [&](auto& push) { push.coupleinfo = Info(player.server, number); });
+      });
 }
 
 void Couples::Publish(GameServer& server, int number) {

@@ -19,6 +19,7 @@ int Join(GameServer& server, int one, int other, const std::string& name);
 void Part(GameServer& server, int couple);
 void Grow(GameServer& server, int couple, int closeness);
 void Publish(GameServer& server, int couple);  // others see it in the partners' records
+void Show(GameServer& server, int couple);     // to the two themselves, wherever they look at it
 
 const std::vector<int>& Closest(GameServer& server);  // all couples, the closest first
 int PlaceOf(GameServer& server, int couple);          // among them, from 1

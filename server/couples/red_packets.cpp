@@ -7,6 +7,7 @@
 #include "server/chat/crier.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
+#include "server/core/results.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/portrait.hpp"
@@ -54,7 +55,7 @@ void RequireNew(Session& player) {
 void MakePlace(Packets& packets) {
   if (packets.size() < kMostListed) return;
   const auto empty = std::ranges::find_if(packets, [](auto& packet) { return Left(*packet) == 0; });
-  Require(empty != packets.end(), ERROR_OPERATE_FAILED);
+  Require(empty != packets.end(), kManyRedPackets);
   packets.erase(empty);
 }
 

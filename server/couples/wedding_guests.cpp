@@ -22,6 +22,7 @@ constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
 struct Calls {  // of a room
   bool hasBegun = false;
   int guests = 0;
+  std::map<int, WEDDING_STAFF> helpers;  // who have offered themselves
 };
 
 // As by a player: whoever is free follows it, see regulars.cpp.
@@ -59,6 +60,48 @@ void CallGuest(Room& room, int& called) {
   }
 }
 
+std::vector<WEDDING_STAFF> PartsLike(WEDDING_STAFF part) {
+  if (part == STAFF_MC) return {part};
+  if (part == STAFF_BESTMAN || part == STAFF_BESTMAN2) return {STAFF_BESTMAN, STAFF_BESTMAN2};
+  return {STAFF_BRIDESMAID, STAFF_BRIDESMAID2};
+}
+
+// Each guest who is a person finds a part of every kind to take.
+bool IsWanted(Room& room, WEDDING_STAFF part) {
+  auto parts = PartsLike(part);
+  std::erase(parts, part);
+  bool hasWatcher = false;
+  for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
+    const int usersn = room.PlayerIn(slot);
+    if (!usersn || Weddings::IsHost(room, usersn)) continue;
+    std::erase(parts, room.slots[slot]->staff);
+    hasWatcher |=
+        room.slots[slot]->staff == STAFF_NONE && room.sessions[slot] && !room.sessions[slot]->isInhabitant;
+  }
+  return hasWatcher && parts.empty();
+}
+
+void Take(Session& me, WEDDING_STAFF part) {
+  me.Ask<CS_PacketRoomWeddingStaffReq>(0, [&](auto& request) {
+    request.usersn = me.usersn;
+    request.staff = part;
+  });
+}
+
+// A helper gives his part back for them, unless the couple has chosen him.
+void LeavePartsToPeople(Room& room) {
+  if (Couples::Get(room.server, Weddings::CoupleOf(room)).status != COUPLE_STATUS::COUPLE_STATUS_WEDDING)
+    return;
+  std::erase_if(room.notes.Of<Calls>().helpers, [&](auto& each) {
+    auto [usersn, part] = each;
+    const int slot = room.SlotOf(usersn);
+    if (slot < 0 || room.slots[slot]->staff != part) return true;
+    if (!IsWanted(room, part)) return false;
+    Take(*room.sessions[slot], STAFF_NONE);
+    return true;
+  });
+}
+
 // While one of the two is there. A locked garden is for those whom they invite.
 void KeepCalling(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
@@ -67,6 +110,7 @@ void KeepCalling(Room& room) {
     CallMissingPartner(room, *host);
     if (room.password.empty() && calls.guests < kMostCalled) CallGuest(room, calls.guests);
   }
+  LeavePartsToPeople(room);
   room.After(kCallsEvery, KeepCalling);
 }
 
@@ -80,11 +124,10 @@ void OfferHelp(Session& me) {
   const bool isGirl = Players::Base(me.server, me.usersn).gender == GENDER::GENDER_FEMALE;
   for (auto part :
        {isGirl ? STAFF_BRIDESMAID : STAFF_BESTMAN, STAFF_MC, isGirl ? STAFF_BRIDESMAID2 : STAFF_BESTMAN2})
-    if (!taken.contains(part))
-      return me.Ask<CS_PacketRoomWeddingStaffReq>(0, [&](auto& request) {
-        request.usersn = me.usersn;
-        request.staff = part;
-      });
+    if (!taken.contains(part) && !IsWanted(*room, part)) {
+      room->notes.Of<Calls>().helpers[me.usersn] = part;
+      return Take(me, part);
+    }
 }
 
 void Arrive(Room& room, Session& player) {

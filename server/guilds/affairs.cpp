@@ -59,6 +59,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
                 isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
   Guilds::TellOfficers(server, place.guild);  // he may be one from now on, or no longer
+  Guilds::TellMembers(server, place.guild, player.usersn);
 }
 
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
@@ -66,6 +67,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(IsPlainText(request.notice, Guilds::kLongestNotice), ERROR_GUILD_MODIFY_INVALID_PARA);
   place.guild.notice = request.notice;
+  Guilds::TellMembers(player.server, place.guild, player.usersn);
 }
 
 void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
@@ -74,6 +76,7 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
+  Guilds::TellMembers(player.server, place.guild, player.usersn);
 }
 
 void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
@@ -147,6 +150,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   more.icon = badge;
   Guilds::Write(guild, player.server, player.usersn, GUILD_OPER_UPDATE_ICON, more);
   if (isWorn) ShowBadge(player, guild);
+  Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
 void Enlarge(Session& player, const CS_PacketGuildEnlargeReq&, CS_PacketGuildEnlargeRes&) {
@@ -163,6 +167,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq&, CS_PacketGuildEnl
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
+  Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
 // What members give, and get

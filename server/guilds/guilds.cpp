@@ -32,18 +32,6 @@ void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMemb
   (isOn ? Dots::Light : Dots::PutOut)(server, member.usersn, REDPOINT::REDPOINT_GUILD);
 }
 
-// They ask for the list of members anew, which may be open: one has come or gone.
-void TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
-  constexpr double kBetweenNews = 2;
-  for (auto& member : guild.members) {
-    Session* player = server.FindPlayer(member->usersn);
-    if (!player || player->isInhabitant || member->usersn == but) continue;
-    player->Pace("guild members", kBetweenNews, [](Session& player) {
-      Guilds::Tell(player.server, player.usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
-    });
-  }
-}
-
 struct Visit {
   bool isTold = false;
 };
@@ -53,7 +41,8 @@ void Remind(Session& player, const Square::Arrived&) {
   auto* guild = Guilds::Find(server, Guilds::Of(server, player.usersn));
   if (!guild) return Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_GUILD);
   ShowDot(server, *guild, *Guilds::Member(*guild, player.usersn));
-  if (!std::exchange(player.notes.Of<Visit>().isTold, true)) TellMembers(server, *guild, player.usersn);
+  if (!std::exchange(player.notes.Of<Visit>().isTold, true))
+    Guilds::TellMembers(server, *guild, player.usersn);
 }
 
 void Dissolve(GameServer& server, int number) {
@@ -74,7 +63,7 @@ void Leave(Session& player) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   Guilds::Member(*guild, player.usersn)->seen = Now();
-  TellMembers(player.server, *guild, player.usersn);
+  Guilds::TellMembers(player.server, *guild, player.usersn);
 }
 
 void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
@@ -199,6 +188,7 @@ void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution
   if (TurnToToday(member.day)) member.givenToday = 0;
   member.given += contribution;
   member.givenToday += contribution;
+  TellMembers(server, guild, usersn);
 }
 
 Guilds::Place Guilds::PlaceOf(Session& player, ret_error_code outside) {
@@ -246,6 +236,17 @@ void Guilds::Tell(GameServer& server, int usersn, GUILD_UPDATE_TYPE news) {
 void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_TYPE news, int but) {
   for (auto& member : guild.members)
     if (member->usersn != but) Tell(server, member->usersn, news);
+}
+
+void Guilds::TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
+  constexpr double kBetweenNews = 2;
+  for (auto& member : guild.members) {
+    Session* player = server.FindPlayer(member->usersn);
+    if (!player || player->isInhabitant || member->usersn == but) continue;
+    player->Pace("guild members", kBetweenNews, [](Session& player) {
+      Tell(player.server, player.usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
+    });
+  }
 }
 
 void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {

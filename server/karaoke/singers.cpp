@@ -38,7 +38,17 @@ void AskForASong(Room& room, Session& fan) {
   Choose(room, fan);
 }
 
-// The last seat is left to people.
+// The last seat is left to people, and who holds it makes way, but not in the middle of his song.
+void StepDown(Room& room) {
+  auto& seats = room.info.ktvpos;
+  if (Anchors::Of(room) || std::ranges::count(seats, kFreeSeat)) return;
+  for (int slot : std::vector(seats.begin() + 1, seats.end()))
+    if (room.PlayerIn(slot) && room.sessions[slot] && room.sessions[slot]->isInhabitant &&
+        room.PlayerIn(slot) != Singer(room))
+      return room.sessions[slot]->Ask<CS_PacketRoomSetPosReq>(0,
+                                                              [](auto& ask) { ask.pos = EPOS::E_OBSERVE; });
+}
+
 void StepUp(Room& room, Session& me) {
   auto& seats = room.info.ktvpos;
   auto free = std::ranges::find(seats, kFreeSeat);
@@ -57,6 +67,7 @@ void LookAround(Room& room) {
     if (one && !one->isInhabitant) hasListeners = true;
     if (one && one->isInhabitant) (!anchor || one->usersn == anchor ? singers : fans).push_back(one);
   }
+  if (hasListeners) StepDown(room);
   double& quietSince = room.notes.Of<Evening>().quietSince;
   if (!hasListeners || !room.Waits()) quietSince = Time::Real();
   if (!room.Waits()) return;

@@ -4,6 +4,7 @@
 #include "server/core/results.hpp"
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
+#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -113,13 +114,39 @@ void TakeDown(Session& owner, const UploadDeleted& news) {
   if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
 }
 
-const Handlers kRecordings{Answer(Search),  Answer(ListOfPlayer), Answer(TakeOut),
-                           Answer(GiveOne), When(PutUp),          When(TakeDown)};
+// An open library hears of one recording at a time: as page 0.
+void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
+  Session* reader = server.FindPlayer(usersn);
+  if (!reader || !reader->notes.Of<Reading<Kept::Library>>().GoesOn()) return;
+  auto news = Message::New<CS_PacketGetMediaInfoRes>();
+  news->info = {Opinions::Entry(*reader, id)};
+  news->type = news->info[0]->type;
+  news->mode = mode;
+  reader->SendNews(*news);
+}
+
+// Its owner, of what others think of it.
+void TellOwner(Session& player, const Evaluated& news) {
+  const auto& upload = player.server.store.Get<Kept::Upload>(news.id);
+  if (Uploads::IsRecording(upload))
+    TellReader(player.server, upload.owner, news.id, MEDIA_INFO_MODE::MEDIA_ME);
+}
+
+void TellFriends(Session& owner, const Uploaded& news) {
+  if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
+  for (int usersn : Relations::Followed(owner.server, owner.usersn))
+    if (Relations::Follows(owner.server, usersn, owner.usersn))
+      TellReader(owner.server, usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
+}
+
+const Handlers kRecordings{Answer(Search), Answer(ListOfPlayer), Answer(TakeOut), Answer(GiveOne),
+                           When(PutUp),    When(TakeDown),       When(TellOwner), When(TellFriends)};
 
 }  // namespace
 
 void Recordings::Fill(Session& reader, const CS_PacketGetMediaInfoReq& request,
                       CS_PacketGetMediaInfoRes& answer) {
+  reader.notes.Of<Reading<Kept::Library>>().Begins();
   const auto found = Take(reader, {request.type, request.mode, request.usersn});
   const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
   const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;

@@ -93,9 +93,11 @@ void Vip::Count(Session& player, const std::string& product, int price) {
   paid.total += std::min(price * kTenths, INT32_MAX - paid.total);
   if (!std::ranges::count(paid.products, product)) paid.products.push_back(product);
   int& level = Players::Base(player.server, player.usersn).vip;
+  const int before = level;
   while (level < player.server.catalogue.Value("VIP_LEVELS") &&
          paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
     ++level;
+  if (level != before) Raise(player, LooksChanged{});  // the mark beside the name
   Players::TellValues(player.server, player.usersn);
   if (product.starts_with("month")) ProlongCard(player, product);
 }

@@ -69,7 +69,9 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
   auto digest = std::make_shared<std::string>();
   session.Aside([=] { *digest = Accounts::Digest(password); },
                 [=](Session& session) {
-                  if (!session.server.accounts.Add(name, *digest)) return refuse(session, kNameTaken);
+                  const int usersn = session.server.accounts.Add(name, *digest);
+                  if (!usersn) return refuse(session, kNameTaken);
+                  session.server.accounts.RememberHome(usersn, session.Address());  // whoever guesses there
                   Welcome(session, name, password);
                 });
 }
@@ -149,7 +151,8 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
       [=](Session& session) {
         auto& store = session.server.store;
         const bool isSame = store.Named<Kept::PlatformAccount>(name) == known;
-        if (!IsRight(session, known, *matches && isSame)) return;
+        if (!known && !isSame) return refuse(session, kWrongPassword);  // somebody else has just made it
+        if (known && !IsRight(session, known, *matches && isSame)) return;
         int usersn = known;
         for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)
           usersn = session.server.accounts.Add("Player" + std::to_string(number));
@@ -169,7 +172,8 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
     return Accounts::Matches(request.passwd, digest)
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
-  if (session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
+  const bool isNew = byPlatform && !usersn;  // there is nothing to guess
+  if (!isNew && session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
   session.Aside([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },

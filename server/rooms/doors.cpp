@@ -19,8 +19,8 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr double kSeatIsKept = 15;  // seconds, for one who loses the line in a round
-constexpr std::size_t kMostInvited = 20;
+constexpr double kSeatIsKept = 15;         // seconds, for one who loses the line in a round
+constexpr std::size_t kMostInvited = 200;  // at once: as many as one can follow
 
 struct LostLines {
   std::map<int, int> count;  // by player: tells one absence from the next

@@ -224,19 +224,23 @@ void LookAround(GameServer& server) {
     for (auto& programme : kProgrammes) Host(server, place, programme);
 }
 
-// For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
-// Where each has a place of his own, all stay, and so they do during a song.
+// For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes, and
+// at a wedding first who has no part in it. During a song all stay.
 void MakeWay(Room& room, Session& player) {
-  if (RoomKind::Of(room).isArranged || !room.Waits() || room.FreeSeat() ||
-      (player.isInhabitant && !room.invited.contains(player.usersn)))
-    return;
+  auto& rules = RoomKind::Of(room);
+  const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
+  if (!isFull || !room.Waits() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
   auto guests = Company(room).guests;
   std::erase_if(guests, [&](int slot) {
-    return slot >= room.Seats() || (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
+    return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.Seats()) ||
+           (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
   });
   if (guests.empty()) return;
-  auto alike = std::ranges::find(guests, GenderOf(player), [&](int slot) { return GenderIn(room, slot); });
-  Rooms::Unseat(room, alike != guests.end() ? *alike : guests.back());
+  auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
+    return rules.isArranged ? room.slots[slot]->staff == WEDDING_STAFF::STAFF_NONE
+                            : GenderIn(room, slot) == GenderOf(player);
+  });
+  Rooms::Unseat(room, goesFirst != guests.end() ? *goesFirst : guests.back());
 }
 
 void Accept(Session& me, const CS_PacketInviteRes& push) {

@@ -48,11 +48,15 @@ void Crown(Room& room, int slot) {
   room.info.ktvpos[0] = slot;
 }
 
-// A dancer whose line stands, else any dancer, else a watcher, who steps up for it.
+// A dancer whose line stands, a person before an inhabitant, else any dancer, else a watcher, who steps up
+// for it.
 void FindMaster(Room& room) {
   if (room.Dances(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
   auto dancers = room.Dancers();
-  std::ranges::stable_partition(dancers, [&](int slot) { return room.sessions[slot] != nullptr; });
+  std::ranges::stable_sort(dancers, std::greater(), [&](int slot) {
+    Session* player = room.sessions[slot];
+    return player ? 2 - int{player->isInhabitant} : 0;
+  });
   if (!dancers.empty()) return Rooms::MakeMaster(room, dancers.front());
   if (RoomKind::Of(room).isArranged) return;
   int watcher = 0;

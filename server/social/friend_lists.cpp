@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
-#include "server/core/days.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 #include "server/player/relations_kept.hpp"
 #include "server/rooms/lobby.hpp"
@@ -24,19 +24,12 @@ void RequireAnother(Session& player, int usersn) {
   Require(usersn != player.usersn && Players::Exists(player.server, usersn), ERROR_SOCIAL_USER_NOEXIST);
 }
 
-// Open lists follow: whoever has asked for theirs not long ago hears when a friend comes, goes, changes
-// rooms, or dances.
-
-constexpr double kStillReads = 10 * kMinute;
-
-struct Reading {
-  double until = 0;  // by Time::Real
-};
+// Whoever reads theirs hears when a friend comes, goes, changes rooms, or dances.
 
 void SendState(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
     Session* reader = server.FindPlayer(fan);
-    if (!reader || Time::Real() >= reader->notes.Of<Reading>().until) continue;
+    if (!reader || !reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) continue;
     auto push = Message::New<CS_PacketGetUserStatusRes>();
     push->info = {Lobby::StatusOf(*reader, usersn)};
     reader->SendNews(*push);
@@ -65,7 +58,7 @@ void Dance(Room& room) {
 // The requests
 
 void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
-  player.notes.Of<Reading>().until = Time::Real() + kStillReads;
+  player.notes.Of<Reading<Kept::Friends>>().Begins();
   auto& mine = player.My<Kept::Friends>();
   for (int usersn : mine.follows) answer.info.push_back(FriendLists::Entry(player, usersn));
   answer.myfan_cnt = static_cast<int>(mine.fans.size());

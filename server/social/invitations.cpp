@@ -44,18 +44,28 @@ std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
   return tasks;
 }
 
+void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
+  for (auto& task : OpenTasks(player.server, player.usersn)) {
+    tasks.taskid.push_back(task.id);
+    tasks.process.push_back(Progress(player.server, player.usersn, task));
+  }
+}
+
+// On the square, and in the window of the tasks, which may be open.
 void ShowWhetherARewardWaits(GameServer& server, int inviter) {
+  constexpr double kBetweenNews = 1;
   const bool waits = std::ranges::any_of(
       OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
   (waits ? Dots::Light : Dots::PutOut)(server, inviter, REDPOINT::REDPOINT_INVITE);
+  if (Session* player = server.FindPlayer(inviter))
+    player->Pace("tasks of invitations", kBetweenNews, [](Session& player) {
+      player.Send<CS_PacketInviteMaskTaskInfoRes>([&](auto& push) { FillTasks(player, push); });
+    });
 }
 
 void ListTasks(Session& player, const CS_PacketInviteMaskTaskInfoReq&,
                CS_PacketInviteMaskTaskInfoRes& answer) {
-  for (auto& task : OpenTasks(player.server, player.usersn)) {
-    answer.taskid.push_back(task.id);
-    answer.process.push_back(Progress(player.server, player.usersn, task));
-  }
+  FillTasks(player, answer);
 }
 
 void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request,

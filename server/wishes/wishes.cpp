@@ -5,7 +5,10 @@
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/tasks/deeds.hpp"
@@ -21,7 +24,6 @@ namespace {
 
 using Wish = std::shared_ptr<WishInfo>;
 constexpr int kKeptFor = 7 * kDay;
-constexpr double kStillReads = 10 * kMinute;
 constexpr std::size_t kMostGoods = 5, kMostOwn = 10;
 constexpr std::size_t kMostListed = 30;  // of each list: they go out in one message, and wishes may be spoken
 
@@ -61,11 +63,10 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   return chosen;
 }
 
-// Open lists follow: they are sent anew to whoever has asked for one not long ago.
+// The lists are sent anew to their readers.
 
-struct Reading {
-  double poolUntil = 0, pageUntil = 0;  // by Time::Real
-  int owner = 0;                        // of the page
+struct PageOfOne {
+  int owner = 0;
 };
 
 void FillPool(Session& reader, CS_PacketItemWishInfoRes& pool) {
@@ -87,12 +88,11 @@ void FillPage(Session& reader, int owner, CS_PacketItemWishInfobySNReqRes& page)
 void TellReaders(GameServer& server, int owner) {
   constexpr double kBetweenNews = 2;
   for (Session* player : server.Players()) {
-    const auto& reading = player->notes.Of<Reading>();
-    if (Time::Real() < reading.poolUntil)
+    if (player->notes.Of<Reading<Kept::WishPool>>().GoesOn())
       player->Pace("wishes", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketItemWishInfoRes>([&](auto& pool) { FillPool(reader, pool); });
       });
-    if (Time::Real() < reading.pageUntil && reading.owner == owner)
+    if (player->notes.Of<Reading<PageOfOne>>().GoesOn() && player->notes.Of<PageOfOne>().owner == owner)
       player->Pace("page of wishes", kBetweenNews, [owner](Session& reader) {
         reader.Send<CS_PacketItemWishInfobySNReqRes>([&](auto& page) { FillPage(reader, owner, page); });
       });
@@ -136,9 +136,12 @@ void LetInhabitantsWish(GameServer& server) {
 
 // Who might grant it, and would be sorry to come too late.
 bool HasFriendsInTown(GameServer& server, int usersn) {
+  const int partner = Couples::PartnerOf(server, usersn), guild = Guilds::Of(server, usersn);
   return std::ranges::any_of(server.Players(), [&](Session* one) {
-    return !one->isInhabitant && (Relations::Follows(server, one->usersn, usersn) ||
-                                  Relations::Follows(server, usersn, one->usersn));
+    return !one->isInhabitant && one->usersn != usersn &&
+           (one->usersn == partner || (guild && Guilds::Of(server, one->usersn) == guild) ||
+            Relations::Follows(server, one->usersn, usersn) ||
+            Relations::Follows(server, usersn, one->usersn));
   });
 }
 
@@ -218,16 +221,15 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
 void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
   LetInhabitantsWish(player.server);
   FillPool(player, answer);
-  player.notes.Of<Reading>().poolUntil = Time::Real() + kStillReads;
+  player.notes.Of<Reading<Kept::WishPool>>().Begins();
 }
 
 void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
                CS_PacketItemWishInfobySNReqRes& answer) {
   LetInhabitantsWish(player.server);
   FillPage(player, request.othersn, answer);
-  auto& reading = player.notes.Of<Reading>();
-  reading.owner = request.othersn;
-  reading.pageUntil = Time::Real() + kStillReads;
+  player.notes.Of<PageOfOne>().owner = request.othersn;
+  player.notes.Of<Reading<PageOfOne>>().Begins();
 }
 
 void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {

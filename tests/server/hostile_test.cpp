@@ -56,6 +56,11 @@ TEST_F(Hostile, GuessesLockOutWhoMakesThem) {
   EXPECT_EQ(wrong, 40) << "who tries one account after the other";
   EXPECT_EQ(SignIn(10, kElsewhere), kTooManyTries);
   EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE) << "she plays beside the stranger";
+  Line newcomer(server.Port(), kElsewhere);
+  newcomer.Say<CS_PacketLoginRegisterReq>(
+      [](auto& request) { request.username = "newcomer", request.passwd = "her password"; });
+  EXPECT_EQ(newcomer.Hear<CS_PacketLoginRegisterRes>()->res, ERROR_NONE);
+  EXPECT_EQ(newcomer.SignIn("newcomer", "her password"), ERROR_NONE) << "and begins there";
   Time::Turn(61);
   EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 

@@ -129,6 +129,12 @@ void GuildBattleSingleScore::setUIState() {
   _minescorebtn->SetActive(_curbatscroe);
   _otherscorebtn->SetActive(_curbatscroe);
   _titlelab->SetText(Helper::GetLanguage(!_curbatscroe ? kDancers : _ismine ? kOwnDancers : kRivals));
+  for (auto& [choice, isShown] : {std::pair(_minescorebtn, _ismine), std::pair(_otherscorebtn, !_ismine)}) {
+    const std::string look = isShown ? "button_lagoon" : "button_plain";
+    Button* button = choice->Need<Button>();
+    button->SetNormalSprite(look);
+    button->pressedSprite = look + "_pressed";
+  }
 }
 
 // The rows

@@ -9,7 +9,7 @@ using enum MEDIA_INFO_MODE;
 
 RECORD(MuseumWindow::Shared);
 KNOWN_AS(MuseumWindow::Shared, "SharedMediaBag");
-METHODS(MuseumWindow::Shared, GetData, NewPageReach);
+METHODS(MuseumWindow::Shared, GetData, NewPageReach, AddNews);
 RECORD(MuseumWindow::Own);
 KNOWN_AS(MuseumWindow::Own, "OwnMediaBag");
 METHODS(MuseumWindow::Own, GetData, NewPageReach);

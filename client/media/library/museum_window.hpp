@@ -20,6 +20,10 @@ class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> 
   using Base::Base;
   Entries GetData() const { return Base::data(); }
   void NewPageReach(Entries items, int page) { Base::NewPageReach(items, page); }
+  // Somebody has just added it. A list that nobody has looked at will have it anyway.
+  void AddNews(std::shared_ptr<Entry> item) {
+    if (Base::isrecvfinish() || !Base::data().empty()) Base::AddDataToBegin(item);
+  }
 };
 
 // The library: what players have shared, and the player's own recordings. Each pair of a tab and a page has a

@@ -24,16 +24,21 @@ int DefaultOf(int type) {
   return 0;
 }
 
+int TypeOf(int id) {
+  auto row = ChatManager::GetChatSettingInfoByID(id);
+  return row ? row->type : 0;
+}
+
 int InUse(int type) {
   for (auto& each : Owned())
-    if (auto row = ChatManager::GetChatSettingInfoByID(each->itemcode);
-        each->inuse && row && row->type == type)
-      return row->id;
+    if (each->inuse && TypeOf(each->itemcode) == type) return each->itemcode;
   return DefaultOf(type);
 }
 
+// In place of another of its kind.
 void Use(int id) {
-  for (auto& each : Owned()) each->inuse = each->itemcode == id;
+  for (auto& each : Owned())
+    if (TypeOf(each->itemcode) == TypeOf(id)) each->inuse = each->itemcode == id;
 }
 
 }  // namespace

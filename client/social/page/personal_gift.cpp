@@ -58,6 +58,11 @@ PersonalGift::PersonalGift(Node* root) : ChildWindow(root) {
     giftLogBtn->onClick.Add({this, &PersonalGift::onBtnGiftLogClicked});
   }
   Listen<Qm::CS_PacketItemPresentLogRes>({this, &PersonalGift::onPresentLogRes});
+  Listen<Qm::CS_PacketItemSendPresentRes>([this](const Bytes& stream) {
+    const auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
+    if (mData && isMine && present->targetsn == static_cast<int>(mData->ID))
+      Client::Send<Qm::CS_PacketItemPresentLogReq>();
+  });
 }
 
 void PersonalGift::Destroy() {

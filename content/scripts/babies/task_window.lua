@@ -13,8 +13,17 @@ local function timeOf(minutes)
   return Text('baby_hours', minutes // 60)
 end
 
+-- Its name and level over the one on the pedestal, which may have learned something, or been renamed by the partner.
+function NameBabyOnShow(window, baby)
+  local shown = window.m_Baby
+  if not baby or not shown or shown.babyData.id ~= baby.id then return end
+  shown.babyData.name, shown.babyData.level = baby.name, baby.level
+  shown:ShowName(true, true)
+end
+
 function BabyTaskWindow:RefreshBabyInfo()
   local baby = BabyManager.Instance:GetBaby(self.m_babyId)
+  NameBabyOnShow(self, baby)
   for group, value in pairs { BabyFeed = 'feed', BabyHappy = 'happy', BabyActivity = 'activity' } do
     local path, amount = 'Mask/TopLeft/' .. group .. '/progressBar', baby and baby[value] or 0
     self:Part('ProgressBar', path):SetValue(amount / kFull)

@@ -55,6 +55,7 @@ function BabyGrowthWindow:RefreshBabyInfo()
   for name, value in pairs { BabyFeed = baby.feed, BabyHappy = baby.happy, BabyActivity = baby.activity } do
     bar(self, kStates .. name .. '/progressBar', value, kFull)
   end
+  NameBabyOnShow(self, baby)
   word(self, kGrowth .. 'name/labelname', baby.name)
   local father = self:Part('Label', kGrowth .. 'parent/labelfather')
   local heart = self:GetChild(kGrowth .. 'parent/sprite')

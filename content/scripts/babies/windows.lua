@@ -1,5 +1,17 @@
 -- What the box for a baby's name and the rows of its things show.
 
+local function showPrice(self)
+  local baby = BabyManager.Instance:GetBaby(self.babyid)
+  self.tipsLab.text = baby and baby.firstname and Text 'baby_first_name' or
+    Text('baby_other_name', Helper.GetGlobalConfig 'BABY_RENAME_PRICE')
+end
+
+-- When the partner was quicker, a free name is free no longer.
+function BabyModifyNameWindow:onModifyNameRes(stream)
+  showPrice(self)
+  body(BabyModifyNameWindow, 'onModifyNameRes')(self, stream)
+end
+
 function BabyModifyNameWindow:OnOpen(pars)
   local board = 'Mask/Board/'
   self.babyid = pars[1]
@@ -10,9 +22,7 @@ function BabyModifyNameWindow:OnOpen(pars)
   self:OnTap(board .. 'Buttons/OK', function() self:onBtnOkClicked() end)
   self:OnTap(board .. 'Buttons/Cancel', function() self:onBtnCancelClicked() end)
   self:Part('Label', board .. 'Background/lab_title').text = Text 'baby_new_name'
-  local isFree = baby and baby.firstname
-  self.tipsLab.text = isFree and Text 'baby_first_name' or
-    Text('baby_other_name', Helper.GetGlobalConfig 'BABY_RENAME_PRICE')
+  showPrice(self)
   self.babyNameInput:SetValue(baby and baby.name or '')
 end
 

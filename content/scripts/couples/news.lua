@@ -10,16 +10,19 @@ local function show(self, step, kind, news)
   if self:CanBeAsked() then self[step](self, news) else NoticeMsgMgr.Ins:add(NoticeClassName[kind], news) end
 end
 
+local function looks(couple)
+  return table.concat({ couple.couplestatus, couple.ringcode, table.concat(couple.maleitemcode, ' '),
+    table.concat(couple.femaleitemcode, ' ') }, '|')
+end
+
 function LoversTreeMgr:OnCoupleInfoRes(stream)
   local couple, own = Messages.Read('CS_PacketCoupleInfoRes', stream).coupleinfo, RoleManager.Instance:SelfData()
   if not couple or not own or couple.coupleid ~= own.CoupleID then return end
   local before = self.coupleInfo
   self.coupleInfo = couple
   tellWindows()
-  -- They wear the ring, and may do other things, since it was last told.
-  if before and (before.couplestatus ~= couple.couplestatus or before.ringcode ~= couple.ringcode) then
-    tellWindows(UITag.Modify)
-  end
+  -- They wear other things, the ring among them, and may do more, since it was last told.
+  if before and looks(before) ~= looks(couple) then tellWindows(UITag.Modify) end
   -- The question may have come before the player left, or while his line was down.
   local isNews = not before or before.appmarriagesn ~= couple.appmarriagesn
   local waits = isNews and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()

@@ -9,9 +9,21 @@ local kMine, kSearch = 3, 4
 
 -- Lists
 
+-- What others think of an own recording, or what a friend has just shared.
+local function takeNews(self, info, mode)
+  if mode == Qm.MEDIA_INFO_MODE.MEDIA_ME then
+    for _, entry in ipairs(self:GetMyMediaInfoByMd5(info.md5)) do entry.media_info = info end
+  else
+    self:getFindTargetList(info.type, mode):AddNews(info)
+    self.newsFriendList:AddNews(info)
+  end
+  self:RefreshInPlace()
+end
+
 function MuseumWindow:onMediaInfoRes(stream)
   local answer = Messages.Read('CS_PacketGetMediaInfoRes', stream)
   if answer.type < Qm.MEDIA_TYPE.MEDIA_VIDEO or not Helper.CheckServerErrorCode(answer.res) then return end
+  if answer.pageNo == 0 then return answer.info[1] and takeNews(self, answer.info[1], answer.mode) end
   local own = self:getFindMineList(answer.type, answer.mode)
   if own then
     self:ClearUseLessMineData(answer.type)

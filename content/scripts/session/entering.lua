@@ -13,6 +13,9 @@ function GameNetHandler:CheckFileFinish()
     WebFileOperate.Instance:sendPHPUrlReq()  -- a server that has started anew knows nobody's ticket
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
+    local people = SocialSystemMgr.Ins
+    people.sendPosX = 0 / 0  -- the server keeps the place with the line
+    people:SendSetPosReq()
     Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)
   else
     self:RequestAccountInfos()

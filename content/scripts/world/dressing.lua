@@ -159,7 +159,7 @@ function Role:UpdateData(data)
   self:SetData(data, false, self:BaozuoID() ~= 0)
   local board = self:NameBoard()
   if not board then return end
-  board:UpdateBadge(data.BadgeIdLst)
+  board:UpdateData()
   board:UpdateGuild()
 end
 

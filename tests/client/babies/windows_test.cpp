@@ -47,6 +47,12 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   Until("the same name is no change", [&] { return !Sees("ModifyNameWindow"); });
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // hers is the free one
+  partner.Send<CS_PacketBabyRenameReq>(
+      [](auto& request) { request.babyid = Babies()[0]->id, request.name = "Polka"; });
+  Until("her choice", [] { return Babies()[0]->name == "Polka"; });
+  Seconds(0.5);
+  Shot("quicker");
   Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
   Until("the name", [&] { return Babies()[0]->name == firstName + "Coda" && !Sees("ModifyNameWindow"); });
 

@@ -208,6 +208,17 @@ TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
   Read("Do you like it?");
   EXPECT_EQ(ChatWindow::instance->messages.back()->bgcode, 20003);
   Shot("in_the_garden");
+
+  Open("InputVideoReviewWindow");  // where pens are chosen
+  const auto pens = WaitFor("InputVideoReviewWindow/bg/Scroll View/Grid")->Get<Grid>()->ChildList();
+  Tap(PointOf(pens.at(1)));
+  Tap(kYes);
+  Until("the pen", [] { return ChatManager::Instance().checkChatItemHold(10002); });
+  Seconds(0.5);
+  Tap(PointOf(pens.at(1)));
+  Tap("InputVideoReviewWindow/bg/ButtonClose");
+  Until("it is chosen, too", [] { return ChatManager::Instance().PencilID() == 10002; });
+  EXPECT_EQ(ChatManager::Instance().SkinID(), 20003) << "as friends see it";
 }
 
 TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
 
@@ -76,6 +77,26 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
   Until("the end of the wait", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
   Shot("engaged");
+}
+
+TEST_F(LoversTree, WhatThePartnerGivesBuysAndWearsIsSeenAtOnce) {
+  constexpr int kRose = 25001, kRibbon = 28001;
+  Guest ada(server, "Ada");
+  Join(0, "Ada");
+  server.Do([&] {
+    Server::Bag::Reward(server, ada.usersn, kRose, 500);
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
+  });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  EXPECT_EQ(Text(kOwn + "LabelCoupleLevel"), "Closeness 1");
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.targetsn = usersn, request.itemcode = kRose, request.itemcnt = 500; });
+  Until("more closeness", [&] { return Text(kOwn + "LabelCoupleLevel") != "Closeness 1"; });
+  Tap(kOwn + "ButtonReq");
+  WaitFor(kRing + "NoHas/ButtonBuy");
+  ada.Send<CS_PacketCoupleBuyRingReq>([](auto& request) { request.itemcode = kRibbon; });
+  WaitFor(kRing + "Has/ButtonMarriage");
+  Shot("partners_ring");
 }
 
 TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {

@@ -163,6 +163,32 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
 }
 
+TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
+  auto& manager = GuildManager::Instance();
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Wallet::Give(server, ada.usersn, Qm::MONEYTYPE::MCASH, 1000);
+    const int number = Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow");
+    Server::Guilds::Enroll(server, number, usersn);
+    Server::Guilds::Find(server, number)->level = 2;
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [&] { return manager.SelfGuildId != 0; });
+  Open("GuildWindow");
+  const std::string info = kMine + "Info/", places = Text(info + "lab_my_guild_member_count"),
+                    exp = Text(info + "my_guild_exp/lab_my_guild_exp");
+  ada.Send<Qm::CS_PacketGuildSettingReq>([](auto& request) { request.notice = "Purr"; });
+  Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
+  Tap(info + "btn_log");
+  ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // beside its founding
+  Shot("her_gift");
+  Tap("GuildLogWindow/Mask/Board/btn_ok");
+  EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);
+  ada.Send<Qm::CS_PacketGuildEnlargeReq>();
+  Until("more places", [&] { return Text(info + "lab_my_guild_member_count") != places; });
+}
+
 TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   auto& manager = GuildManager::Instance();
   server.Do([&] {

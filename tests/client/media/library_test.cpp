@@ -11,6 +11,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
+#include "server/player/relations.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/server/uploading.hpp"
 
@@ -158,6 +159,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
     request.content = "1#What a round";
   });
   Tap(library.kCenter + "ButtonManaOK");
+  Until("its number", [&] { return library.Text(0, "/Right/Numbers/Opinions/Comments") == "1"; });
   library.Tap(0, "/Right/Numbers/Opinions");
   const std::string log = "CommentAndHotLogWindow/Mask/", comments = log + "Board/Scroll View/CommentLogGrid";
   auto commentDeletion = [&]() -> Node* {
@@ -188,6 +190,21 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   library.Tap(0, "/Right/Manage/Delete");
   CloseBox();
   EXPECT_FALSE(Files::Exists(file) || library.Find(0));
+}
+
+TEST_F(Library, WhatAFriendSharesIsSeenAtOnce) {
+  MeetAda();
+  server.Do([&] {
+    Server::Relations::Link(server, usersn, ada->usersn);
+    Server::Relations::Link(server, ada->usersn, usersn);
+  });
+  library.Enter("ToggleDance");
+  Tap(library.kCenter + "title/Toggle2");
+  WaitFor(library.kCenter + "Empty");
+  Share("Nine Bells Running", "a round");
+  Until("her round", [&] { return library.Text(0) == "Nine Bells Running"; });
+  EXPECT_FALSE(Sees(library.kCenter + "Empty"));
+  Tap(library.kBack);  // which forgets the page
 }
 
 TEST_F(Library, WhatOthersShareIsHarmless) {

@@ -243,6 +243,38 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
 }
 
+TEST_F(Pages, AFriendWhoComesWithTheCodeIsSeenAtOnce) {
+  const std::string take = "ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)/Reward/Take",
+                    dot = kFriends + "Invite/Dot";
+  Open("SocialSystemWindow");
+  Tap(kFriends + "Invite");
+  WaitFor("ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)");
+  auto waits = [&] { return WaitFor(take)->Get<Button>()->IsEnabled(); };
+  EXPECT_FALSE(waits());
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Invitations::Welcome(server, usersn, ada.usersn); });
+  Until("the reward", waits);
+  Tap("ListNaiveBoyWindow/mask/ButtonClose");
+  Seconds(1);
+  EXPECT_TRUE(Sees(dot)) << "the reward still waits";
+}
+
+TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
+  Guest ada(server, "Ada");
+  auto sees = [&] {
+    auto near = ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info;
+    return std::ranges::count(near, usersn, &FriendInfo::usersn) == 1;
+  };
+  ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = 16.4f, request.pos_y = 48.2f; });
+  relations.SetPosx(16.4f);
+  relations.SetPosy(48.2f);
+  relations.SendSetPosReq();
+  Until("her place", sees);
+  server.CutLines();
+  Until("the lost line", [&] { return !sees(); });
+  Until("her place again", sees, 30);
+}
+
 TEST_F(Pages, NeighboursComePageByPage) {
   constexpr int kOnAPage = 50;
   auto stand = [](Guest& who, float longitude) {

@@ -116,6 +116,28 @@ TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
   WaitFor(tab + "HasGift/Scroll View/Grid/1/BtnFinish");
 }
 
+TEST_F(Shopping, AWishThatSomebodyElseGrantsCloses) {
+  const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] { Server::Wallet::Give(server, ben.usersn, Qm::MONEYTYPE::GCASH, 5000); });
+  auto roses = std::make_shared<Qm::ShopBatch>();
+  roses->shopid = {250011};
+  roses->buycnt = {1};
+  Open("WishPoolWindow");
+  WaitFor(list + "5/BtnLook");
+  ada.Send<Qm::CS_PacketItemWishReq>([&](auto& request) { request.shopbatch = roses; });
+  Tap(list + "6/BtnLook");
+  WaitFor("WishListWindow/Mask/Pay");
+  Seconds(1);
+  ben.Send<Qm::CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = ada.usersn;
+    request.shopbatch = roses;
+    request.wishid = 6;
+  });
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Your friend has this already.");
+}
+
 TEST_F(Shopping, AWishIsSpoken) {
   constexpr int kRate = 44100;
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);

@@ -1,5 +1,6 @@
 // What happens on the square, from the message or the tap to the screen.
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/sys_set_manger.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
@@ -19,12 +20,14 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/data/checksum.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/pay/vip.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/live/crowd.hpp"
@@ -108,6 +111,27 @@ TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
   Arrive();
   EXPECT_TRUE(Sits());
   Shot("rider");
+}
+
+TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>([](auto&) {});
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("her", [&] { return her() && her()->NameBoard(); });
+  EXPECT_FALSE(her()->NameBoard()->m_VipSpr->node->IsActive());
+  server.Do([&] { Server::Vip::Count(*server.FindPlayer(ada.usersn), "diamonds", 1000); });
+  Until("her mark", [&] { return her()->NameBoard()->m_VipSpr->node->IsActive(); });
+
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon");
+  server.Do([&] {
+    Server::Players::Base(server, ada.usersn).headmd5 = Md5("a face");
+    Server::Raise(*server.FindPlayer(ada.usersn), Server::LooksChanged{});
+  });
+  Until("her new face", [] {
+    return Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIconMd5").To<std::string>() ==
+           Md5("a face");
+  });
 }
 
 TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {

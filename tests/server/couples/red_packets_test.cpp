@@ -1,4 +1,5 @@
 #include "client/protocol/messages/blessings.hpp"
+#include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -106,6 +107,14 @@ TEST_F(RedPackets, RefusalsCostNothing) {
   EXPECT_EQ(HandOut(ada, 50, 5)->res, ERROR_HONGBAO_SEND_NOMONEY);
   EXPECT_EQ(Present(ada, {ben.usersn, cleo.usersn}, 5), ERROR_HONGBAO_NO_MONEY);
   EXPECT_EQ(Purse(ada), 9);
+}
+
+TEST_F(RedPackets, WhereManyWaitTheNextIsToldWhy) {
+  for (int i = 0; i < 15; ++i) {
+    EXPECT_EQ(HandOut(ada, 50, 5)->res, kYes) << i;
+    Seconds(3);
+  }
+  EXPECT_EQ(HandOut(ada, 50, 5)->res, kManyRedPackets);
 }
 
 TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {

@@ -17,7 +17,7 @@ using enum WEDDING_STAFF;
 
 constexpr auto kYes = ret_error_code{};
 constexpr auto kByDay = ROOMKIND::ROOMKIND_WEDDING, kByNight = ROOMKIND::ROOMKIND_VIP_WEDDING;
-constexpr int kGold = 5000;
+constexpr int kGold = 5000, kParts = 5;
 
 // Ada and Ben are engaged; Cleo is their guest.
 struct Weddings : Hall {
@@ -240,6 +240,29 @@ TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
     Seconds(240);
     EXPECT_TRUE(Running().empty());
   }
+}
+
+TEST_F(Weddings, TheTownMakesWayForFriendsAndLeavesThemTheParts) {
+  auto open = [](auto& request) { request.roomkind = kByDay; };
+  number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
+  EXPECT_EQ(Enter(ben, ""), kYes);
+  Seconds(60);
+  EXPECT_GE(Running().at(0)->curuser, 5) << "the town has come";
+  const int seats = server.catalogue.Value("MARRIAGE_ROOM_NUM_N");
+  std::deque<Guest> friends;
+  auto takesPart = [&] {
+    for (auto part : {STAFF_MC, STAFF_BESTMAN, STAFF_BESTMAN2, STAFF_BRIDESMAID, STAFF_BRIDESMAID2})
+      if (Appoint(friends.back(), friends.back(), part) == kYes) return true;
+    return false;
+  };
+  for (int i = 0; i < seats; ++i) {
+    friends.emplace_back(server, Format("Friend{0}", i));
+    EXPECT_EQ(Enter(friends.back(), ""), kYes) << i;
+    Seconds(6);  // a helper steps back
+    EXPECT_EQ(takesPart(), i < kParts) << i;
+  }
+  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_OVERFLOW);
+  for (Guest* each : {&ada, &ben}) EXPECT_GE(SlotOf(*each), 0);
 }
 
 TEST_F(Weddings, WhoHelpsTheTownIsThankedWhenTheCeremonyEnds) {

@@ -107,6 +107,28 @@ TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
   EXPECT_EQ(Info().ktvpos, (std::vector{0, 255, 1, 254}));
 }
 
+TEST_F(KaraokeRules, InhabitantsLeaveTheStageToWhoComes) {
+  auto open = [](auto& request) {
+    request.roomname = "Ours";
+    request.roomkind = ROOMKIND::ROOMKIND_KTV;
+  };
+  number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
+  Seconds(15);
+  auto taken = [&] { return 4 - std::ranges::count(Info().ktvpos, Server::kFreeSingersSeat); };
+  EXPECT_EQ(taken(), 3) << "two of the town sing with her";
+  Guest dora(server, "Dora");
+  for (Guest* each : {&ben, &cleo, &dora}) {
+    EXPECT_EQ(Enter(*each, ""), ERROR_NONE);
+    Seconds(2);
+    const auto seats = Info().ktvpos;
+    const auto free = std::ranges::find(seats, Server::kFreeSingersSeat);
+    ASSERT_NE(free, seats.end()) << "no seat for " << each->usersn;
+    each->Send<CS_PacketRoomSetPosReq>(
+        [&](auto& request) { request.pos = static_cast<EPOS>(free - seats.begin()); });
+  }
+  EXPECT_EQ(taken(), 4);
+}
+
 TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   EXPECT_EQ(number, 0) << "she is no anchor yet";

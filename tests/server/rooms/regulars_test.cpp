@@ -45,8 +45,8 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
   EXPECT_EQ((ben.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res),
             ERROR_ENTER_USERSLOT_ALREADY);
   Leave(ada);
-  Seconds(8);
   EXPECT_EQ(Info().mastersn, ben.usersn) << "they don't take over a person's room";
+  Seconds(8);
   EXPECT_EQ(Start(ben), ERROR_NONE);
   Leave(ben);
   Seconds(12);

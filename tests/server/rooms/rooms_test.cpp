@@ -1,4 +1,5 @@
 #include "server/couples/gardens_kept.hpp"
+#include "server/player/relations.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -32,6 +33,19 @@ TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
     EXPECT_EQ(everything.find(kPassword), std::string::npos);
     server.FindPlayer(ben.usersn)->inbox = nullptr;
   });
+}
+
+TEST_F(Hall, AnInvitationReachesAllFriendsAtOnce) {
+  std::deque<Guest> friends;
+  std::vector<int> everybody;
+  for (int i = 0; i < 29; ++i) {
+    auto& one = friends.emplace_back(server, Format("Friend{0}", i));
+    everybody.push_back(one.usersn);
+    server.Do([&] { Server::Relations::Link(server, one.usersn, ada.usersn); });
+  }
+  Create(ada);
+  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = everybody; });
+  for (auto& one : friends) EXPECT_EQ(one.Heard<CS_PacketInviteRes>().size(), 1u);
 }
 
 TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {

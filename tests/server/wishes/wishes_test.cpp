@@ -3,6 +3,8 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -53,8 +55,13 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
 TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   Time::Turn(0);
   GameServer server;
-  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo"), dora(server, "Dora"),
+      emil(server, "Emil"), fay(server, "Fay"), gus(server, "Gus");
   ben.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  server.Do([&] {
+    Couples::Join(server, dora.usersn, emil.usersn, "Ours");
+    Guilds::Enroll(server, Guilds::Found(server, gus.usersn, "Roof Cats", "Meow"), fay.usersn);
+  });
   auto isGranted = [](Guest& player) {
     auto list = player.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
     return list->wishmyinfo.at(0)->payersn != 0;
@@ -65,9 +72,12 @@ TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   };
   EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
   EXPECT_EQ(WishForRoses(cleo), ERROR_NONE);
+  for (Guest* one : {&dora, &fay}) EXPECT_EQ(WishForRoses(*one), ERROR_NONE);
   pass(21);
   EXPECT_TRUE(isGranted(cleo));
   EXPECT_FALSE(isGranted(ada)) << "Ben may want to";
+  EXPECT_FALSE(isGranted(dora)) << "her husband may want to";
+  EXPECT_FALSE(isGranted(fay)) << "her guild may want to";
   pass(30 * 60);
   EXPECT_FALSE(isGranted(ada));
   pass(31 * 60);
