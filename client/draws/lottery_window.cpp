@@ -7,6 +7,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/lottery.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
@@ -44,13 +45,9 @@ void LotteryWindow::OnInit() {
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     const bool isLost = news.Get<bool>(1, false);  // else only back from a pause: answers still come
-    if (IsLotterying && (!isLost || !RewardIds.empty()))
-      return;  // it asks at its end, or would tell the prize
-    if (IsLotterying) {
-      OnRePosEffect({});  // the answer went with the line
-      PointToTheBag();
-    }
-    RequestLotteryInfo();
+    if (!isLost || !IsLotterying || !RewardIds.empty()) return;
+    OnRePosEffect({});  // the answer went with the line
+    PointToTheBag();
   });
 }
 
@@ -117,7 +114,10 @@ void LotteryWindow::InitElement() {
   OnTap(kFive, {this, &LotteryWindow::OnClickFive});
   OnTap("Mask/Panel/BtnShop", {this, &LotteryWindow::OnClickLotteryShop});
   OnTap("Mask/TopLeft/Return", {this, &LotteryWindow::OnCloseWindow});
-  RequestLotteryInfo();
+  ShowUsable(KnowsPrizes() && !IsLotterying);
+  AskWhileOpen::EachDay(Root, [this] {
+    if (!IsLotterying) RequestLotteryInfo();  // else it asks at its end, or would tell the prize
+  });
   TryOnSuit();
 }
 
@@ -142,6 +142,7 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
   ShowIds = answer->lotteryid;
   ShowNums = answer->lotterycnt;
   LotteryLogLst = answer->lotterylog;
+  ShowUsable(!IsLotterying);
   UpdateUILable();
   Client::Send<CS_PacketUpdateMoneyReq>();
   UpdateLeft();
@@ -216,9 +217,12 @@ void LotteryWindow::UpdateRight() {
   GetChildComponent<Grid>(kWinners)->RepositionLater();
 }
 
+// Until then nobody can know whether a draw is free.
+bool LotteryWindow::KnowsPrizes() const { return !ShowIds.empty(); }
+
 void LotteryWindow::OnClickOne() {
   SCRIPTED(LotteryWindow, OnClickOne);
-  if (IsLotterying) return;
+  if (IsLotterying || !KnowsPrizes()) return;
   if (Me().Diamond < iOneCost && !LabFreeCost->node->Active())
     return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_LOTTERY);
@@ -229,7 +233,7 @@ void LotteryWindow::OnClickOne() {
 
 void LotteryWindow::OnClickFive() {
   SCRIPTED(LotteryWindow, OnClickFive);
-  if (IsLotterying) return;
+  if (IsLotterying || !KnowsPrizes()) return;
   if (Me().Diamond < iFiveCost) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   ClearEffectStatus();
   RequestLottery(IsFive = true);

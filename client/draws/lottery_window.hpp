@@ -65,6 +65,7 @@ class LotteryWindow : public UIWindow {
   void ShowPrice(bool isFree);
   void ShowFreeCount();
   void ShowUsable(bool on);  // the buttons that draw
+  bool KnowsPrizes() const;
   void PutLightOn(Node& stop, int margin);
   Routine RunRound();
   Routine Flash();

@@ -126,16 +126,17 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   GetChild(At(kAllList))->SetActive(chosen == kAll);
   GetChild(At(kAppliedList))->SetActive(chosen == kApplied);
   GetChild(At("AllGuildActive/Right/Empty"))->SetActive(false);
-  if (chosen == kApplied) return sendGuildMyAppListRequest();
+  auto ask = [this](void (GuildWindow::*question)()) { AskWhileOpen::Once(Root, {this, question}); };
+  if (chosen == kApplied) return ask(&GuildWindow::sendGuildMyAppListRequest);
   if (chosen == kAll) {
     ShowArrows("", false);
     myguildtableslot = 0;
-    if (!otherGuilds) return sendGuildListRequest();
+    if (!otherGuilds) return ask(&GuildWindow::sendGuildListRequest);
     refreshGuildInfoBtns();
     if (!chosenGuild) ChooseFirst();  // the list has come while another tab was open
     return;
   }
-  if (!members || std::exchange(forceRefresh, false)) sendGuildMyInfoRequest();
+  if (!members || std::exchange(forceRefresh, false)) ask(&GuildWindow::sendGuildMyInfoRequest);
   ShowWhetherSomebodyWaits();
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }

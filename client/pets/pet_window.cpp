@@ -4,6 +4,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/pets/pet_avatar_board_window.hpp"
 #include "client/protocol/messages/pets.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/double_tap.hpp"
@@ -57,7 +58,7 @@ void PetWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  PetManager::Instance().petInfoReq();  // asked on each new line, too
+  AskWhileOpen::Once(Root, [] { PetManager::Instance().petInfoReq(); });  // asked on each new line, too
 }
 
 void PetWindow::OnClose() {

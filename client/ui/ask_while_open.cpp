@@ -44,13 +44,15 @@ void Ask(const Ref<Node>& root, const std::function<void()>& question) {
 }  // namespace
 
 CLASS(AskWhileOpen, Component);
-METHODS(AskWhileOpen, Now, Again, EachDay);
+METHODS(AskWhileOpen, Now, Once, Again, EachDay);
 CLASS(LateAnswers, Component);
 
 void AskWhileOpen::Now(Ref<Node> root, MethodCallback1 question) {
   Again(root, question);
   Ask(root, question);
 }
+
+void AskWhileOpen::Once(Ref<Node> root, MethodCallback1 question) { Ask(root, question); }
 
 void AskWhileOpen::Again(Ref<Node> root, MethodCallback1 question) {
   root->GetOrAdd<AskWhileOpen>()->questions.Add(question);

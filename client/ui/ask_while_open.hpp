@@ -12,6 +12,7 @@
 class AskWhileOpen : public Component, public Ears {
  public:
   static void Now(Ref<Node> root, MethodCallback1 question);
+  static void Once(Ref<Node> root, MethodCallback1 question);     // who asks anew knows when
   static void Again(Ref<Node> root, MethodCallback1 question);    // what has been asked already
   static void EachDay(Ref<Node> root, MethodCallback1 question);  // as Now, also after a pause and midnight
 

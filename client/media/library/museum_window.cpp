@@ -112,7 +112,7 @@ void MuseumWindow::OnOpen(Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
   tableScrollView->enterbottomdownEvent = {this, &MuseumWindow::BoardEnterBottom};
   AttachUpdate({this, &MuseumWindow::updatetick});
-  mineAllList->SendMsg();
+  AskWhileOpen::Once(Root, [this] { mineAllList->SendMsg(); });
 
   const Ref<Toggle> toggles[] = {SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle};
   if (curTabState != None) toggles[curTabState]->SetValue(true);
@@ -166,7 +166,7 @@ void MuseumWindow::OnSwitchClick() {
   if (before != None || curPage < 0 || curPage >= std::ssize(titles)) curPage = 0;
   PageCtrl->setDefault(curPage);
   GetChild(kCenter + "title")->SetActive(!titles.empty());
-  SendMessage();
+  AskWhileOpen::Once(Root, [this] { SendMessage(); });
   managerflag = false;
   ShowButtons();
   const int tip = kTabs[chosen].tip;

@@ -9,7 +9,7 @@
 #include "client/protocol/messages/babies.hpp"
 
 namespace {
-constexpr double kPatience = 8;  // seconds
+constexpr double kPatience = 8, kSilence = 1.5;  // seconds
 }  // namespace
 
 std::int64_t Payment::Owned(int code) const {
@@ -46,6 +46,8 @@ bool Payment::Begin(const std::vector<int>& goods, For whom) {
   hasPurseChanged = isLost = mayStillCome = false;
   asksAt = Time::Real() + kPatience;
   busy->SetActive(true);
+  busy->Need("Late")->SetActive(false);
+  begunAt = Time::Real();
   return true;
 }
 
@@ -67,7 +69,9 @@ bool Payment::IsServed() {
 }
 
 void Payment::AskWhenLate() {
-  if (!before || Time::Real() < asksAt) return;
+  if (!before) return;
+  if (Time::Real() > begunAt + kSilence) busy->Need("Late")->SetActive(true);
+  if (Time::Real() < asksAt) return;
   asksAt = Time::Real() + kPatience;
   isLost = true;
   if (whom == kBabies) return BabyManager::GetBabyInfo();

@@ -43,5 +43,5 @@ class Payment {
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
   bool hasPurseChanged = false, isLost = false;
   bool mayStillCome = false;  // the answer, after one that was made up
-  double asksAt = 0;
+  double begunAt = 0, asksAt = 0;
 };

@@ -70,7 +70,7 @@ function LuckyDrawWindow:OnDestroy() self.ears:Stop() end
 
 function LuckyDrawWindow:InitData(tab)
   body(LuckyDrawWindow, 'InitData')(self, tab)
-  askInfo(self)
+  AskWhileOpen.Once(self.Root, function() askInfo(self) end)
   self:StartUpdate()
 end
 

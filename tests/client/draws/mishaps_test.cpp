@@ -63,6 +63,16 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   WaitFor(kReels + "BtnChou");
 }
 
+TEST_F(Drawing, NobodyPaysBeforeThePricesHaveCome) {
+  server.Replace<CS_PacketLotteryInfoReq>([](auto&, auto&) {});
+  const int before = Diamonds();
+  Tap(kReels + "Lottery");
+  for (auto* button : {"BtnOne", "BtnFive"}) Tap(kLights + "LuckyItemContainer/Button/" + button);
+  Seconds(0.5);
+  EXPECT_EQ(Diamonds(), before);
+  EXPECT_TRUE(server.Received<CS_PacketLotteryReq>().empty());
+}
+
 TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   constexpr int kPup = 24011;
   server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {

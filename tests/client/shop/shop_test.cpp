@@ -387,6 +387,8 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // it forgets the request
   Tap(kCart + "Pay");
   EXPECT_FALSE(Reaches(kCart + "Pay"));
+  WaitFor("CartWindow/Busy/Late", 4);
+  Shot("late");
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
   EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
 

@@ -69,6 +69,11 @@ TEST_F(LostAnswers, ComeOnTheNewLine) {
       {"DanceHallWindow", "", "lobby_no_rooms"},
       {"Email", "", ""},
       {"LadderWindow", "", ""},
+      {"GuildWindow", "", ""},
+      {"LotteryWindow", "", ""},
+      {"LuckyDrawWindow", "", ""},
+      {"MuseumWindow", "", ""},
+      {"PetWindow", "", ""},
   };
   const std::string waits = "One moment";
   for (auto& opening : openings) {
