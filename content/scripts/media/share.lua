@@ -39,7 +39,7 @@ function SelectSharePlatform:OnInit()
     end)
   end
   for _, target in ipairs(kTargetsAbroad) do
-    self:On('Board/Abroad/' .. target, function()
+    self:On('Board/Abroad/Grid/' .. target, function()
       share(self, function(address)
         ExcuNativeInterface.ExcuNative(LumoShare[target .. 'Image'](address), LumoSelectSharePlatform.ShareCallBack)
       end)
@@ -54,6 +54,7 @@ function SelectSharePlatform:OnOpen(pars)
   local hasTargets = sdkhelper.Instance:platform() ~= 'win' and (isPicture or isAddress(self.place) and not isAbroad)
   self.window:GetChild 'Board/Targets':SetActive(hasTargets and not isAbroad)
   self.window:GetChild 'Board/Abroad':SetActive(hasTargets and isAbroad)
-  self.window:GetChild 'Board/Abroad/Line':SetActive(ClientConfigs.Instance.globalSwitch[kLine] == 1)
+  self.window:GetChild 'Board/Abroad/Grid/Line':SetActive(ClientConfigs.Instance.globalSwitch[kLine] == 1)
+  self:Part('Grid', 'Board/Abroad/Grid'):Reposition()
   for _, part in ipairs(kWithoutTargets) do self.window:GetChild('Board/' .. part):SetActive(not hasTargets) end
 end

@@ -175,7 +175,7 @@ TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
   Open("SelectSharePlatform", {"https://example.org/a.png", 2});
   Look("share_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Targets"));
-  Tap("SelectSharePlatform/Board/Abroad/FaceBook");
+  Tap("SelectSharePlatform/Board/Abroad/Grid/FaceBook");
   Open("SelectSharePlatform", {Device::persistentPath + "/song.mp3", 1});
   Look("song_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Abroad")) << "songs stay on the device there";
