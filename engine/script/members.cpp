@@ -23,6 +23,10 @@ struct ClassCache {
 std::unordered_map<const ClassInfo*, ClassCache> caches;
 std::unordered_set<int> madeByScripts;  // objects that nobody of the client owns
 
+// All that scripts have put in a method's place, for one class: the last one runs.
+using Replacements = std::vector<std::shared_ptr<ScriptFunction>>;
+std::map<std::pair<const ClassInfo*, std::string_view>, Replacements> history;
+
 struct Arguments {  // of a call from a script, without a heap for the usual ones
   Value few[8];
   std::vector<Value> many;
@@ -404,6 +408,39 @@ int ClassIndex(lua_State* l) {
   return lua_pushnil(l), 1;
 }
 
+bool IsLifeStep(const Method& method) {
+  return *method.owner == typeid(Component) && LifeStepNamed(method.name);
+}
+
+// Which of these replacements asks, itself or from a function inside it. All of them, when another script
+// does.
+std::size_t PlaceOfCaller(lua_State* l, const Replacements& all) {
+  lua_Debug caller, one;
+  for (int level = 1; lua_getstack(l, level, &caller); ++level) {
+    lua_getinfo(l, "S", &caller);
+    if (*caller.what != 'L') continue;  // not a function of a script
+    for (std::size_t place = 0; place < all.size(); ++place) {
+      static_cast<LuaFunction&>(*all[place]).reference.PushTo(l);
+      lua_getinfo(l, ">S", &one);
+      if (std::string_view(one.source) == caller.source && one.linedefined <= caller.linedefined &&
+          caller.lastlinedefined <= one.lastlinedefined)
+        return place;
+    }
+  }
+  return all.size();
+}
+
+// What scripts had put in this method's place before: for the class, or for one that it inherits the method
+// from.
+ScriptFunction* ReplacedBefore(lua_State* l, const ClassInfo& info, const Method& method) {
+  for (auto* of = &info; of; of = IsLifeStep(method) || *of->id == *method.owner ? nullptr : of->base)
+    if (auto found = history.find({of, method.name}); found != history.end()) {
+      const auto& all = found->second;
+      if (const auto place = of == &info ? PlaceOfCaller(l, all) : all.size()) return all[place - 1].get();
+    }
+  return nullptr;
+}
+
 int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   auto& info = ToClass(l, 1);
   std::string name = luaL_checkstring(l, 2);
@@ -416,16 +453,23 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   auto* methods = info.FindMethod(name);
   if (!methods) throw std::runtime_error(info.name + " has no method " + name);
   const Method& first = *methods->front();
-  if (*first.owner == typeid(Component) && LifeStepNamed(name))
-    return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   if (first.isStatic && *first.owner != *info.id)
     throw std::runtime_error(info.name + " has no method " + name + " of its own");
+  for (Method* method : *methods)
+    if (method->fixed && !IsLifeStep(first))
+      throw std::runtime_error(info.name + "." + name + " cannot be replaced");
+  auto& all = history[{&info, first.name}];
+  if (function)
+    all.push_back(function);
+  else if (!all.empty())
+    all.pop_back();
+  function = all.empty() ? nullptr : all.back();
+  if (IsLifeStep(first)) return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   for (Method* method : *methods) {
-    if (method->fixed) throw std::runtime_error(info.name + "." + name + " cannot be replaced");
-    auto& all = replacements[method];
-    std::erase_if(all, [&](auto& old) { return old.of == &info; });
-    if (function) all.push_back({&info, function});
-    method->replaced = !all.empty();
+    auto& current = replacements[method];
+    std::erase_if(current, [&](auto& old) { return old.of == &info; });
+    if (function) current.push_back({&info, function});
+    method->replaced = !current.empty();
   }
   return 0;
 }
@@ -496,11 +540,14 @@ int EndObject(lua_State* l) {  // destroy(object)
   return 0;
 }
 
-int Body(lua_State* l) {  // body(Class, "Method"): what the client does by itself
+int Body(lua_State* l) {  // body(Class, "Method"): what stood there before
   auto& info = ToClass(l, 1);
   auto* methods = info.FindMethod(luaL_checkstring(l, 2));
   if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
-  PushMethod(l, methods, Safe<CallBody>);
+  if (auto* before = ReplacedBefore(l, info, *methods->front()))
+    static_cast<LuaFunction*>(before)->reference.PushTo(l);
+  else
+    PushMethod(l, methods, Safe<CallBody>);
   return 1;
 }
 
@@ -593,6 +640,7 @@ void DefineMembers() {
 void ForgetMembers() {
   caches.clear();
   madeByScripts.clear();
+  history.clear();
 }
 
 }  // namespace lua

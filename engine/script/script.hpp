@@ -10,7 +10,7 @@
 //
 //   Helper.GetLanguage(5)                    calls the client
 //   function Helper.GetLanguage(id) ... end  replaces the method; `Helper.GetLanguage = nil` takes that back
-//   body(Helper, "GetLanguage")(5)           calls the body that was replaced
+//   body(Helper, "GetLanguage")(5)           calls what stood there before
 //   Vector3(1, 2, 3), SceneInfo{ id = 3 }    create
 //   RolePart.Hair                            names a member of an enumeration
 //   self.anything = 1                        keeps a value with any object, for as long as that lives

@@ -138,6 +138,27 @@ TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
   EXPECT_EQ(window->Level(rest), 10);
 }
 
+TEST_F(ScriptTest, EachReplacementFindsTheOneBeforeIt) {
+  Script::Run("function ScriptTestWindow.Text(id) return 'game ' .. body(ScriptTestWindow, 'Text')(id) end",
+              "game");
+  Script::Run(R"(
+    local function Before(id) return body(ScriptTestWindow, 'Text')(id) end
+    function ScriptTestWindow.Text(id)
+      local function later() return Before(id) end
+      return 'event ' .. later()
+    end)",
+              "event");
+  Script::Run(
+      "local old = body(ScriptTestWindow, 'Text') function ScriptTestWindow.Text(id) return 'mine ' .. "
+      "old(id) end",
+      "mine");
+  EXPECT_EQ(ScriptTestWindow::Text(5), "mine event game client 5");
+  Do("ScriptTestWindow.Text = nil");
+  EXPECT_EQ(ScriptTestWindow::Text(5), "event game client 5");
+  Do("ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil");
+  EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
+}
+
 TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
   Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
