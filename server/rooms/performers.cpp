@@ -123,7 +123,8 @@ void Load(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
-// One step waits at a time, since many a round ends early.
+// Many a round ends before it has begun: so no more than the next step waits, and none is thought of before
+// the music.
 struct Plan {
   std::vector<Performers::Report> reports;
   double begins;
@@ -145,8 +146,12 @@ void GoOn(Session& me, std::shared_ptr<Plan> plan) {
 void Perform(Session& me, const CS_PacketGameSyncRes&) {
   Room* room = Rooms::Of(me);
   if (!room || !Rounds::Runs(*room) || !room->Dances(me.usersn)) return;
-  GoOn(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), Time::Real() + Opening(*room),
-                                  Rounds::Serial(*room)));
+  const double opening = Opening(*room);
+  me.After(opening, [begins = Time::Real() + opening, round = Rounds::Serial(*room)](Session& me) {
+    Room* room = Rooms::Of(me);
+    if (room && Rounds::Serial(*room) == round)
+      GoOn(me, std::make_shared<Plan>(Performers::Dance(me, Rounds::Chart(*room)), begins, round));
+  });
 }
 
 const Handlers kPerformers{Hears(Load), Hears(Perform)};

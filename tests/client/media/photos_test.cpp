@@ -142,6 +142,26 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }
 
+TEST_F(Photos, APhonesPictureIsThereAndUpright) {
+  const std::string gallery = "StandInGalleryWindow/Board/List/View/Grid/",
+                    face = "PersonalWindow/Mask/Page/Details/";
+  Files::Delete(folder + "/beach.png");
+  Files::Write(folder + "/phone.jpg", FromACamera(Stripes(400, 300)));
+  Files::Write(folder + "/large.jpg", FromACamera(Stripes(400, 300), 8000, 6000));
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap(face + "Face/Change");
+  Tap(face + "HeadMenu/Plate/Local");
+  WaitFor(gallery + "Picture2");
+  Seconds(0.5);
+  Shot("phones_pictures");
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/phone.jpg";  // dropped on it
+  auto self = RoleManager::Instance().SelfData();
+  Until("the new picture", [&] { return !self->HeadIconMd5.empty() && !Sees("HeadPortraitWindow"); });
+  const Picture kept =
+      Picture::Load(Format("{0}/photos/{1}{2}.jpg", Device::persistentPath, usersn, self->HeadIconMd5));
+  EXPECT_GT(kept.At(64, 120)[0], kept.At(64, 8)[0] + 50) << "what was on the right lies below";
+}
+
 TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   const std::string tab = "PersonalWindow/Mask/Page/Photos/", grid = tab + "HasPhoto/Board/Scroll View/Grid/";
   Tap("CommunityWindow/TopLeft/Face");
