@@ -1,6 +1,7 @@
 // The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
-// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. Who hosts
-// and who comes: server/rooms/regulars.cpp.
+// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. One who
+// hosts passes over who does not sing. Who hosts and who comes: server/rooms/regulars.cpp.
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
@@ -16,12 +17,14 @@ using namespace Karaoke;
 namespace {
 
 // Seconds.
-constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25;
+constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30;
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
   double quietSince = 0;  // the end of the last song, a person's coming, or their own choice
   bool isWatched = false;
+  int called = 0;  // the person whose turn it is while others wait
+  double calledSince = 0;
 };
 
 void Choose(Room& room, Session& me) {
@@ -58,8 +61,26 @@ void StepUp(Room& room, Session& me) {
   me.Ask<CS_PacketRoomSetPosReq>(0, [&](auto& ask) { ask.pos = static_cast<EPOS>(free - seats.begin()); });
 }
 
+void CallSinger(Room& room) {
+  auto isPerson = [](Session* one) { return one && !one->isInhabitant; };
+  const int next = Queue(room).empty() ? 0 : Queue(room).front().usersn;
+  Session *singer = room.server.FindPlayer(next), *host = room.server.FindPlayer(room.info.mastersn);
+  const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host && !isPerson(host) &&
+                        std::ranges::count_if(room.sessions, isPerson) > 1;
+  Evening& evening = room.notes.Of<Evening>();
+  if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
+    evening.calledSince = Time::Real();
+  if (!isCalled || Time::Real() - evening.calledSince < kPatience) return;
+  host->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
+  host->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
+    ask.content =
+        room.server.catalogue.Text("server_talk_passed_over", Players::Base(room.server, next).nick);
+  });
+}
+
 void LookAround(Room& room) {
   room.After(kLooksEvery, LookAround);
+  CallSinger(room);
   const int anchor = Anchors::Of(room);
   std::vector<Session*> singers, fans;
   bool hasListeners = false;

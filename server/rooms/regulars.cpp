@@ -7,6 +7,7 @@
 #include "server/core/every.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -200,6 +201,7 @@ void LookAt(Room& room, bool peopleAreNear) {
   const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
+  if (room.info.roomkind == ROOMKIND_NORMAL) Idlers::LookAt(room);
   EvenOutTeams(room, company);
   Mingle(room, company);
   if (company.master) Lead(room, company, mood);
@@ -225,7 +227,8 @@ void LookAround(GameServer& server) {
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes, and
-// at a wedding first who has no part in it. During a song all stay.
+// at a wedding first who has no part in it; a person who does nothing among dancers watches from then on.
+// During a song all stay.
 void MakeWay(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
@@ -235,6 +238,8 @@ void MakeWay(Room& room, Session& player) {
     return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.Seats()) ||
            (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
   });
+  if (guests.empty() && !player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL)
+    return Idlers::MakeWay(room);
   if (guests.empty()) return;
   auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
     return rules.isArranged ? room.slots[slot]->staff == WEDDING_STAFF::STAFF_NONE

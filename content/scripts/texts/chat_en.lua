@@ -52,6 +52,8 @@ Texts.Add('en', {
   server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]',
   server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.',
   server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!',
+  server_talk_idler = 'We start, {0}! Tap Dance when you are back.',
+  server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
   server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]',
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?|That chorus stays with me all day. [:(12)]',
   server_talk_agrees = 'Fine by me!|Ha! [:(2)]|You said it, {0}.',

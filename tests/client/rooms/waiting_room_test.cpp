@@ -338,6 +338,25 @@ TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
   Tap("HallWindow/BottomRight/Create");
 }
 
+TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
+  Guest ada(server, "Ada");
+  Seconds(5);
+  int number = 0;
+  server.Do([&] { number = Server::Rooms::All(server).front()->Number(); });
+  GameNetHandler::EnterRoomReq(number, "");
+  WaitForRoom();
+  Join(ada);
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Seconds(25);
+  EXPECT_TRUE(Sees(kButtons + "Ready"));
+  Tap(kButtons + "Enter");
+  WaitFor(kButtons + "Ready");
+  Shot("dances_again");
+  const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
+  EXPECT_TRUE(
+      std::ranges::any_of(lines, [](auto& line) { return line->content.starts_with("We start, Juno!"); }));
+}
+
 TEST_F(WaitingRoom, ItsNextRoundIsWrittenInFull) {
   Create({.mode = 2, .diff = 2});
   for (const char* name : {"LabelModeName", "LabelDiff", "LabelSceneName"}) {

@@ -94,6 +94,22 @@ TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
   EXPECT_TRUE(Songs().empty());
 }
 
+TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
+  Seconds(6);
+  number = ada.Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
+                  [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_KTV; })
+               ->roominfo.at(0)
+               ->roomno;
+  for (Guest* guest : {&ada, &ben}) {
+    ASSERT_EQ(Enter(*guest, ""), ERROR_NONE);
+    Queue(*guest, kSong);
+  }
+  Seconds(20);
+  EXPECT_NE(Start(ben), ERROR_NONE);
+  Seconds(15);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
   Open(ROOMKIND::ROOMKIND_KTV);
   auto sit = [](Guest& guest, EPOS seat) {

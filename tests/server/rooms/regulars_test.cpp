@@ -1,3 +1,4 @@
+#include "client/protocol/messages/chat.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -64,4 +65,22 @@ TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   EXPECT_EQ(slots[1]->baseinfo->usersn, mika);
   EXPECT_TRUE(slots[1]->ready);
   EXPECT_FALSE(slots[2]->baseinfo);
+}
+
+TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
+  Guest dora{server, "Dora"};
+  Seconds(6);
+  number = List(ada).front()->roomno;
+  for (Guest* idle : {&ada, &cleo, &dora}) EXPECT_EQ(Enter(*idle, ""), ERROR_NONE);
+  Seconds(40);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4) << "while nobody waits for them, they stay";
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  GetReady(ben);
+  Seconds(25);
+  EXPECT_TRUE(ben.Heard<CS_PacketGameStartRes>().empty());
+  Seconds(15);
+  EXPECT_EQ(ben.Heard<CS_PacketGameStartRes>().size(), 1u);
+  const auto words = ada.Heard<CS_PacketChatRoomRes>();
+  EXPECT_TRUE(
+      std::ranges::any_of(words, [](auto& line) { return line->content.starts_with("We start, Ada!"); }));
 }
