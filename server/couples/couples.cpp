@@ -208,7 +208,11 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
   couple.status = COUPLE_STATUS_LOVER;
   couple.level = 1;
   couple.since = Now();
-  for (int partner : couple.partners) server.store.Get<Kept::Love>(partner).couple = number;
+  for (int partner : couple.partners) {
+    auto& love = server.store.Get<Kept::Love>(partner);
+    love.couple = number;
+    love.seen = Now();
+  }
   Publish(server, number);
   return number;
 }

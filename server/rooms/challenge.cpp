@@ -5,6 +5,7 @@
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/rivals.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -27,7 +28,7 @@ std::shared_ptr<NpcInfo> Opponent(const PacketSlotUserInfo& slot) {
 
 void CallOpponent(Room& room, Session& player) {
   if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
-  auto free = Inhabitants::Take(room.server, 1);
+  auto free = Inhabitants::Take(room.server, Rivals::HaveTime(player) ? 1 : 0);
   if (free.empty()) return room.After(0, [](Room& room) { Rooms::PutOut(room, 0); });
   Session& opponent = *free.front();
   opponent.gameServer = room.place.gameServer;

@@ -128,8 +128,16 @@ void CallOneMore(Room& room) {
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
+// Where no person is, they come only while many are free, and leave when there are few.
+int WantedWithoutPeople(Room& room, int company) {
+  constexpr int kFew = 10, kMany = 15;
+  const int free = Inhabitants::CountFree(room.server);
+  if (free < kFew) return 1;  // who hosts
+  return free < kMany ? std::min(company, static_cast<int>(room.Dancers().size())) : company;
+}
+
 int WantedDancers(Room& room, const Company& company) {
-  if (company.people.empty()) return company.programme->company;
+  if (company.people.empty()) return WantedWithoutPeople(room, company.programme->company);
   if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }

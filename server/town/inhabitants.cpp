@@ -141,6 +141,10 @@ bool Inhabitants::IsFree(Session& somebody) {
   return somebody.isInhabitant && !somebody.room && !somebody.notes.Of<Errand>().isTaken;
 }
 
+int Inhabitants::CountFree(GameServer& server) {
+  return static_cast<int>(std::ranges::count_if(All(server), [](Session* one) { return IsFree(*one); }));
+}
+
 bool Inhabitants::Take(Session& somebody) {
   if (!IsFree(somebody)) return false;
   Square::Leave(somebody);

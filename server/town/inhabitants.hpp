@@ -15,5 +15,6 @@ std::vector<Session*> Take(GameServer& server, int count,
 bool Take(Session& somebody);  // false for a player, and for one who is taken
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
+int CountFree(GameServer& server);
 
 }  // namespace Server::Inhabitants

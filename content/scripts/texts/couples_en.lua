@@ -186,6 +186,8 @@ Texts.Add('en', {
   server_couple_engaged = '{0} says yes! You are engaged.',
   server_couple_not_yet = '{0} needs more time before a wedding.',
   server_couple_parted = '{0} and you have parted.',
+  server_couple_let_go = 'Dear {0},\nyou have been away for weeks, and I no longer wait under the tree. '
+    .. 'It was lovely to dance with you. Say hello when you are back in town!',
   server_couple_garden = '{0} has opened your wedding garden. You find it at the lovers\' tree.',
   server_wedding_room = '{0} & {1}',
   server_town_couple = 'Second Chorus',

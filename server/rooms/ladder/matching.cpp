@@ -2,6 +2,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
+#include "server/rooms/rivals.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -30,6 +31,7 @@ std::vector<Session*> PeopleAround(Session& player) {
 }
 
 Session* TakeInhabitant(Session& player) {
+  if (!Rivals::HaveTime(player)) return nullptr;
   GameServer& server = player.server;
   const int points = Ladder::Points(server, player.usersn);
   auto all = Inhabitants::All(server);

@@ -329,6 +329,45 @@ TEST_F(Lovers, AnInhabitantSaysYes) {
   EXPECT_NE(PartnerOf(ada), 0);
 }
 
+TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
+  std::vector<int> singles;
+  server.Do([&] {
+    for (Session* one : Inhabitants::All(server))
+      if (!Couples::Of(server, one->usersn)) singles.push_back(one->usersn);
+  });
+  auto writeTo = [&](Guest& from, int target) {
+    return from
+        .Ask<CS_PacketCoupleConfessionRes, CS_PacketCoupleConfessionReq>([&](auto& request) {
+          request.targetsn = target;
+          request.content = "Dance with me?";
+        })
+        ->res;
+  };
+  std::vector<Guest> visitors;
+  for (int one : singles)
+    EXPECT_EQ(writeTo(visitors.emplace_back(server, Format("Visitor{0}", one)), one), kYes);
+  Seconds(8);
+  server.Do([&] { server.Leave(*server.FindPlayer(visitors.front().usersn)); });
+  Time::Turn(15 * kDay);
+  server.Do([&] {
+    for (auto& visitor : visitors)
+      if (Session* player = server.FindPlayer(visitor.usersn)) server.Leave(*player);
+  });
+  EXPECT_EQ(writeTo(ada, singles.front()), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+
+  Time::Turn(15 * kDay);
+  Seconds(1);
+  EXPECT_EQ(PartnerOf(visitors.front()), 0);
+  EXPECT_EQ(PartnerOf(visitors.back()), singles.back()) << "fifteen days are no absence";
+  EXPECT_EQ(writeTo(ada, singles.front()), kYes);
+  Seconds(8);
+  EXPECT_EQ(PartnerOf(ada), singles.front());
+  server.Do([&] {
+    auto& letters = server.store.Get<Kept::Mailbox>(visitors.front().usersn).letters;
+    EXPECT_TRUE(!letters.empty() && letters.back()->head->sendersn == singles.front());
+  });
+}
+
 TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   Time::Turn(0);
   const std::string file = testing::TempDir() + "/sweethearts.db";

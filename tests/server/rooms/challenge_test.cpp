@@ -3,6 +3,34 @@
 
 using namespace Qm;
 
+namespace {
+
+bool FindsARival(Guest& guest) {
+  return guest
+             .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+               request.roomname = "Challenge";
+               request.roomkind = ROOMKIND::ROOMKIND_CHALLENGE;
+               request.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO;
+               request.musicid = Hall::kSong;
+             })
+             ->roominfo->npc != nullptr;
+}
+
+}  // namespace
+
+TEST_F(Hall, ThirtyFriendsFindRivalsAndAHundredGuestsLeaveSomeForOthers) {
+  Seconds(10);  // the town has opened its rooms
+  std::vector<Guest> guests;
+  int rivals = 0;
+  for (int i = 0; i < 100; ++i) {
+    rivals += FindsARival(guests.emplace_back(server, Format("Guest{0}", i), "10.0.0.1"));
+    Seconds(1);
+    if (i == 29) EXPECT_EQ(rivals, 30);
+  }
+  EXPECT_TRUE(FindsARival(ada));
+  EXPECT_TRUE(FindsARival(ben));
+}
+
 TEST_F(Hall, AChallengeHasOneOpponentAndBringsStars) {
   auto info = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
                    request.roomname = "Challenge";

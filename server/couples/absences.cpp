@@ -1,0 +1,56 @@
+// Nobody is waited for in vain: while only a few inhabitants are single, those whose partners have stayed
+// away for weeks are free again, the least close first. Whoever nobody else misses finds his partner as
+// before.
+#include <ranges>
+
+#include "server/core/days.hpp"
+#include "server/core/every.hpp"
+#include "server/couples/couples.hpp"
+#include "server/player/mail.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kWaits = 21 * kDay, kFew = 5;  // singles of each gender
+
+void NoteVisit(Session& player) {
+  if (auto& love = player.My<Kept::Love>(); love.couple) love.seen = Now();
+}
+
+bool HasManySingles(GameServer& server, GENDER gender) {
+  return std::ranges::count_if(Inhabitants::All(server), [&](Session* one) {
+           return Players::Base(server, one->usersn).gender == gender && !Couples::Of(server, one->usersn);
+         }) >= kFew;
+}
+
+void StopWaiting(Session& me) {
+  auto& server = me.server;
+  const int partner = Couples::PartnerOf(server, me.usersn);
+  if (!partner || server.FindPlayer(partner)) return;
+  auto& love = server.store.Get<Kept::Love>(partner);
+  if (!love.seen) love.seen = Now();  // they met before visits were noted
+  if (Now() - love.seen < kWaits || HasManySingles(server, Players::Base(server, me.usersn).gender)) return;
+  Couples::Part(server, love.couple);
+  Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
+             server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));
+}
+
+void LookForTheAbsent(GameServer& server) {
+  for (int couple : Couples::Closest(server) | std::views::reverse)
+    for (int usersn : Couples::Get(server, couple).partners)
+      if (Session* one = server.FindPlayer(usersn); one && one->isInhabitant) one->After(0, StopWaiting);
+}
+
+void Arrive(Session& player, const Square::Arrived&) { NoteVisit(player); }
+
+const Handlers kAbsences{When(Arrive), Leaves(NoteVisit),
+                         Starts([](GameServer& server) { Every(server, kHour, LookForTheAbsent); })};
+
+}  // namespace
+
+}  // namespace Server
