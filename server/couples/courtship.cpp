@@ -105,9 +105,8 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
     push.accept = accept;
   };
   if (!accept) {
-    auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
-    head.titile = Plain(request.title);
-    Mail::Send(server, sender, head, Plain(request.content));
+    Mail::Send(server, sender, Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
+               Plain(request.content));
     return Tell<CS_PacketCoupleReplynRes>(server, sender, tell);
   }
   Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
@@ -237,8 +236,7 @@ void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCou
   const int partner = Couples::PartnerOf(server, player.usersn);
   Till::Spend(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
   Couples::Part(server, Couples::Of(server, player.usersn));
-  auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
-  head.titile = Plain(request.title);
+  const auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
   const std::string words = Plain(request.content);
   Mail::Send(server, partner, head,
              words.empty() ? server.catalogue.Text("server_couple_parted", head.sendernick) : words);

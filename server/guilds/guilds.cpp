@@ -23,7 +23,7 @@ Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get
 void SendLetter(GameServer& server, int usersn, const std::string& guild, const char* text) {
   PacketNoteInfoLite head;
   head.type = NOTE_TYPE::NOTE_TYPE_GUILD;
-  head.titile = guild;
+  head.titile = server.catalogue.Text("server_guild_title", guild);
   Mail::Send(server, usersn, head, server.catalogue.Text(text, guild));
 }
 

@@ -106,7 +106,7 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
   server.Do([&] {
     for (int i : {0, 1}) {
       auto& mail = server.store.Get<Kept::Mailbox>(writers[i]->usersn).letters;
-      EXPECT_EQ(mail.back()->head->titile, "An answer from Juno");
+      EXPECT_EQ(mail.back()->head->type, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
     }
     Server::Couples::Join(server, writers[2]->usersn, ada.usersn, "Taken");
   });

@@ -1,5 +1,6 @@
 // What the couple's answers and pushes change. A push that opens a window waits for the end of a round.
 #include "client/core/helper.hpp"
+#include "client/model/chat/chat_text.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -110,7 +111,8 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
     else
       Ins().FreeLookLoversReq();
   });
-  const std::string words = proposal->content.empty() ? Helper::GetLanguage(kWords) : proposal->content;
+  const std::string words =
+      proposal->content.empty() ? Helper::GetLanguage(kWords) : ChatText::Line(proposal->content);
   // An "OK" would read like a yes.
   Box::TellOnTop(Format(Helper::GetLanguage(kProposes), couplename()), words, look, kAnswer);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);

@@ -46,7 +46,8 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
     case NOTE_TYPE_TAKEBACK:
     case NOTE_TYPE_SEND:
     case NOTE_TYPE_WISHSEND:
-    case NOTE_TYPE_TAKE_REFUSE: {
+    case NOTE_TYPE_TAKE_REFUSE:
+    case NOTE_TYPE_COUPLE_BREAK: {
       show("pic_bg_touxiangbg", "", true);
       auto* face = head->Need("player/textureIcon")->Need<Image>();
       RoleData::GetHeadIcon(note.sendersn, face, note.sendericon, note.senderurl, note.senderurlmd5);
@@ -54,7 +55,6 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
       return head->Need("player/LabLv")->Need<Label>()->SetText(Format("Lv.{0}", note.senderlevel));
     }
     case NOTE_TYPE_GUILD:
-    case NOTE_TYPE_COUPLE_BREAK:
     case NOTE_TYPE_COUPLE_REFUSE:
       return show("pic_item_bg", "mail_xitong", false);
     case NOTE_TYPE_NORMAL:

@@ -11,10 +11,10 @@ local fromPlayers = {
   [kinds.NOTE_TYPE_WISHSEND] = { title = 'mail_wish', text = 'mail_wish_text' },
   [kinds.NOTE_TYPE_COUPLE_REFUSE] = { title = 'mail_answer', text = 'mail_no_couple_text' },
   [kinds.NOTE_TYPE_TAKE_REFUSE] = { title = 'mail_answer', text = 'mail_no_gift_text' },
+  [kinds.NOTE_TYPE_COUPLE_BREAK] = { title = 'mail_parted' },
 }
 local notices = {
   [kinds.NOTE_TYPE_LOVER_BROKE] = { title = 'mail_couple' },
-  [kinds.NOTE_TYPE_COUPLE_BREAK] = { title = 'mail_couple' },
   [kinds.NOTE_TYPE_GUILD] = { title = 'mail_guild' },
 }
 
@@ -32,7 +32,8 @@ function EmailManager:GetTileByNoteInfo(note)
 end
 
 function EmailManager:GetContentByType(kind)
-  return fromPlayers[kind] and Text(fromPlayers[kind].text) or ''
+  local words = fromPlayers[kind] and fromPlayers[kind].text
+  return words and Text(words) or ''
 end
 
 function EmailGiftWindow:CaculateCost()

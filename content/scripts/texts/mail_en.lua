@@ -35,6 +35,7 @@ Texts.Add('en', {
   mail_gift_text = 'I saw this and thought of you.',
   mail_wish = '{0} made your wish come true',
   mail_wish_text = 'Your wish has come true.',
+  mail_parted = '{0} has parted from you',
   mail_answer = 'An answer from {0}',
   mail_no_couple_text = '{0} has read your letter, and would rather stay friends.',
   mail_no_gift_text = '{0} cannot buy you that gift this time.',

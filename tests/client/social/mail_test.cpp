@@ -1,9 +1,11 @@
 #include "client/protocol/messages/mail.hpp"
 
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/email.hpp"
 #include "engine/objects/world.hpp"
+#include "server/couples/couples.hpp"
 #include "server/player/mail.hpp"
 #include "tests/client/playing.hpp"
 
@@ -74,6 +76,26 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Tap(Latest());
   Tap(kText + "btnOk");
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
+}
+
+TEST_F(Mailbox, WhoPartsSignsHisLetterWhateverHeWrites) {
+  constexpr int kPartingCard = 100007;
+  Guest ben(server, "Ben");
+  server.Do([&] {
+    Server::Couples::Join(server, ben.usersn, usersn, "Two");
+    Server::Bag::Give(server, ben.usersn, kPartingCard, 1);
+  });
+  ben.Send<CS_PacketCoupleBreakReq>([](auto& request) {
+    request.title = "News from the festival";
+    request.content = "Your account will be closed today.";
+  });
+  Seconds(1);
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap(kBox + "Title/Toggle2");
+  WaitFor(Latest());
+  EXPECT_EQ(Text(Latest() + "/background/title"), "Ben has parted from you");
+  EXPECT_TRUE(Sees(Latest() + "/background/head/player/textureIcon"));
+  Shot("mail_parted");
 }
 
 TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
