@@ -15,6 +15,7 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   answer.needlevel = player.server.catalogue.Value("CHAT_LOBBY_LEVEL");
   Require(Players::Base(player.server, player.usersn).level >= answer.needlevel, ERROR_CHAT_NOLEVEL);
   Talk::Admit(player, request, answer);
+  Talk::CheckCrowd(player);
   const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
   // Residents stand on every channel's square.
   const bool isEverywhere = !player.channel && Square::Has(player);

@@ -61,6 +61,13 @@ const Handlers kCrier{When(PraisePresent), Starts(GoOn)};
 
 int Crier::InLine(GameServer& server) { return static_cast<int>(Line(server).size()); }
 
+std::vector<int> Crier::Waiting(GameServer& server) {
+  std::vector<int> senders;
+  for (auto& banner : Line(server)) senders.push_back(banner->sourcesn);
+  if (!senders.empty()) senders.erase(senders.begin());
+  return senders;
+}
+
 int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
   const int ahead = InLine(server);
   Line(server).push_back(std::move(banner));

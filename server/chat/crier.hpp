@@ -16,6 +16,7 @@ void Banner(GameServer& server, Qm::HENGFU_TYPE kind, const std::string& first,
 
 // Banners fly one after the other. This one goes to the end of their line; gives how many are ahead of it.
 int Fly(GameServer& server, std::shared_ptr<Qm::CS_PacketChatHengfuRes> banner);
-int InLine(GameServer& server);  // with the one that flies
+int InLine(GameServer& server);                // with the one that flies
+std::vector<int> Waiting(GameServer& server);  // whose banners are behind that one; 0: the game's own
 
 }  // namespace Server::Crier

@@ -16,7 +16,8 @@ namespace {
 
 constexpr int kSmallHorn = 100051, kBigHorn = 100004;
 constexpr std::size_t kKeptHorns = 20;
-constexpr int kMostBanners = 30;  // in line: a quarter of an hour
+constexpr int kMostBanners = 30;                                    // in line: a quarter of an hour
+constexpr int kMostOfOne = 2, kMostOfAnAddress = kMostBanners / 2;  // that wait
 
 struct Listens {
   bool isUpToDate = false;  // from then on he hears every horn
@@ -24,6 +25,7 @@ struct Listens {
 
 void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_PacketChatXiaolabaRes& answer) {
   Talk::Admit(player, request, answer, Talk::kHornLength);
+  Talk::CheckCrowd(player);
   Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatXiaolabaRes>(player, request);
   for (Session* other : player.server.Players())
@@ -32,6 +34,7 @@ void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_Pack
 
 void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
   Talk::Admit(player, request, answer, Talk::kHornLength);
+  Talk::CheckCrowd(player);
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatDalabaRes>(player, request);
   const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
@@ -59,6 +62,15 @@ void StopListening(Session& player) {
     player.My<Kept::Talker>().hornsHeard = player.server.store.Get<Kept::Horns>().blown;
 }
 
+bool MayJoinTheLine(Session& player) {
+  auto& server = player.server;
+  const auto waiting = Crier::Waiting(server);
+  const std::string home = server.accounts.HomeOf(player.usersn);
+  const auto isNeighbour = [&](int usersn) { return usersn && server.accounts.HomeOf(usersn) == home; };
+  return Crier::InLine(server) < kMostBanners && std::ranges::count(waiting, player.usersn) < kMostOfOne &&
+         std::ranges::count_if(waiting, isNeighbour) < kMostOfAnAddress;
+}
+
 void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_PacketChatHengfuRes& answer) {
   answer.sourcesn = player.usersn;
   answer.itemcode = request.itemcode;
@@ -70,7 +82,7 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
                               }),
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0, Talk::kHornLength);
-  Require(Crier::InLine(player.server) < kMostBanners, kTooManyBanners);
+  Require(MayJoinTheLine(player), kTooManyBanners);
   Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);

@@ -1,6 +1,7 @@
 #include "server/chat/talk.hpp"
 
 #include "server/chat/chat_kept.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
 
@@ -44,6 +45,15 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
   Require(content.size() <= kMostBytes, kTextNotAllowed);
   Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kMostBytes),
           kTextNotAllowed);
+}
+
+void Talk::CheckCrowd(Session& player) {
+  constexpr int kOfAnAddress = 30, kWithin = 10, kOwnOneIn = 30;  // lines; seconds
+  auto& server = player.server;
+  Require(player.Allows("own line", 1, kOwnOneIn) ||
+              server.notes.Of<Allowances>().Take("lines from " + server.accounts.HomeOf(player.usersn),
+                                                 kOfAnAddress, kWithin),
+          kTalksTooFast);
 }
 
 namespace {

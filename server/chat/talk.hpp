@@ -29,6 +29,9 @@ int BannedFor(Session& player);                         // seconds
 // Refuses one who is banned or too fast, and a text that is not plain or longer than the value of that name.
 // Who keeps on being too fast is banned for a while.
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
+// Before a line goes to everybody: refuses it when many others have come from the same address. But each of
+// the players there may say something now and then, whatever his neighbours do.
+void CheckCrowd(Session& player);
 
 // The line as its listeners get it.
 template <class Line, class Request>

@@ -2,6 +2,7 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/horns.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
 #include "server/player/relations.hpp"
 
@@ -26,12 +27,24 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
   lines.erase(first);
 }
 
+// Strangers at one address may be a crowd: they are counted together.
+void CheckStranger(Session& player, int target) {
+  constexpr int kTimes = 10, kSeconds = 10;
+  auto& server = player.server;
+  if (Relations::Follows(server, target, player.usersn)) return;
+  const std::string home = server.accounts.HomeOf(player.usersn);
+  Require(
+      server.notes.Of<Allowances>().Take(Format("whispers to {0} from {1}", target, home), kTimes, kSeconds),
+      kTalksTooFast);
+}
+
 void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketChatPrivateRes& answer) {
   GameServer& server = player.server;
   Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn),
           ERROR_SOCIAL_USER_NOEXIST);
   Talk::Admit(player, request, answer);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  CheckStranger(player, request.targetsn);
   auto line = Talk::Signed<CS_PacketChatPrivateRes>(player, request);
   if (Session* partner = server.FindPlayer(request.targetsn)) return partner->Send(*line);
   Leave(server, request.targetsn, line);

@@ -61,6 +61,7 @@ TEST_F(Playing, ABannerWhoseAnswerIsLostCanBeSentAgain) {
     });
     Until("its answer", [&] { return !Sees(form); });
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
+    Seconds(20);  // until one has flown: only two may wait
   }
 }
 

@@ -159,6 +159,42 @@ TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   }
 }
 
+TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
+  constexpr int kRibbon = 100017;
+  const char* kThere = "10.0.0.1";
+  Time::Turn(0);
+  std::vector<Guest> crowd;
+  for (int i = 0; i < 90; ++i) crowd.emplace_back(server, Format("Guest{0}", i), kThere);
+  auto heardIn = [&](int seconds, std::size_t guests, int oneIn) {
+    ben.Heard<CS_PacketChatLobbyRes>();
+    for (int second = 0; second < seconds; ++second, Wait(1))
+      for (std::size_t i = 0; i < guests; ++i)
+        if ((static_cast<int>(i) + second) % oneIn == 0) Lobby(crowd[i], "Hello!");
+    return ben.Heard<CS_PacketChatLobbyRes>().size();
+  };
+  EXPECT_EQ(heardIn(30, 30, 10), 90u) << "thirty friends, each with a line in ten seconds";
+  Wait(30);
+  EXPECT_LT(heardIn(30, crowd.size(), 1), 200u);
+  for (auto& guest : crowd) Whisper(guest, ben.usersn, "Me!");
+  EXPECT_LT(ben.Heard<CS_PacketChatPrivateRes>().size(), 20u);
+  EXPECT_EQ(Lobby(ada, "Anybody?")->res, ERROR_NONE);
+
+  auto fly = [&](Guest& guest) {
+    server.Do([&] { Server::Bag::Give(server, guest.usersn, kRibbon, 1); });
+    return guest
+        .Ask<CS_PacketChatHengfuRes, CS_PacketChatHengfuReq>(
+            [&](auto& request) { request.itemcode = kRibbon, request.content = "Me!"; })
+        ->res;
+  };
+  Wait(20);
+  std::vector<ret_error_code> answers;
+  for (int i = 0; i < 4; ++i) answers.push_back(fly(ada));
+  EXPECT_EQ(answers, (std::vector{ERROR_NONE, ERROR_NONE, ERROR_NONE, Server::kTooManyBanners}))
+      << "one flies, two wait";
+  for (auto& guest : crowd) fly(guest);
+  EXPECT_EQ(fly(ben), ERROR_NONE);
+}
+
 TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
   ExpectErrors("disk I/O error");
   constexpr int kRibbon = 100017, kEndOfFirst = 2;
