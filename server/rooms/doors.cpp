@@ -2,6 +2,7 @@
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
@@ -58,6 +59,22 @@ void ComeBack(Room& room, Session& player) {
   player.After(0, Rounds::CatchUp);  // behind the answer
 }
 
+// Four digits are soon found by trying. Whoever has not guessed of late has a try, however many others do so
+// at the same address.
+void LimitGuesses(Session& player, bool isRight) {
+  constexpr int kOwn = 5, kFromAddress = 20;
+  constexpr double kRemembered = 60, kFirstOneRemembered = 600;  // seconds
+  auto& counts = player.server.notes.Of<Allowances>();
+  const std::string own = Format("{0} guesses", player.usersn), first = own + " at all",
+                    address = "guesses from " + player.server.accounts.HomeOf(player.usersn);
+  const bool isLate = counts.IsSpent(address, kFromAddress) && counts.IsSpent(first, 1);
+  Require(!isLate && !counts.IsSpent(own, kOwn), kTooManyTries);
+  if (isRight) return;
+  counts.Take(own, kOwn, kRemembered);
+  counts.Take(first, 1, kFirstOneRemembered);
+  counts.Take(address, kFromAddress, kRemembered);
+}
+
 void ComeIn(Room& room, Session& player, const std::string& password) {
   const bool isInvited =
       RoomKind::Of(room).isHost(room, player.usersn) || room.invited.contains(player.usersn);
@@ -69,6 +86,8 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
+  const bool isGuess = !room.password.empty() && !password.empty() && password != kLocked;
+  if (isGuess && !isInvited) LimitGuesses(player, hasKey);
   Require(isInvited || hasKey, room.isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);

@@ -1,3 +1,4 @@
+#include "server/core/results.hpp"
 #include "server/couples/gardens_kept.hpp"
 #include "server/player/relations.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -178,4 +179,23 @@ TEST_F(Hall, WhatARoomWouldHaveDoneLaterEndsWithIt) {
   Leave(ada);
   server.Do([] {});
   EXPECT_EQ(kept.use_count(), 1);
+}
+
+TEST_F(Hall, FourDigitsAreNotFoundByTryingThemAll) {
+  Create(ada, "4711");
+  int tries = 0;
+  std::vector<Guest> guests;
+  for (int i = 0; i < 50; ++i) {
+    Guest& guest = guests.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
+    for (int digits = 0; digits < 30; ++digits)
+      tries += Enter(guest, std::to_string(1000 + digits)) == ERROR_ROOMENTER_PASSWORD_ERROR;
+  }
+  EXPECT_LT(tries, 100);
+  EXPECT_EQ(Enter(guests[0], "4711"), Server::kTooManyTries) << "else he would know it now";
+  Guest friendNextDoor{server, "Dora", "10.0.0.1"};
+  EXPECT_EQ(Enter(friendNextDoor, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "knocking is no guess";
+  EXPECT_EQ(Enter(friendNextDoor, "4711"), ERROR_NONE);
+  Seconds(61);
+  EXPECT_EQ(Enter(ben, "4712"), ERROR_ROOMENTER_PASSWORD_ERROR);
+  EXPECT_EQ(Enter(ben, "4711"), ERROR_NONE);
 }
