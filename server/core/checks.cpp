@@ -35,6 +35,17 @@ constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕі�
                               kLatin = U"ABESIJKMHOPCTYXaesijopcyxdhqwlABEZHIKMNOPTYXoivj";
 static_assert(kAlike.size() == kLatin.size());
 
+// Names that the game signs with.
+constexpr std::string_view kReserved[] = {"admin",    "administrator", "festival", "gamemaster", "gm",
+                                          "helpdesk", "moderator",     "news",     "official",   "server",
+                                          "staff",    "support",       "system"};
+
+bool IsReserved(std::string_view name) {
+  std::string letters = LookOf(name);
+  std::erase_if(letters, [](unsigned char letter) { return letter < 0x80 && !std::isalpha(letter); });
+  return std::ranges::any_of(kReserved, [&](auto word) { return LookOf(word) == letters; });
+}
+
 }  // namespace
 
 std::string LookOf(std::string_view name) {
@@ -45,7 +56,8 @@ std::string LookOf(std::string_view name) {
       letter = kLatin[at];
     else if (letter >= kFirstWide && letter <= kLastWide)
       letter -= kFirstWide - kFirstPlain;
-  return Lower(Encode(look));
+  // A capital i looks like a small L, so both stand as one sign, which no name in small letters has.
+  return Replace(Replace(Lower(Encode(look)), "i", "I"), "l", "I");
 }
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
@@ -53,7 +65,8 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {
-  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && !HasAny(name, kNotInNames);
+  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && !HasAny(name, kNotInNames) &&
+         !IsReserved(name);
 }
 
 bool IsWithin(float farthest, std::initializer_list<float> place) {

@@ -7,9 +7,9 @@
 namespace Server::Names {
 
 template <class Record>
-int Owner(Store& store, std::string_view name) {  // 0: nobody
-  const int owner = store.Named<Record>(LookOf(name));
-  return owner ? owner : store.Named<Record>(Lower(name));  // as they were once kept
+int Owner(Store& store, std::string_view name) {       // 0: nobody
+  const int owner = store.Named<Record>(Lower(name));  // as they were once kept
+  return owner ? owner : store.Named<Record>(LookOf(name));
 }
 
 template <class Record>
@@ -17,13 +17,16 @@ void Give(Store& store, std::string_view name, int owner) {
   store.Name<Record>(LookOf(name), owner);
 }
 
-// Those that were given before look-alikes counted get their look, too, unless somebody has it by now.
+// Those that were given before look-alikes counted get their look instead, unless somebody has it by now.
 template <class Record>
 void GiveLooks(GameServer& server) {
   auto& store = server.store;
-  for (auto& name : store.Names<Record>())
-    if (const std::string look = LookOf(name); look != name && !store.Named<Record>(look))
-      store.Name<Record>(look, store.Named<Record>(name));
+  for (auto& name : store.Names<Record>()) {
+    const std::string look = LookOf(name);
+    if (look == name || store.Named<Record>(look)) continue;
+    store.Name<Record>(look, store.Named<Record>(name));
+    store.Name<Record>(name, 0);
+  }
 }
 
 template <class Record>

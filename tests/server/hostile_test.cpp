@@ -220,11 +220,14 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
                      {"a😀"},
                      {"a\u00a0"},
                      {"[b]x"},
+                     {"FestivaI"},  // with a capital i
+                     {"G.M. 2"},
                      {" "},
                      {"far too long a name"}})
     EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
   const std::pair<std::function<void(Request&)>, ret_error_code> cases[] = {
       {[](auto& request) { request.nick = "mikuli"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
+      {[](auto& request) { request.nick = "MikuIi"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},
       {[](auto& request) { request.gender = static_cast<GENDER>(77); }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
@@ -272,6 +275,26 @@ TEST(OldNicks, KeepTheirLookToThemselves) {
   };
   EXPECT_EQ((line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>(fill)->res),
             ERROR_ITEM_CHANGE_NICK_ALREADY);
+}
+
+TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
+  const std::string file = Device::persistentPath + "/alike.db";
+  std::map<std::string, int> owners;
+  {
+    GameServer server({.database = file});
+    for (auto& nick : {"Ali", "All"}) {
+      Guest old(server, nick);
+      owners[nick] = old.usersn;
+      server.Do([&] { server.store.Name<Kept::Character>(LookOf(nick), 0); });
+    }
+    server.Do([&] {
+      for (auto& [nick, owner] : owners) server.store.Name<Kept::Character>(Lower(nick), owner);
+    });
+  }
+  for (int start = 0; start < 2; ++start) {
+    GameServer server({.database = file});
+    for (auto& [nick, owner] : owners) server.Do([&] { EXPECT_EQ(Players::Find(server, nick), owner); });
+  }
 }
 
 TEST_F(Hostile, WhatIsFullRefuses) {

@@ -14,8 +14,8 @@ for _, thing in ipairs {
     Tip = 'For a line to those around you. Choose "Nearby" in the chat.' },
   { ID = 100017, SubType = BANNER, Name = 'Ribbon banner', Avatar = 'banner_ribbon_tou', Quality = 2, diamonds = 5,
     Tip = 'Your words scroll by for everybody. Send it from the chat.' },
-  { ID = 100018, SubType = BANNER, Name = 'Herald banner', Avatar = 'banner_news_tou', Quality = 3, diamonds = 10,
-    Tip = 'Your words scroll by like the news of the town. Send it from the chat.' },
+  { ID = 100018, SubType = BANNER, Name = 'Herald banner', Avatar = 'banner_herald_tou', Quality = 3, diamonds = 10,
+    Tip = 'Your words scroll by on blue and gold. Send it from the chat.' },
 } do
   thing.Type = Qm.BIGTYPE.BIGTYPE_ITEM
   Goods.Add(thing)
