@@ -8,7 +8,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/double_tap.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -90,7 +90,12 @@ void PhotoItem::OnAddClick() {
 
 void PhotoItem::OnClickDelete() {
   SCRIPTED(PhotoItem, OnClickDelete);
-  if (!DoubleTap::IsSecond()) ClickPhotoCallback(true);
+  constexpr int kAskDelete = 262;
+  Box::Ask("photo_album", kAskDelete,
+           [row = Ref(this), id = mediaInfo->mediaid](bool yes) {
+             if (row && row->mediaInfo && row->mediaInfo->mediaid == id) row->ClickPhotoCallback(yes);
+           },
+           {"delete"});
 }
 
 void PhotoItem::ClickPhotoCallback(bool yes) {

@@ -6,7 +6,6 @@
 #include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/boxes/box.hpp"
-#include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 
@@ -146,15 +145,23 @@ void VideoItem::OnTakeOutClick() {
 
 void VideoItem::OnDelClick() {
   SCRIPTED(VideoItem, OnDelClick);
-  if (DoubleTap::IsSecond()) return;
-  if (!myMediaInfo->media_info) {
-    Files::Delete(myMediaInfo->localRecord->filepath);
-    return Tell(MA_PersonVideo, {std::shared_ptr<MyMedia_Info>(myMediaInfo)});
+  Box::Ask(myMediaInfo->upname(), "recording_delete",
+           [row = Ref(this), info = myMediaInfo] {
+             if (row) row->Delete(info);
+           },
+           {"delete"});
+}
+
+// By now the row may show another recording.
+void VideoItem::Delete(std::shared_ptr<MyMedia_Info> info) {
+  if (!info->media_info) {
+    Files::Delete(info->localRecord->filepath);
+    return Tell(MA_PersonVideo, {info});
   }
-  const auto id = myMediaInfo->media_info->mediaid;
+  const auto id = info->media_info->mediaid;
   if (deletion && !deletion->delfinish && deletion->mediaid == id) return;
-  auto job = deletion = std::make_shared<DelMediaFileInfo>(myMediaInfo->type(), id, myMediaInfo->md5());
-  job->upname = myMediaInfo->upname();
+  auto job = deletion = std::make_shared<DelMediaFileInfo>(info->type(), id, info->md5());
+  job->upname = info->upname();
   job->delMediaFileToWWW =
       DelMediaFileFromWWW::DelMediaFile(job->url, job->form(), {this, &VideoItem::MineFileDelFinish}, job);
 }

@@ -93,7 +93,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
 }
 
 void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteFetchRes&) {
-  auto letter = Mail::TakeOut(player, request.noteid);
+  auto letter = Find(player, request.noteid);
   Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
   auto& head = *letter->head;
   for (std::size_t i = 0; i < head.pid.size(); ++i) {
@@ -103,6 +103,12 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
               kPurseFull);
     Bag::Give(player.server, player.usersn, head.pid[i], head.pidcnt[i], ERROR_NOTE_FETCH_NO_SLOT);
   }
+  if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));
+  head.pid.clear();  // the words stay for as long as others that have been read
+  head.pidcnt.clear();
+  head.readflag = true;
+  head.sec = Now();
+  UpdateDot(player);
 }
 
 void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDelRes& answer) {

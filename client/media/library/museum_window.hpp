@@ -112,6 +112,7 @@ class MuseumWindow : public ListWindow {
   void OnUpClick(ElementMuseumBase* cell, int slot);
   void OnDownClick(ElementMuseumBase* cell, int slot);
   void OnCloseClick(ElementMuseumBase* cell, int slot);
+  void AskToDelete(Entry chosen);
   void OnShareClick(ElementMuseumBase* cell, int slot);
   void UpMp3CallBack(Entry info, std::string url, std::string media_url);
   void UpdateBar(Value seconds);

@@ -235,9 +235,17 @@ void MuseumWindow::OnCloseClick(ElementMuseumBase* cell, int slot) {
   SCRIPTED(MuseumWindow, OnCloseClick, cell, slot);
   OnBgClick(cell, slot);
   if (curTabState != Mine) return;
-  const Held chosen = GetMyMediaInfoBySlot(slot);
-  for (auto& entry : GetMyMediaInfoByMd5(chosen->md5())) entry->dellocal = true;
-  MuseumMgr::Instance().DelMineFile(chosen);
+  AskToDelete(GetMyMediaInfoBySlot(slot));
+}
+
+void MuseumWindow::AskToDelete(Entry chosen) {
+  Box::Ask(chosen->upname(), "recording_delete",
+           [self = Ref(this), chosen] {
+             if (!self) return;
+             for (auto& entry : self->GetMyMediaInfoByMd5(chosen->md5())) entry->dellocal = true;
+             MuseumMgr::Instance().DelMineFile(chosen);
+           },
+           {"delete"});
 }
 
 void MuseumWindow::OnDownClick(ElementMuseumBase* cell, int slot) {
@@ -245,7 +253,8 @@ void MuseumWindow::OnDownClick(ElementMuseumBase* cell, int slot) {
   OnBgClick(cell, slot);
   if (curTabState != Mine) return;
   const Held chosen = GetMyMediaInfoBySlot(slot);
-  for (auto& entry : GetMyMediaInfoByMd5(chosen->md5())) entry->dellocal = !entry->localRecord;
+  if (!chosen->localRecord) return AskToDelete(chosen);  // there is no other copy
+  for (auto& entry : GetMyMediaInfoByMd5(chosen->md5())) entry->dellocal = false;
   MuseumMgr::Instance().DelMineFile(chosen);
 }
 

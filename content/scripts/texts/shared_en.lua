@@ -40,6 +40,7 @@ Texts.Add('en', {
 
   -- What a box's button says in OK's place
   leave = 'Leave', delete = 'Delete', send_out = 'Send out', part = 'Part',
+  recording_delete = 'Delete this recording forever?',
 
   back = 'Back',
   done = 'Done',

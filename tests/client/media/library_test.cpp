@@ -178,6 +178,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Tap(library.kCenter + "ButtonMana");
 
   library.Tap(0, "/Right/Manage/Delete");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Seconds(1);
   Shot("not_deleted");
   service.delurl = deleting;
@@ -188,6 +189,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   CloseBox();
   EXPECT_TRUE(Files::Exists(file) && Found("Juno").empty());
   library.Tap(0, "/Right/Manage/Delete");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   CloseBox();
   EXPECT_FALSE(Files::Exists(file) || library.Find(0));
 }

@@ -427,6 +427,9 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   const auto point = PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel"));
   Tap(point);
   Tap(point);
+  Seconds(0.5);
+  EXPECT_TRUE(Sees(grid + "Photo4")) << "not before she has agreed";
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Until("one less", [&] { return !Sees(grid + "Photo4"); });
   Seconds(1);
   EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));

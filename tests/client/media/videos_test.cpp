@@ -75,10 +75,15 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
   Tap(grid + "Video1/video1/ButtonUp");
   Until("its mark", [&] { return Sees(grid + "Video1/video1/UpType") && !Sees("UpFileProgress"); });
   Tap(grid + "Video1/video1/ButtonDel");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  Tap(grid + "Video1/video1/ButtonDel");
+  Shot("really");
+  EXPECT_EQ(shared().size(), 1u) << "not before she has agreed";
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Until("its end", [&] { return shared().empty() && !Sees(grid + "Video2"); });
   EXPECT_NE(Files::Exists(mine), Files::Exists(other));
-  Seconds(0.5);  // a double tap would have taken one
   Tap(grid + "Video1/video1/ButtonDel");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(tab + "OtherNoVieo");
   EXPECT_FALSE(Files::Exists(mine) || Files::Exists(other));
   Shot("no_videos");

@@ -51,6 +51,13 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Shot("mail_gift");
   Tap(kGift + "RewardNomalContainer/btnOk");
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
+  Until("the letter among the read ones",
+        [&] { return Text(welcome + "/background/time").ends_with("left"); });
+  Tap(welcome);
+  WaitFor(kText + "btnOk");
+  EXPECT_NE(Text(kText + "EmailContent/Content").find("LANTERNS"), std::string::npos) << "its words stay";
+  Shot("words");
+  Tap(kText + "btnOk");
   WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
   Shot("mail_empty");
   Tap("Email/Container/TopLeft/btnClose");
@@ -127,7 +134,7 @@ TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
   Seconds(0.3);
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
+  WaitFor(Latest());
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
 }
 
