@@ -66,6 +66,7 @@ program(benchmarks FLOORS engine ground client server building journey live benc
 
 include(cmake/protocol.cmake)
 include(cmake/start_texts.cmake)
+include(cmake/game_version.cmake)
 
 # The first key of every connection and that of the installed archives: the same in client, server and content tools.
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")

@@ -8,13 +8,16 @@ target_link_libraries(protocol_generator PRIVATE protoc protobuf)
 file(GLOB_RECURSE protocols RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS client/*.proto server/*.proto)
 set(generated ${CMAKE_BINARY_DIR}/generated)
 file(MAKE_DIRECTORY ${generated})
+# Relative to the build folder: protoc names its sources for ninja as it was given them, also with a space.
+file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
+string(REGEX REPLACE "/$" "" up ${up})
 set(headers)
 foreach(protocol ${protocols})
   string(REGEX REPLACE "\\.proto$" "" base ${generated}/${protocol})
   add_custom_command(
     OUTPUT ${base}.cpp ${base}.hpp
-    COMMAND protoc --plugin=protoc-gen-structures=$<TARGET_FILE:protocol_generator> --structures_out=${generated}
-            --dependency_out=${base}.d -I${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/${protocol}
+    COMMAND protoc --plugin=protoc-gen-structures=$<TARGET_FILE:protocol_generator> --structures_out=generated
+            --dependency_out=${base}.d -I${up} ${up}/${protocol}
     DEPENDS protocol_generator ${protocol}
     DEPFILE ${base}.d
     COMMENT "Making structures of ${protocol}")

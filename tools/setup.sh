@@ -5,25 +5,30 @@ cd "$root"
 say() { printf '\n== %s\n' "$*"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
-missing=()
-for package in $(grep -v '^#' tools/packages.txt); do
-  dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
-done
+mapfile -t needed < <(grep -v '^#' tools/packages.txt)
+installed=$(dpkg-query -W -f '${Status} ${Package}\n' "${needed[@]}" 2>/dev/null | sed -n 's/.* ok installed //p' || true)
+mapfile -t missing < <(printf '%s\n' "${needed[@]}" | grep -vxF "${installed:-none}" || true)
 if [ ${#missing[@]} -gt 0 ]; then
   say "Installing ${#missing[@]} packages: ${missing[*]}"
   become=
   if [ "$(id -u)" != 0 ]; then
-    command -v sudo >/dev/null || fail "Please install them as root, with: apt-get install ${missing[*]}"
     become=sudo
+    command -v sudo >/dev/null && sudo apt-get --version >/dev/null \
+      || fail "Please have somebody install them as root, with: apt-get install ${missing[*]}"
   fi
   export DEBIAN_FRONTEND=noninteractive
-  { $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"; } >/tmp/install.log 2>&1 \
-    || { tail -n 20 /tmp/install.log; fail "The packages could not be installed; /tmp/install.log tells why."; }
+  log=$(mktemp)
+  { $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"; } >"$log" 2>&1 \
+    || { tail -n 20 "$log"; fail "The packages could not be installed; $log tells why."; }
+  rm -f "$log"
 fi
 
 build() {  # build PRESET TARGET...
-  local preset=$1; shift
-  cmake --preset "$preset" >"/tmp/configure.$$" 2>&1 || { cat "/tmp/configure.$$"; fail "The build could not be set up."; }
-  rm -f "/tmp/configure.$$"
+  local preset=$1 log cache=build/$1/CMakeCache.txt; shift
+  local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
+  [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # this folder had another name
+  log=$(mktemp)
+  cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; rm "$log"; fail "The build could not be set up."; }
+  rm "$log"
   ninja -C "build/$preset" "$@" || fail "The build failed."
 }

@@ -2,6 +2,7 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/core/game.hpp"
+#include "client/core/game_version.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
@@ -24,6 +25,7 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
+constexpr int kTownIsOlder = 301, kTownIsNewer = 302;  // than the game: the launch screen has words for them
 constexpr int kOk = 1, kStartsAgain = 504, kRepairDidNotHelp = 508;
 
 // Of a plain address; none when it carries a name or password, which can pass for a host.
@@ -52,6 +54,20 @@ bool AreTrusted(std::initializer_list<std::string> urls) {
       return false;
     }
   return true;
+}
+
+// Why the game would not run with the scripts of a town, or 0. Leaves only the part of its gateway file that
+// is for games like this one.
+int FindMisfit(std::string& gateway) {
+  constexpr std::string_view kOurs = "[version ", kEarlier = "[earlier games]";
+  const auto from = gateway.find(kOurs);
+  if (from == gateway.npos) return gateway.find(kEarlier) == gateway.npos ? 0 : kTownIsOlder;
+  gateway = gateway.substr(from, gateway.find(kEarlier, from) - from);
+  const auto line = std::string_view(gateway).substr(0, gateway.find(']'));
+  const auto version = Split(line.substr(kOurs.size()), ' ');
+  if (version[0] == GameVersion::kDigest) return 0;
+  const auto date = version.size() > 1 ? ToNumber<std::int64_t>(version[1]) : std::nullopt;
+  return date.value_or(0) > GameVersion::kDate ? kTownIsNewer : kTownIsOlder;
 }
 
 std::string InData(const std::string& name) { return Device::persistentPath + "/" + name; }
@@ -187,9 +203,8 @@ void SelfUpdateManager::DownloadGateway() {
   FetchSmall(configs.gateways, configs.gateways2, "gateway.txt", [this] {
     auto text = Files::Read(InData("gateway.txt"));
     if (!text) return Fail(0);
-    // Earlier games read on, and learn that they are too old for the server's files.
-    if (auto end = text->find("[earlier games]"); end != text->npos)
-      Files::Write(InData("gateway.txt"), text->substr(0, end));
+    if (const int misfit = FindMisfit(*text)) return Fail(misfit);
+    Files::Write(InData("gateway.txt"), *text);
     Go(UpdateState::SetResourceUrl);
   });
 }

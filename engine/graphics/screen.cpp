@@ -217,6 +217,14 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
     throw std::runtime_error("the screen cannot be opened: " + reason);
   };
   require(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0);
+  // Where no display answers, it would rather draw into one that nobody sees.
+  const bool isSeen = kind != Kind::Window || SDL_GetHint(SDL_HINT_VIDEODRIVER) ||
+                      std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
+  if (!isSeen) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    throw std::runtime_error(
+        "The screen cannot be opened: no display answers at DISPLAY or WAYLAND_DISPLAY.");
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);

@@ -19,7 +19,7 @@ GameServer::GameServer(ServerOptions given)
   std::promise<void> opened;
   loop.Post([&] {
     try {
-      voices = std::make_unique<VoiceRelay>(*this, loop, options.address);
+      voices = std::make_unique<VoiceRelay>(*this, loop, options.address, options.voicePort);
       listener = std::make_unique<TcpListener>(loop, options.address, options.port,
                                                [this](auto line) { Accept(std::move(line)); });
     } catch (...) {

@@ -23,7 +23,7 @@ namespace Server {
 
 struct ServerOptions {
   std::string address = "127.0.0.1";             // another one lets other machines in
-  int port = 0;                                  // 0: any that is free
+  int port = 0, voicePort = 0;                   // 0: any that is free
   std::string database;                          // the file of the store; without one all is forgotten
   std::string content = "build/content/server";  // the catalogue and the tables that handlers read
   std::string tables;                            // a folder with the tables that clients download

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/game_server.hpp"
+#include "server/core/random_bytes.hpp"
 #include "server/core/voices.hpp"
 
 namespace Server {
@@ -9,7 +10,7 @@ namespace Server {
 using namespace Qm;
 
 namespace {
-constexpr std::size_t kProbe = 12;
+constexpr std::size_t kProbe = 12, kTicket = 16;
 // A singer sends eight blocks of about 1,300 bytes in a second, and five probes.
 constexpr std::size_t kLargestVoice = 24 * 1024;
 constexpr int kMostInASecond = 24;
@@ -25,7 +26,8 @@ void NamePort(Session& player) {
   player.Pace("voice port", kSeconds, [](Session& player) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = player.ServerAddress();
-      answer.port = player.server.Voices().Open(player.usersn);
+      answer.port = player.server.Voices().Port();
+      answer.ticket = player.server.Voices().Open(player.usersn);
     });
   });
 }
@@ -36,43 +38,55 @@ const Handlers kVoice{
 };
 }  // namespace
 
-VoiceRelay::VoiceRelay(GameServer& server, SocketLoop& loop, std::string address)
-    : server(server), loop(loop), address(std::move(address)) {}
+VoiceRelay::VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port)
+    : server(server), socket(loop, address, port, [this](const auto& from, std::string_view bytes) {
+        Received(from, bytes);
+      }) {}
 
-int VoiceRelay::Open(int usersn) {
-  auto& line = lines[usersn] = {};
-  try {
-    line.port = std::make_unique<UdpListener>(
-        loop, address, 0,
-        [this, usersn](const auto& from, std::string_view bytes) { Received(usersn, from, bytes); });
-    return line.port->Port();
-  } catch (const std::system_error& error) {  // clients ask again
-    server.LogOnce(LogLevel::Warning, Format("a voice gets no port: {0}", error.what()));
-    Close(usersn);
-    return 0;
-  }
+Bytes VoiceRelay::Open(int usersn) {
+  Bytes ticket(RandomBytes(kTicket));
+  lines[usersn].knock = BytesOf(usersn) + ticket;
+  return ticket;
 }
 
-void VoiceRelay::Close(int usersn) { lines.erase(usersn); }
+void VoiceRelay::Close(int usersn) {
+  if (auto line = lines.extract(usersn)) speakers.erase(line.mapped().peer);
+}
 
 void VoiceRelay::Pass(const Session& speaker, std::string_view bytes) {
   for (auto& [usersn, line] : lines)
     if (usersn != speaker.usersn && line.peer.port && server.FindPlayer(usersn)->room == speaker.room)
-      line.port->Send(line.peer, bytes);
+      socket.Send(line.peer, bytes);
 }
 
-void VoiceRelay::Received(int usersn, const UdpListener::Peer& from, std::string_view bytes) {
+void VoiceRelay::Received(const UdpListener::Peer& from, std::string_view bytes) {
+  for (auto& [usersn, line] : lines)
+    if (bytes == line.knock) return Knocked(usersn, line, from);
+  const auto speaker = speakers.find(from);
+  if (speaker == speakers.end()) return AskWhoIsThere(from.address);
+  Session& player = *server.FindPlayer(speaker->second);
+  lines.at(player.usersn).heard = Time::Real();
+  if (bytes.size() != kProbe) return PassVoice(player, bytes);
+  if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, bytes);
+}
+
+void VoiceRelay::Knocked(int usersn, Line& line, const UdpListener::Peer& from) {
   Session& player = *server.FindPlayer(usersn);
   if (player.Address() != from.address) return;
-  auto& line = lines.at(usersn);
-  const bool knocks = bytes == BytesOf(usersn);
-  if (knocks && !line.peer.port) line.peer = from;
-  if (!line.peer.port) return;
-  // She has a new socket, her router has given the old one another port, or somebody has tried all ports
-  // here: only she learns the next one.
-  if (line.peer != from) return void(server.Job([&] { NamePort(player); }));
-  if (!knocks && bytes.size() != kProbe) return PassVoice(player, bytes);
-  if (player.Allows("relay", kMostInASecond, 1)) line.port->Send(from, knocks ? "\1" : bytes);
+  speakers.erase(line.peer);
+  speakers[line.peer = from] = usersn;
+  line.heard = Time::Real();
+  if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, "\1");
+}
+
+// Somebody has begun to sing whose router has given her socket another port meanwhile. Who is heard where she
+// was needs no new ticket.
+void VoiceRelay::AskWhoIsThere(const std::string& address) {
+  constexpr double kSilent = 1;
+  for (auto& [usersn, line] : lines)
+    if (Session& player = *server.FindPlayer(usersn);
+        player.Address() == address && Time::Real() - line.heard > kSilent)
+      server.Job([&] { NamePort(player); });
 }
 
 void PassVoice(Session& speaker, std::string_view datagram) {

@@ -1,20 +1,23 @@
 #include "server/http/update_service.hpp"
 
+#include "client/core/game_version.hpp"
 #include "engine/base/text.hpp"
 #include "engine/device/files.hpp"
 
 namespace {
 
-// Games that were built before pictures were packed read on after the line in brackets, and are told that
-// there is a new version: with these files they would not start.
+// Each game reads its own part of the gateway file. Those that were built before the parts had a version read
+// only the lines above the first bracket, or all, of which the last count. Here both are told that there is a
+// new version: with these files they would not start.
 std::string ForEarlierGames(const std::string& url) {
-  return "[earlier games]\nresourceUrl = " + url + "earlier/\nresourceUrl2 =\nupdateInGame = false\n";
+  return "resourceUrl = " + url + "earlier/\nresourceUrl2 =\nversionUrl = " + url +
+         "store.html\nupdateInGame = false\n";
 }
 constexpr const char* kNewVersion = "19 0 18.1";  // theirs is 18
 
 }  // namespace
 
-void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
+void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, const std::string& town) {
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // all else is the game server's own
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
   const std::string url = server.Url();  // "http://HOST:PORT/"
@@ -23,8 +26,10 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
   // What some editions turn on from afar: their music, and a second network to share with.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   server.Answers("/gateway.txt", [=](const HttpServer::Request&) {
-    std::string text = "server_ips = " + address + "\nserver_ports = " + std::to_string(gamePort) + "\n";
+    std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",
+                              GameVersion::kDigest, GameVersion::kDate, address, gamePort);
     for (auto& [name, value] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"town", town},
              {"resourceUrl", url},
              {"resourceUrl2", url},
              {"patchUrl", url + "patch/"},
@@ -36,7 +41,8 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
              {"updateInGame", "true"}})
       text += name + " = " + value + "\n";
     if (Files::Exists(folder + "/adverts/list.json")) text += "chargeAdUrl = " + url + "adverts/list.json\n";
-    return HttpServer::Answer{text + ForEarlierGames(url)};
+    const std::string earlier = ForEarlierGames(url);
+    return HttpServer::Answer{earlier + "[earlier games]\n" + text + "[earlier games]\n" + earlier};
   });
   server.Answers("/earlier/Android/newversion.txt",
                  [](const HttpServer::Request&) { return HttpServer::Answer{kNewVersion}; });

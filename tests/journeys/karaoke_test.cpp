@@ -33,12 +33,12 @@ struct SecondPlayer {
       request.roomno = room;
       request.passwd = password;
     });
-    const int port = line.Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>()->port;
+    const auto relay = line.Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
     ears.emplace(
-        loop, "127.0.0.1", port,
+        loop, "127.0.0.1", relay->port,
         UdpSocket::Events{.received = [this](std::string_view bytes) { heard += bytes.size() > 100; },
                           .failed = [](auto&) {}});
-    ears->Send({reinterpret_cast<const char*>(&usersn), sizeof usersn});
+    ears->Send(std::string(reinterpret_cast<const char*>(&usersn), sizeof usersn) + *relay->ticket);
   }
   ~SecondPlayer() { ears->Close(); }
 

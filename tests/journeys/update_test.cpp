@@ -4,6 +4,7 @@
 #include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/config/data_manager.hpp"
+#include "client/core/game_version.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
@@ -233,6 +234,28 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
   player.Tap("LaunchWindow/Server/Board/Choose");
   SignsIn();
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{17});
+}
+
+TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
+  const std::string resources = "resourceUrl = " + server.Url() + "\n";
+  std::string gateway = resources + "[earlier games]\n" + resources;  // of a town before versions had numbers
+  assets[kNews] = "not for this game";
+  Release("18.1");
+  server.Answers("/gateway.txt", [&](auto&) { return HttpServer::Answer{gateway}; });
+  Start();
+  auto says = [&](const char* id) {
+    player.WaitFor("LaunchWindow/Prompt", 60);
+    EXPECT_EQ(player.Text("LaunchWindow/Prompt/Board/Text"), Helper::GetLanguage(id));
+    player.Shot(id);
+  };
+  says("launch_fail_old_town");
+  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate + 1) + resources;
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  says("launch_fail_old_game");
+  EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
+  ServeUpdates(server, (folder / "server").string(), 1);  // somebody has updated
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  SignsIn();
 }
 
 TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {

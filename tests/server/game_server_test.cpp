@@ -201,10 +201,9 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
         heard += bytes + "|";
       },
       [&](const std::string& error) { errors += error; });
-  auto tell = [](UDPClient& from, int id) {
-    Bytes bytes;
-    for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(id >> shift);
-    from.Send(bytes, 4);
+  auto tell = [&](UDPClient& from, int id) {
+    const Bytes bytes(Bytes(reinterpret_cast<const char*>(&id), 4) + *relay->ticket);
+    from.Send(bytes, static_cast<int>(bytes.size()));
   };
   auto hears = [&](const std::string& expected) {
     return Soon([&] {
@@ -228,31 +227,32 @@ TEST_F(GameServerTest, OnlyHerGameLineLeadsToHerVoice) {
   Enter(server);
   int number = 0;
   server.Do([&] { number = server.Players().at(0)->usersn; });
-  auto listen = [&](UDPClient& client, int port, std::atomic<int>& heard) {
-    client.StartReceive("127.0.0.1", port, [&](const Bytes&, int) { ++heard; }, [](auto&) {});
-    client.Send(Bytes(reinterpret_cast<const char*>(&number), 4), 4);
+  auto relay = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
+  auto listen = [&](UDPClient& client, const Bytes& ticket, std::atomic<int>& heard) {
+    const Bytes knock(Bytes(reinterpret_cast<const char*>(&number), 4) + ticket);
+    client.StartReceive("127.0.0.1", relay->port, [&](const Bytes&, int) { ++heard; }, [](auto&) {});
+    client.Send(knock, static_cast<int>(knock.size()));
   };
   std::atomic<int> heard = 0, stolen = 0;
   UDPClient voice, again, thief;
-  const int first = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>()->port;
-  listen(voice, first, heard);
+  listen(voice, *relay->ticket, heard);
   ASSERT_TRUE(Soon([&] { return heard == 1; }));
 
   Time::Turn(5);  // she only listens, while somebody at her address tells her number, too
-  int next = 0;
+  Bytes next;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
-      [&](const Bytes& stream) { next = Message::Read<CS_PacketRoomGetUdpAddrRes>(stream)->port; });
-  listen(thief, first, stolen);
-  ASSERT_TRUE(Soon([&] { return next != 0; }));
-  EXPECT_NE(next, first);
+      [&](const Bytes& stream) { next = Message::Read<CS_PacketRoomGetUdpAddrRes>(stream)->ticket.value(); });
+  listen(thief, "", stolen);
+  ASSERT_TRUE(Soon([&] { return !next.empty(); }));
+  EXPECT_NE(next, *relay->ticket);
   listen(again, next, heard);
   EXPECT_TRUE(Soon([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
 
   Time::Turn(5);  // she begins to sing, but her router has given her socket another port meanwhile
   UDPClient moved;
-  moved.StartReceive("127.0.0.1", next, [](auto&, int) {}, [](auto&) {});
+  moved.StartReceive("127.0.0.1", relay->port, [](auto&, int) {}, [](auto&) {});
   moved.Send(Bytes(1000, 'v'), 1000);
   EXPECT_TRUE(Soon([&, before = next] { return next != before; }));
   for (UDPClient* client : {&voice, &again, &thief, &moved}) client->StopReceive();

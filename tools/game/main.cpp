@@ -52,8 +52,7 @@ void StandFor(const std::string& edition, DesktopPhone& phone) {
 }  // namespace
 
 int main(int count, char** words) {
-  Application::Options options{
-      .package = "build/content/package.zip", .home = "build/home/player", .window = true};
+  Application::Options options{.package = "build/content/package.zip", .home = "home/player", .window = true};
   std::string pictures, lastWindow;
   bool followsOrders = false;
   auto phone = std::make_unique<DesktopPhone>();

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "server/core/game_server.hpp"
+#include "server/core/town.hpp"
 #include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
@@ -18,10 +19,11 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
 
   --port 7700                       for the game; 0 takes a free one
   --http 7090                       for the gateway file and updates; 0 takes a free one
+  --voice 7700                      for the voices of singers, over UDP; 0 takes a free one
   --address 127.0.0.1               another address of this machine lets those in that reach it
-  --database build/home/server.db   where accounts and all that they own are kept
+  --database home/server.db         where accounts and all that they own are kept
   --files build/content/server      what the content builder has made for the server
-  --uploads build/home/uploads      where the files that players upload are kept
+  --uploads home/server.db.uploads  where the files that players upload are kept
   --media-key KEY                   scrambles their forms; the clients' setting "MediaKey" must agree
   --feedback-key KEY                signs the forms of customer service; so must their "FeedbackKey"
   --guide on                        off: newcomers do not meet the novice guide
@@ -30,10 +32,10 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
 )";
 
 struct Choices {
-  ServerOptions server{.port = 7700, .database = "build/home/server.db"};
+  ServerOptions server{.port = 7700, .voicePort = 7700, .database = "home/server.db"};
   int http = 7090;
   std::string guide = "on";
-  std::string uploads = "build/home/uploads", mediaKey{MediaForm::kUsualKey};
+  std::string uploads = "home/server.db.uploads", mediaKey{MediaForm::kUsualKey};
   std::string feedbackKey{FeedbackForm::kUsualKey};
 };
 
@@ -55,6 +57,7 @@ Choices Read(std::span<char*> words) {
   const std::map<std::string, Number> numbers{
       {"--port", {&choices.server.port, 0, kLastPort, " is no port."}},
       {"--http", {&choices.http, 0, kLastPort, " is no port."}},
+      {"--voice", {&choices.server.voicePort, 0, kLastPort, " is no port."}},
       {"--from-one-address", {&choices.server.mostFromOneAddress, 1, INT32_MAX, " is no number of lines."}}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
@@ -95,11 +98,14 @@ void Serve(const Choices& choices) {
   GameServer server(choices.server);
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = choices.guide == "on"; });
   HttpServer web(choices.http, choices.server.address);
-  ServeUpdates(web, choices.server.content, server.Port());
+  ServeUpdates(web, choices.server.content, server.Port(), Server::TownId(server));
+  web.Answers("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
+    return HttpServer::Answer{text};
+  });
   ServeMedia(web, server, choices.uploads, choices.mediaKey);
   ServeFeedback(web, server, choices.uploads + "/feedback", choices.feedbackKey);
-  std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n",
-              choices.server.address.c_str(), server.Port(), web.Url().c_str());
+  std::printf("The game server listens on %s:%d, for voices on %d. Its gateway: %sgateway.txt\n",
+              choices.server.address.c_str(), server.Port(), server.Voices().Port(), web.Url().c_str());
   std::fflush(stdout);
   int which = 0;
   sigwait(&ends, &which);

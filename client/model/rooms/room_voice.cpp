@@ -1,5 +1,5 @@
-// A room's link to the voice relay. The player's number goes there until one byte comes back; all other
-// datagrams are voice, and go to whoever listens.
+// A room's link to the voice relay. The player's number and ticket go there until one byte comes back; all
+// other datagrams are voice, and go to whoever listens.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -14,6 +14,7 @@ FIELDS(Room, _udpClient);
 namespace {
 constexpr float kAskAgainSeconds = 1, kKeepAliveSeconds = 0.5f;
 constexpr int kTriesOnOneSocket = 5;
+Bytes ticket;  // of the latest answer; only the room that the player is in has a link
 }  // namespace
 
 void Room::OpenVoiceLink() {
@@ -41,6 +42,7 @@ void Room::GetUdpAddrssRes(const Bytes& ms) {
   if (answer->port == 0) return timers.AddTimer(kAskAgainSeconds, {this, &Room::WaiteGetUdpAddr});
   _udpServerIp = answer->ip;
   _udpServerPort = answer->port;
+  ticket = answer->ticket.value_or(Bytes());
   RestartVoiceSocket();
   SendKeepAlive();
   if (!std::exchange(isWaiting, true)) timers.AddTimer(kKeepAliveSeconds, {this, &Room::OnUdpWaiteFinish});
@@ -79,6 +81,7 @@ void Room::SendKeepAlive() {
   const auto usersn = static_cast<std::uint32_t>(RoleManager::Instance().UID());
   Bytes datagram;
   for (int shift : {0, 8, 16, 24}) datagram.push_back(static_cast<char>(usersn >> shift));
+  datagram += ticket;
   LogInfo(Format("send udp buffet:{0}", datagram.size()));
   _udpClient->Send(datagram, static_cast<int>(datagram.size()));
 }

@@ -4,6 +4,7 @@
 local kSongs = 2 -- the optional level of the files below "Optional_2/"
 local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
 local kError = 200 -- the failure of a step that has met an error
+local updates = { [301] = 'launch_fail_old_town', [302] = 'launch_fail_old_game' } -- failures that end when somebody updates
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
 local function size(kib)
@@ -33,6 +34,7 @@ local questions = {
 }
 
 local function failure(state, code)
+  if updates[code] then return updates[code] end
   if code == kError or state == State.SetResourceUrl then return 'launch_fail_unreadable' end
   if state == State.CheckNetWork or (state == State.DownloadServerResource and code == 1) then return 'launch_fail_network' end
   if state == State.GenerateNewClient then return 'launch_fail_package' end
@@ -138,7 +140,8 @@ end
 function LaunchWindow:Fail(code)
   self.hasFetchedSongs = false -- the next try may begin anew, and pass them by
   local why = failure(self.state, code)
-  local title = why == 'launch_fail_unreadable' and 'launch_title_unreadable' or 'launch_title_fail'
+  local isOutOfStep = updates[code] or why == 'launch_fail_unreadable'
+  local title = isOutOfStep and 'launch_title_unreadable' or 'launch_title_fail'
   self:Ask(title, Text(why), 'launch_retry', self.retry)
 end
 

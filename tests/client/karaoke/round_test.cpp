@@ -29,7 +29,7 @@ struct BadLine {
           if (!isDown) far->Send(bytes);
         }) {
     server.Replace<CS_PacketRoomGetUdpAddrReq>([this](Session& player, auto&) {
-      const int port = player.server.Voices().Open(player.usersn);
+      const int port = player.server.Voices().Port();
       loop.Post([this, port] {
         if (far) far->Close();
         far.emplace(
@@ -40,6 +40,7 @@ struct BadLine {
       player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
         answer.ip = "127.0.0.1";
         answer.port = near.Port();
+        answer.ticket = player.server.Voices().Open(player.usersn);
       });
     });
   }

@@ -65,16 +65,15 @@ TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
   server.Replace<CS_PacketRoomGetUdpAddrReq>([&](Session& player, auto&) {  // not ready at first
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
-      answer.port = asked++ ? server.Voices().Open(usersn) : 0;
+      answer.port = asked++ ? server.Voices().Port() : 0;
+      answer.ticket = server.Voices().Open(usersn);
     });
   });
   room().OpenVoiceLink();
   Until("the relay", [] { return room().hasReceive.load(); });
   EXPECT_EQ(server.Received<CS_PacketRoomGetUdpAddrReq>().size(), 2u);
-  const int port = room()._udpServerPort;
-  room().RegetUdpAddr();  // from a new socket, so her game line names another port
+  room().RegetUdpAddr();  // from a new socket
   Until("the relay once more", [] { return room().hasReceive.load(); });
-  EXPECT_NE(room()._udpServerPort, port);
 
   Seconds(1);
   room()._udpServerPort = 9;  // where nobody answers

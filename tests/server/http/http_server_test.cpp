@@ -302,12 +302,17 @@ TEST(HttpServer, GivesClientsTheirFilesAndNoneOfTheGameServers) {
   std::filesystem::remove_all(folder);
 }
 
-// Today's client cuts the gateway file, as each journey shows; earlier ones take what comes last.
-TEST(HttpServer, AsksGamesThatCannotReadItsPicturesToUpdate) {
+// Some earlier games read the lines above the first bracket, others all, and take what comes last.
+TEST(HttpServer, AsksEarlierGamesToUpdate) {
   HttpServer server;
   ServeUpdates(server, "nowhere", 1);
-  const std::string gateway = Get(server.Url() + "gateway.txt").body, name = "\nresourceUrl = ";
-  const auto from = gateway.rfind(name) + name.size();
-  const std::string url = gateway.substr(from, gateway.find('\n', from) - from);
-  EXPECT_GT(std::stod(Get(url + "Android/newversion.txt").body), 18.9);
+  const std::string gateway = Get(server.Url() + "gateway.txt").body;
+  for (const std::string& read : {gateway.substr(0, gateway.find('[')), gateway}) {
+    auto last = [&](const std::string& name) {
+      const auto from = read.rfind(name + " = ") + name.size() + 3;
+      return read.substr(from, read.find('\n', from) - from);
+    };
+    EXPECT_GT(std::stod(Get(last("resourceUrl") + "Android/newversion.txt").body), 18.9);
+    EXPECT_EQ(last("updateInGame"), "false");
+  }
 }

@@ -1,0 +1,179 @@
+// ./play itself, in a folder with a space in its name. Its build is small there, its game only says how it
+// was started, and its server is the real one.
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+#include "engine/base/text.hpp"
+#include "engine/device/files.hpp"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// One ./play, until it is ended.
+class Start {
+ public:
+  explicit Start(const fs::path& folder, const std::string& settings = "") {
+    const std::string command =
+        Format("cd '{0}' && echo $$ && exec env -u JOIN -u HOST -u JOURNEY DISPLAY=:0 {1} ./play 2>&1",
+               folder.string(), settings);
+    output = popen(command.c_str(), "r");
+    process = std::stoi(NextLine());
+  }
+  Start(const Start&) = delete;
+  ~Start() { End(SIGTERM); }
+  void End(int signal) {
+    if (!output) return;
+    kill(process, signal);
+    pclose(std::exchange(output, nullptr));
+  }
+  // Reads on until a line holds that, and gives what follows there.
+  std::string After(const std::string& words) {
+    for (std::string line = NextLine(); !line.empty(); line = NextLine()) {
+      said += line;
+      if (auto at = line.find(words); at != line.npos) return line.substr(at + words.size());
+    }
+    ADD_FAILURE() << "no \"" << words << "\" in:\n" << said;
+    return "";
+  }
+  std::string said;
+
+ private:
+  std::string NextLine() {
+    char line[4000] = {};
+    return std::fgets(line, sizeof(line), output) ? line : "";
+  }
+  FILE* output = nullptr;
+  pid_t process = 0;
+};
+
+class Play : public testing::Test {
+ protected:
+  void SetUp() override {
+    auto server = fs::read_symlink("/proc/self/exe").replace_filename("game_server");
+    ASSERT_TRUE(fs::exists(server)) << "build the target game_server first";
+    fs::remove_all(folder);
+    fs::create_directories(folder / "build/play");
+    fs::create_directories(folder / "client");
+    fs::create_directories(folder / "tools");
+    for (const char* part : {"play", "cmake", "CMakePresets.json", "tools/protocol", "tools/town.sh"})
+      fs::create_symlink(fs::absolute(part), folder / part);
+    fs::copy("tools/setup.sh", folder / "tools");  // it finds the folder by its own place
+    Files::Write(folder / "tools/packages.txt", "cmake\n");
+    Files::Write(folder / "empty.cpp", "");
+    Files::Write(folder / "client/one.proto",
+                 "syntax = \"proto2\";\npackage Qm;\nmessage One { optional int32 one = 1; }\n");
+    Files::Write(folder / "CMakeLists.txt", R"(
+cmake_minimum_required(VERSION 3.25)
+project(town CXX)
+set(CMAKE_CXX_STANDARD 20)
+foreach(floor ground client server building journey live client_test_sources bench_sources)
+  add_library(${floor} OBJECT EXCLUDE_FROM_ALL empty.cpp)
+endforeach()
+include(cmake/protocol.cmake)
+foreach(program game game_server content_builder)
+  add_custom_target(${program} DEPENDS protocol_headers)
+endforeach()
+)");
+    fs::create_symlink(server, folder / "build/play/game_server");
+    Program("content_builder",
+            "[ -e build/content ] || ln -s '" + fs::absolute("build/content").string() + "' build/content");
+    Program("game", "echo plays \"$@\"; exec sleep 600");
+  }
+  void TearDown() override {  // what outlived its start
+    for (auto& process : fs::directory_iterator("/proc")) {
+      std::error_code gone;
+      if (fs::read_symlink(process.path() / "cwd", gone) == folder)
+        kill(std::stoi(process.path().filename()), SIGKILL);
+    }
+    fs::remove_all(folder);
+  }
+  void Program(const std::string& name, const std::string& does) {
+    const fs::path path = folder / "build/play" / name;
+    Files::Write(path, "#!/bin/bash\n" + does + "\n");
+    fs::permissions(path, fs::perms::owner_all);
+  }
+
+  fs::path folder = fs::path(testing::TempDir()) / Format("a town {0}", getpid());
+};
+
+// What the game is given: the town's address, and the folder of what it keeps for the player there.
+struct Given {
+  explicit Given(Start& start) {
+    const auto words = start.After("plays ");
+    const auto address = words.find("--gateway ") + 10, place = words.find("--home ") + 7;
+    gateway = words.substr(address, words.find(' ', address) - address);
+    home = words.substr(place, words.find('\n') - place);
+  }
+  bool operator==(const Given&) const = default;
+  std::string gateway, home;
+};
+
+TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
+  const Given before(*std::make_unique<Start>(folder));
+  auto start = std::make_unique<Start>(folder);
+  EXPECT_EQ(Given(*start), before);
+  EXPECT_NE(start->said.find("no work to do"), std::string::npos) << start->said;
+
+  start->End(SIGKILL);  // its server lives on
+  start = std::make_unique<Start>(folder);
+  start->After("takes it over");
+  EXPECT_EQ(Given(*start), before);
+  start = nullptr;
+
+  const fs::path moved = folder.string() + " that moved";
+  fs::rename(folder, moved);
+  fs::remove_all(moved / "build/play/CMakeFiles");
+  folder = moved;
+  const Given after(*std::make_unique<Start>(folder));
+  EXPECT_EQ(after.gateway, before.gateway);
+  EXPECT_EQ(fs::path(after.home).filename(), fs::path(before.home).filename());
+}
+
+TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
+  Start one(folder), other(folder);
+  const Given here(one), there(other);
+  EXPECT_NE(here.gateway, there.gateway);
+  const fs::path home = fs::path(here.home).parent_path();
+  EXPECT_NE(home, fs::path(there.home).parent_path());
+
+  Files::Write(here.home + "/settings.json", "{\n  \"BgVolume\": 0.5,\n  \"DEVICE_ID\": \"her key here\"\n}");
+  one.End(SIGTERM);
+  Start guest(folder, "JOIN=" + there.gateway);
+  EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
+  EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
+}
+
+TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
+  const Given before(*std::make_unique<Start>(folder));
+  const fs::path database = folder / "home/server.db", aside = folder / "aside";
+  fs::rename(database, aside);
+  Files::Write(database, std::string(5000, 'x'));
+  Start(folder).After("not a database");
+  fs::rename(aside, database);
+  const std::string log = *Files::Read(folder / "home/server.log");
+  const Given after(*std::make_unique<Start>(folder));
+  EXPECT_EQ(after, before);
+  EXPECT_TRUE(Files::Read(folder / "home/server.log")->starts_with(log))
+      << "what went wrong can still be read";
+}
+
+TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
+  const Given before(*std::make_unique<Start>(folder));
+  const fs::path old = folder / "build/home";
+  fs::create_directories(old);
+  fs::rename(folder / "home/server.db", old / "server.db");
+  fs::rename(before.home, old / "player");
+  const std::string ports = *Files::Read(folder / "home/ports");
+  Files::Write(old / "server.log", Format("The game server listens on 127.0.0.1:{0}. Its gateway: {1}\n",
+                                          ports.substr(0, ports.find(' ')), before.gateway));
+  Files::Write(old / "player/museum/round.replay", "hers");
+  fs::remove_all(folder / "home");
+  const Given after(*std::make_unique<Start>(folder));
+  EXPECT_EQ(after, before);
+  EXPECT_EQ(Files::Read(after.home + "/museum/round.replay"), "hers");
+  EXPECT_FALSE(fs::exists(old / "server.db"));
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+# Sourced by ./play: the folder home/ with the town and what games keep for their player, and the town's server.
+
+# Each town has an id, which its gateway file names. Those of earlier versions have none.
+id_at() { curl -fs -m 10 "$1" | sed -n 's/^town = \([0-9a-f]*\)$/\1/p'; }
+
+lock() {  # lock FD FILE: opens it
+  { mkdir -p "$(dirname "$2")" && touch "$2"; } 2>/dev/null || fail "You may not write to $PWD/$2.
+Start a copy of this folder that is yours, or have it given to you, as root: chown -R $(id -un) '$PWD'"
+  eval "exec $1>\$2"
+}
+
+# take FOLDER: unless another start has it. Where one was killed, its server lives on with its lock.
+take() {
+  local fd pid left=()
+  lock 9 "$1/lock"
+  flock -n 9 && return
+  for fd in /proc/[0-9]*/fd/9; do
+    [ "$fd" -ef "$1/lock" ] || continue
+    pid=${fd#/proc/} pid=${pid%%/*}
+    case $(cat "/proc/$pid/comm" 2>/dev/null) in
+      game_server | game) left+=("$pid") ;;  # games of earlier versions had the lock, too
+      *) [ "$pid" = $$ ] || return 1 ;;
+    esac
+  done
+  [ ${#left[@]} -gt 0 ] || return 1  # another user's, or one in another container
+  say "The town still runs from a start that was killed: this one takes it over"
+  kill "${left[@]}" 2>/dev/null || true
+  flock -w 10 9 || { kill -9 "${left[@]}" 2>/dev/null || true; flock -w 10 9; }
+}
+
+# Towns of earlier versions lie where a clean build deletes them.
+move_towns_out_of_the_build() {
+  local old new parts
+  for old in build/home build/home[0-9]*; do
+    new=${old#build/} parts=("$old"/server.* "$old"/playe[r])
+    [ ${#parts[@]} -gt 0 ] && [ ! -e "$new" ] || continue
+    take "$old" || fail "A game of the version before still runs here. Please end it first, so that its town can move to $PWD/$new."
+    say "The town moves to $PWD/$new, where no clean build reaches it"
+    rm -rf "$new.moving"
+    mkdir "$new.moving"
+    cp -a "${parts[@]}" "$new.moving" || fail "The town could not be copied; it still lies in $PWD/$old."
+    sed -n 's|.* listens on .*:\([0-9]*\)\. .*:\([0-9]*\)/gateway.txt|\1 \2 0|p' "$new.moving"/server.lo[g] >"$new.moving/ports"
+    mv "$new.moving" "$new"
+    rm -rf "${parts[@]}"
+  done
+}
+
+serve() {  # serve PORT HTTP_PORT VOICE_PORT
+  local before
+  touch "$log"
+  [ "$(stat -c %s "$log")" -lt 1000000 ] || mv "$log" "$log.before"
+  touch "$log"
+  before=$(stat -c %s "$log")
+  build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
+    --uploads "$database.uploads" ${journey:+--guide off} >>"$log" 2>&1 &
+  server=$! since=$SECONDS
+  until read -r ports gateway < <(tail -c "+$((before + 1))" "$log" | sed -n \
+    's|.* listens on .*:\([0-9]*\), for voices on \([0-9]*\)\. .*\(http.*:\([0-9]*\)/gateway.txt\)|\1:\4:\2 \3|p'); do
+    kill -0 "$server" 2>/dev/null || return 1
+    sleep 0.05
+  done
+}
+
+# Where it stood last time, so that friends who are still in find it again, and their line holds.
+open_town() {
+  local usual
+  usual=$(cat "$home/ports" 2>/dev/null || true)
+  # shellcheck disable=SC2086  # three words
+  if serve ${usual:-0 0 0}; then
+    echo "${ports//:/ }" >"$home/ports"
+  elif [ -n "$usual" ] && serve 0 0 0; then
+    say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
+  else
+    fail "$(tail -n 1 "$log")${HOST:+ Is $HOST an address of this machine?}"
+  fi
+}
+
+# Until the game ends. A server that dies starts again, and those who are in come back by themselves.
+watch_over() {  # watch_over GAME
+  local ended status falls=0
+  while status=0; wait -n -p ended "$1" $server 2>/dev/null || status=$?; [ "$ended" != "$1" ]; do
+    falls=$((SECONDS - since < 60 ? falls + 1 : 1))
+    [ $falls -le 3 ] || fail "The town's server ends again and again; $PWD/$log tells why."
+    say "The town's server has ended by itself, and starts again; $PWD/$log tells why"
+    open_town
+  done
+  return "$status"
+}
+
+# Each town numbers its players for itself, so what a game keeps for one lies apart from what it keeps elsewhere.
+find_player() {
+  local others
+  player=$home/towns/${town:-unknown}
+  [ ! -e "$player" ] || return 0
+  mkdir -p "$home/towns"
+  # Earlier versions kept all in one place: mostly from the town beside it, or else from the only one that was joined.
+  if [ -n "$town" ] && [ -e "$home/player" ] && { [ -z "${JOIN:-}" ] || [ ! -e "$database" ]; }; then
+    mv "$home/player" "$player"
+    return
+  fi
+  mkdir "$player"
+  others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
+  [ ${#others[@]} -gt 0 ] || return 0
+  # How loud it is, and how late the sound comes, is the same in each town.
+  sed -nE '/"(BgVolume|Music(Volume|Effect|Offset)|RefuseShake)"/ s/,?$//p' "$(ls -t "${others[@]}" | head -n 1)" \
+    | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
+}
