@@ -5,7 +5,7 @@
 #include "client/core/lua_manager.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/script/script.hpp"
-#include "tools/build/build.hpp"
+#include "tools/scripts/links.hpp"
 #include "tools/tables/table_text.hpp"
 
 namespace {
@@ -18,23 +18,42 @@ std::vector<int> Starters(const Build::Path& table) {
   return codes;
 }
 
-void WriteCatalogue(Build& build) {
+Build::Path Made(const Build& build) { return build.output / "catalogue.bytes"; }
+
+void MakeCatalogue(Build& build) {
   const auto starters = build.content / "tables/client/RoleInitial.table";
   auto sources = build.Files("scripts", ".lua");
+  for (auto [folder, suffix] : {std::pair("tables", ".table"), std::pair("ui", ".tmpl")})
+    for (auto& file : build.Files(folder, suffix)) sources.push_back(file);
   sources.push_back(starters);
   if (!build.Changed("catalogue", sources)) return;
+  struct Scripts {  // they end also when something is wrong
+    ~Scripts() {
+      HostCallLuaFunctions::Release();
+      Singletons::Clear();
+      Script::Stop();
+      Assets::RemoveSource("catalogue");
+    }
+  } scripts;
   Assets::AddSource("catalogue", Assets::Folder((build.output / "assets").string()));
   if (!LuaManager::Instance().Init("'Lua.Main'")) throw std::runtime_error("the scripts do not start");
   auto catalogue =
       Message::Read<Qm::Catalogue>(Script::Run("return CatalogueForServer()", "catalogue").To<Bytes>());
   catalogue->starters = Starters(starters);
-  Build::Write(build.output / "server/catalogue.bytes", catalogue->Encode());
-  HostCallLuaFunctions::Release();
-  Singletons::Clear();
-  Script::Stop();
-  Assets::RemoveSource("catalogue");
+  std::set<int> things;
+  for (auto& item : catalogue->items) things.insert(item->id);
+  Links::OfTables(build, things);
+  Links::OfThings(build);
+  Links::OfWindows(build);
+  Build::Write(Made(build), catalogue->Encode());
 }
 
-const bool added = Build::AddStep(Build::Stage::Check, "catalogue", WriteCatalogue);
+void ReleaseCatalogue(Build& build) {
+  if (build.Changed("catalogue for the server", {Made(build)}))
+    Build::Write(build.output / "server/catalogue.bytes", Build::Read(Made(build)));
+}
+
+const bool added = Build::AddStep(Build::Stage::Check, "catalogue", MakeCatalogue) &&
+                   Build::AddStep(Build::Stage::Package, "catalogue for the server", ReleaseCatalogue);
 
 }  // namespace

@@ -63,7 +63,7 @@ void CheckSongs(Build& build) {
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "tables", PackTables) &&
-                   Build::AddStep(Build::Stage::Assets, "server tables", WriteServerTables) &&
+                   Build::AddStep(Build::Stage::Package, "server tables", WriteServerTables) &&
                    Build::AddStep(Build::Stage::Check, "songs in tables", CheckSongs);
 
 }  // namespace

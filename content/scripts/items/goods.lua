@@ -18,11 +18,17 @@
 require 'Lua.items.values'
 
 Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
+local places = {}  -- of each thing in the sources, by its code
 
 local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted', 'pieces' }
 
 function Goods.Add(fields)
-  local terms = {}
+  local terms, from = {}, debug.getinfo(2, 'Sl')
+  local place = from.short_src .. ':' .. from.currentline
+  if places[fields.ID] then
+    error(('%s: the code %d is taken at %s'):format(place, fields.ID, places[fields.ID]), 0)
+  end
+  places[fields.ID] = place
   for _, key in ipairs(kTerms) do terms[key], fields[key] = fields[key], nil end
   fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
   local item = Item(fields)

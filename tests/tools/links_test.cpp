@@ -1,0 +1,59 @@
+// What an author names and forgets to make is refused by the builder, with its place, and nothing is
+// released.
+#include <gtest/gtest.h>
+
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "tests/errors.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// What is built anew takes the place of the link only.
+void LinkEachFile(const fs::path& from, const fs::path& to) {
+  for (auto& file : fs::recursive_directory_iterator(from)) {
+    const auto place = to / file.path().lexically_relative(from);
+    file.is_directory() ? void(fs::create_directories(place)) : fs::create_symlink(file.path(), place);
+  }
+}
+
+TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
+  const std::string goods = "scripts/zz.lua", before = "require 'Lua.items.goods' ";
+  const std::string thing = "Goods.Add { ID = 999999, Type = 0, Name = 'Kite', Avatar = '";
+  const struct {
+    std::string file, text, error;
+  } cases[] = {
+      {goods, before + thing + "rose' } Goods.Add { ID = 25001, Type = 0, Avatar = 'rose' }",
+       "the scripts do not start"},
+      {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
+      {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
+      {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
+      {"tables/server/heartgift.table", "table Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
+       "content/tables/server/heartgift.table:4: 'itemcode' names the thing 424242"},
+  };
+  ExpectErrors("the code 25001 is taken at Lua.items.gifts");
+  const fs::path folder = Device::persistentPath + "/links";
+  for (auto& wrong : cases) {
+    fs::remove_all(folder);
+    fs::create_directories(folder / "content");
+    for (auto part : {"scripts", "tables", "ui"})
+      fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
+    fs::create_directories(folder / "out/assets");
+    LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
+    Files::Write((folder / "content" / wrong.file).string(), wrong.text);
+    std::string told = "nothing";
+    try {
+      Build build(folder / "content", folder / "out");
+      build.Run("scripts");
+      build.Run("catalogue");
+    } catch (const std::exception& error) {
+      told = error.what();
+    }
+    EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
+    EXPECT_FALSE(fs::exists(folder / "out/server")) << "nothing is released";
+  }
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "tools/scripts/links.hpp"
+
+#include <regex>
+
+#include "client/config/data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_parts.hpp"
+#include "client/protocol/members.hpp"
+#include "engine/script/script.hpp"
+#include "tools/tables/table_text.hpp"
+
+namespace {
+
+std::string PlaceIn(const Build& build, const Build::Path& file, int line) {
+  return Format("{0}:{1}: ", file.lexically_relative(build.content.parent_path()).generic_string(), line);
+}
+
+// Members that hold a thing's code: itemcode2, item_id, femalerewardid, charm_maleid...
+bool HoldsThing(const MessageMember& member) {
+  const std::string_view name = member.name;
+  return member.wire == Wire::Int32 &&
+         std::ranges::any_of(std::array{"itemcode", "itemid", "item_id", "rewardid", "maleid"},
+                             [&](std::string_view part) { return name.find(part) != name.npos; });
+}
+
+std::vector<int> NumbersIn(const MessageMember& member, Message& row) {
+  void* place = member.In(&row);
+  if (member.list) return *static_cast<std::vector<int>*>(place);
+  return {*static_cast<int*>(place)};
+}
+
+// Calls `found` with each name that the pattern's one group finds, and its line.
+void EachName(const std::string& text, const std::regex& pattern,
+              const std::function<void(std::string, int)>& found) {
+  for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match)
+    found((*match)[1],
+          1 + static_cast<int>(std::count(text.begin(), text.begin() + match->position(), '\n')));
+}
+
+}  // namespace
+
+void Links::OfTables(const Build& build, const std::set<int>& things) {
+  for (auto& file : build.Files("tables/server", ".table")) {
+    const auto table = TableText::Read(Build::Read(file), file.filename().string());
+    for (std::size_t i = 0; i < table.rows.size(); ++i)
+      for (auto& member : table.type->members)
+        if (HoldsThing(member))
+          for (int code : NumbersIn(member, *table.rows[i]))
+            if (code > 0 && !things.contains(code))
+              throw std::runtime_error(
+                  PlaceIn(build, file, table.lines[i]) +
+                  Format("'{0}' names the thing {1}, which is not there", member.name, code));
+  }
+}
+
+void Links::OfThings(const Build& build) {
+  for (auto& item : ItemDataManager::Instance().All()) {
+    if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
+    const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
+    if (item->Avatar.empty() || std::filesystem::exists(build.output / "assets" / picture)) continue;
+    throw std::runtime_error(Format("{0} has no picture {1}", item->Name, picture));
+  }
+}
+
+void Links::OfWindows(const Build& build) {
+  const auto windows = build.content / "tables/client/WindowConfig.table";
+  const auto table = TableText::Read(Build::Read(windows), windows.filename().string());
+  for (std::size_t i = 0; i < table.rows.size(); ++i) {
+    const auto& row = static_cast<Qm::WindowConfig&>(*table.rows[i]);
+    if (!std::filesystem::exists(build.content / "ui" / (row.templateName + ".tmpl")))
+      throw std::runtime_error(
+          PlaceIn(build, windows, table.lines[i]) +
+          Format("{0} has no template content/ui/{1}.tmpl", row.winName, row.templateName));
+  }
+  const std::string known =
+      "return Texts.languages.en['{0}'] ~= nil or Texts.languages.en[tonumber('{0}')] ~= nil";
+  auto check = [&](std::string_view folder, std::string_view suffix, const std::regex& pattern) {
+    for (auto& file : build.Files(folder, suffix))
+      EachName(Build::Read(file), pattern, [&](const std::string& name, int line) {
+        if (!Script::Run(Format(known, name), "texts").To<bool>())
+          throw std::runtime_error(PlaceIn(build, file, line) + "there is no text '" + name + "'");
+      });
+  };
+  check("ui", ".tmpl", std::regex(R"re(="@(\w+)")re"));
+  check("scripts", ".lua", std::regex(R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re"));
+}
