@@ -90,6 +90,7 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
   Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
+  Raise(player, LooksChanged{});  // on her page, which others may read
 }
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {

@@ -60,15 +60,6 @@ local function showPlayer(self)
   openTab(self, chosen)
 end
 
--- The square asks anew about whoever looks different.
-local function takeNewFace(self, base)
-  local data, tab = self.m_Data, self.openTab
-  if not base or not data or base.usersn ~= data.ID or Profile.IsOwn(data.ID) then return end
-  if base.icon == data.HeadIcon and base.headmd5 == data.HeadIconMd5 then return end
-  data.HeadIcon, data.HeadIconUrl, data.HeadIconMd5 = base.icon, base.headurl, base.headmd5
-  if tab and tab.kind.feed then tab.kind.feed(tab.panel, data) end
-end
-
 function PersonalWindow:OnInit()
   self.tabs = {}
   FillRows(self:GetChild 'Mask/Tabs/Tab', PersonalTabs, function(node, kind, i)
@@ -83,7 +74,6 @@ function PersonalWindow:OnInit()
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
     showPlayer(self)
   end)
-  self.ears:Listen('CS_PacketUserinfoDetailRes', function(detail) takeNewFace(self, detail.baseinfo) end)
   self.ears:Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, function() ShowWornBadges(self:GetChild 'Mask/Worn', self.m_Data.ID) end)
 end
 

@@ -129,6 +129,8 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Shot("level_up");
   EXPECT_GT(Mine().level, 1);
   Tap("BabyLevelUpWindow/Board/Ok");
+  EXPECT_EQ(UIManager::GetWindow<BabyTaskWindow>()->m_Baby->mNameBoard->nameLabel->Text(),
+            Format("Lv.{0} {1}", Mine().level, Mine().name));
   Tap(kTask + "btn_Start");
   Tap(kTask + "btn_Finish");
   Tap("MessageBoxWindow/Mask/Background/OK");

@@ -47,6 +47,16 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
   EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), "Ada");
 }
 
+TEST_F(Presents, OneThatComesInTheRoomLiesOnTheOwnPageAtOnce) {
+  const std::string gifts = "PersonalWindow/Mask/Page/Gifts/";
+  Open("PersonalWindow");
+  Tap("PersonalWindow/Mask/Tabs/Tab6");
+  WaitFor(gifts + "NoGift");
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 1, request.targetsn = usersn; });
+  WaitFor(gifts + "HasGift");
+}
+
 TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   Until("Ada", [] { return room().AllPlayerReady(); });

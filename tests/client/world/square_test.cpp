@@ -20,7 +20,6 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
 #include "engine/animation/animator.hpp"
-#include "engine/data/checksum.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -123,15 +122,11 @@ TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
   Until("her mark", [&] { return her()->NameBoard()->m_VipSpr->node->IsActive(); });
 
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
-  WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon");
-  server.Do([&] {
-    Server::Players::Base(server, ada.usersn).headmd5 = Md5("a face");
-    Server::Raise(*server.FindPlayer(ada.usersn), Server::LooksChanged{});
-  });
-  Until("her new face", [] {
-    return Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIconMd5").To<std::string>() ==
-           Md5("a face");
-  });
+  const std::string motto = "PersonalWindow/Mask/Page/Details/Motto/Label";
+  WaitFor(motto);
+  ada.Send<CS_PacketModifyUserReq>([](auto& request) { request.icon = 3, request.sign = "Two left feet"; });
+  Until("her new motto", [&] { return Text(motto).find("Two left feet") != std::string::npos; });
+  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIcon").To<int>(), 3);
 }
 
 TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {
