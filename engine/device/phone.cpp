@@ -7,6 +7,7 @@
 
 #include <filesystem>
 
+#include "engine/base/background.hpp"
 #include "engine/base/log.hpp"
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
@@ -134,9 +135,12 @@ void DesktopPhone::Function(const std::string& text) {
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
     if (!Files::IsBareName(command["filename"])) return;
-    // Each serves once.
+    // Each serves once. A camera's picture takes a second, in which the game goes on.
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
-    Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
+    return RunInBackground([file, command]() mutable {
+      Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
+      Deliver(Json(command).Write());
+    });
   } else if (type == "QuitApp") {
     Device::quit = true;
   }

@@ -140,15 +140,15 @@ std::string Remember(GameServer& game, int player, const std::string& picture) {
 void TakePicture(const Form& form, Json& reply) {
   int player = 0;
   bool hasRoom = false;
-  form.game.Do([&] {
+  const std::string text = form.Text(kPicture);
+  form.game.Do([&, size = text.size()] {
     player = Uploads::HolderOf(form.game, form.request.ticket);
-    const std::size_t size = form.Text(kPicture).size();
     hasRoom = player && Uploads::HasRoom(form.game, form.request.address, size);
   });
   Check(player, kStranger);
   std::string bytes;
   try {
-    bytes = FromBase64(form.Text(kPicture));
+    bytes = FromBase64(text);
     RequireLightPicture(bytes);
   } catch (const std::exception&) {
     throw kNoPicture;

@@ -172,14 +172,16 @@ TEST_F(Platform, ReportsComeInPairsOnceAndOnlyForWhatWasBought) {
 }
 
 TEST_F(Platform, TheDesktopAnswersWhatAPhoneWould) {
-  std::string answered;
+  std::set<std::string> answered;
   for (auto* type :
        {"TakePhoto", "lumoshare", "weiboshare", "BindPhoneNumber", "reportdata", "Login", "Recharge"})
     ExcuNativeInterface::ExcuNative(
         HostCommand(type, {{"filefloder", InHome("")}, {"filename", "me.png"}}),
-        [&](ExcuNativeInterface::Reply reply) { answered += reply["type"] + reply["res"] + " "; });
+        [&](ExcuNativeInterface::Reply reply) { answered.insert(reply["type"] + reply["res"]); });
   Seconds(4);
-  EXPECT_EQ(answered, "TakePhoto lumoshare0 weiboshare0 BindPhoneNumber0 Login0 Recharge1 ");
+  while (!answered.contains("TakePhoto")) Frames(1);
+  EXPECT_EQ(answered, (std::set<std::string>{"BindPhoneNumber0", "Login0", "Recharge1", "TakePhoto",
+                                             "lumoshare0", "weiboshare0"}));
   EXPECT_GT(::Picture::Load(InHome("me.png")).width, 0);
 }
 
