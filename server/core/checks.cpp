@@ -35,15 +35,21 @@ constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕі�
                               kLatin = U"ABESIJKMHOPCTYXaesijopcyxdhqwlABEZHIKMNOPTYXoivj";
 static_assert(kAlike.size() == kLatin.size());
 
-// Names that the game signs with.
-constexpr std::string_view kReserved[] = {"admin",    "administrator", "festival", "gamemaster", "gm",
-                                          "helpdesk", "moderator",     "news",     "official",   "server",
-                                          "staff",    "support",       "system"};
+// Names that the game signs with. Those of offices may not even be a word of a longer one.
+constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster", "gm", "moderator"},
+                           kSignatures[] = {"festival", "helpdesk", "news",    "official",
+                                            "server",   "staff",    "support", "system"};
 
 bool IsReserved(std::string_view name) {
-  std::string letters = LookOf(name);
-  std::erase_if(letters, [](unsigned char letter) { return letter < 0x80 && !std::isalpha(letter); });
-  return std::ranges::any_of(kReserved, [&](auto word) { return LookOf(word) == letters; });
+  const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
+    return std::ranges::any_of(reserved, [&](auto word) { return LookOf(word) == look; });
+  };
+  std::string words = LookOf(name);
+  for (char& letter : words)
+    if (static_cast<unsigned char>(letter) < 0x80 && !std::isalpha(letter)) letter = ' ';
+  const std::string letters = Replace(words, " ", "");
+  return isOneOf(kOffices, letters) || isOneOf(kSignatures, letters) ||
+         std::ranges::any_of(Split(words, ' '), [&](auto word) { return isOneOf(kOffices, word); });
 }
 
 }  // namespace

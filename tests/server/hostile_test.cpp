@@ -222,6 +222,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
                      {"[b]x"},
                      {"FestivaI"},  // with a capital i
                      {"G.M. 2"},
+                     {"Admin Lisa"},
                      {" "},
                      {"far too long a name"}})
     EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
