@@ -1,13 +1,16 @@
 #include "client/app/loading.hpp"
 
+#include "client/world/scene/load_temp.hpp"
+
 CLASS(Loading, LuaBehaviour);
-FIELDS(Loading, picture, tip, bar);
+FIELDS(Loading, picture, tip, bar, back);
 
 void Loading::Wake() {
   LuaBehaviour::Wake();
   Listen(MH_Loading, MA_Show, {this, &Loading::Show});
   Listen(MH_Loading, MA_Hide, {this, &Loading::Hide});
   Listen(MH_Loading, MA_Refresh, {this, &Loading::Refresh});
+  if (back) back->AddClick(&LoadTemp::GiveUp);
 }
 
 void Loading::Show(Args pars) {
@@ -17,7 +20,7 @@ void Loading::Show(Args pars) {
 
 void Loading::Hide(Args pars) {
   SCRIPTED(Loading, Hide, pars);
-  for (Component* part : std::initializer_list<Component*>{picture.get(), tip.get(), bar.get()})
+  for (Component* part : std::initializer_list<Component*>{picture.get(), tip.get(), bar.get(), back.get()})
     if (part) part->node->SetActive(false);
   if (picture) picture->SetTexture(nullptr);
 }
@@ -25,4 +28,5 @@ void Loading::Hide(Args pars) {
 void Loading::Refresh(Args pars) {
   SCRIPTED(Loading, Refresh, pars);
   if (bar) bar->SetValue(pars.Get<float>(0));
+  if (back) back->node->SetActive(pars.Get<bool>(1, false));
 }

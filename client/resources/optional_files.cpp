@@ -10,11 +10,17 @@ bool OptionalFiles::AreHere(std::string path) {
   return Common::ResourceManager::NeedDownloadFiles({path}).empty();
 }
 
-void OptionalFiles::Fetch(Node* owner, std::string path, Callback<void(bool)> done) {
-  SCRIPTED_STATIC(OptionalFiles, Fetch, owner, path, done);
+void OptionalFiles::Fetch(Node* owner, std::string path, Callback<void(bool)> done, OnFloatChange progress) {
+  SCRIPTED_STATIC(OptionalFiles, Fetch, owner, path, done, progress);
   auto missing = Common::ResourceManager::NeedDownloadFiles({path});
   if (missing.empty()) return done(true);
-  Qm::Downloader::DownloadFiles(missing, [=, waiting = Ref<Node>(owner)](Value) {
-    if (waiting) done(AreHere(path));
-  });
+  const Ref<Node> waiting = owner;
+  Qm::Downloader::DownloadFiles(
+      missing,
+      [=](Value) {
+        if (waiting) done(AreHere(path));
+      },
+      [=](Value news) {
+        if (waiting && progress) progress(news.To<Args>().Get<float>(0));
+      });
 }

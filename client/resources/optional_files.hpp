@@ -8,5 +8,7 @@ class OptionalFiles : public Object {
   static bool AreHere(std::string path);
   // Fetches what it lacks, and tells whether all is here then; at once when nothing was missing, and never
   // when the owner has gone meanwhile.
-  static void Fetch(Node* owner, std::string path, Callback<void(bool areHere)> done);
+  // `progress`: from 0 to 1, in each frame until then.
+  static void Fetch(Node* owner, std::string path, Callback<void(bool areHere)> done,
+                    OnFloatChange progress = nullptr);
 };

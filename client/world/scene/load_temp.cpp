@@ -7,6 +7,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(LoadTemp, LuaBehaviour);
@@ -15,6 +16,11 @@ namespace {
 
 constexpr int kNotFetched = 812000;
 constexpr float kTipSeconds = 2;
+constexpr double kPatience = 1;  // seconds of fetching, after which there is a way back
+
+void Show(float progress, bool hasWayBack) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Refresh, {progress, hasWayBack});
+}
 
 }  // namespace
 
@@ -29,7 +35,16 @@ void LoadTemp::Load() {
   scene = scenes.Current();
   scenes.Loader = nullptr;
   isFetching = true;
-  OptionalFiles::Fetch(node, scene + ".scene", [this](bool isHere) { Fetched(isHere); });
+  began = Time::Real();
+  auto isAwaited = [this, wanted = scene] { return isFetching && scene == wanted; };
+  OptionalFiles::Fetch(
+      node, scene + ".scene",
+      [=, this](bool isHere) {
+        if (isAwaited()) Fetched(isHere);
+      },
+      [=, this](float share) {
+        if (isAwaited()) Show(share, Time::Real() - began > kPatience);
+      });
 }
 
 void LoadTemp::Fetched(bool isHere) {
@@ -41,14 +56,26 @@ void LoadTemp::Fetched(bool isHere) {
     return;
   }
   TopUI::Instance().ShowTip(kNotFetched, kTipSeconds);
+  TurnBack();
+}
+
+void LoadTemp::GiveUp() {
+  if (underWay && underWay->isFetching) underWay->TurnBack();
+}
+
+void LoadTemp::TurnBack() {
+  isFetching = false;
+  ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_RESET);
+  auto& scenes = SceneManager::Instance();
+  if (scene != scenes.Current()) return;  // who has led here leads back
   scenes.ChangeScene("Community", [] { Qm::UIManager::OpenWindow("CommunityWindow"); }, 1);
 }
 
 void LoadTemp::Update() {
-  if (finished || isFetching) return;
+  if (finished) return;
   auto& scenes = SceneManager::Instance();
-  if (scenes.Loader)
-    ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Refresh, {scenes.Loader->Progress()});
+  if (isFetching && scene == scenes.Current()) return;
+  if (scenes.Loader) Show(scenes.Loader->Progress(), false);
   if (scenes.Loader && !scenes.Loader->IsDone()) return;
   if (scene != scenes.Current()) return Load();
   finished = true;

@@ -74,6 +74,10 @@ function CoupleHouse:OnReconnect(pars)
   if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(true) end
 end
 
+Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
+  if CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(false) end  -- it could not be fetched
+end)
+
 -- Whoever goes elsewhere, into a room for example, has left.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
   if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.CurrentHouse = nil end

@@ -207,6 +207,14 @@ function Room.ReturnToSquare(arrived)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)
 end
 
+-- Nobody waits for a player whose game cannot fetch the place.
+Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
+  if GameRecordManager.Instance:IsReplay() then return Playback.End() end
+  if not Room.CurrentRoom() then return end
+  AskServer 'CS_PacketRoomLeaveReq'
+  Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
+end)
+
 function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall

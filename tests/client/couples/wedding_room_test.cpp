@@ -8,7 +8,9 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/widgets/bars.hpp"
 #include "server/couples/couples.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
 
@@ -127,6 +129,44 @@ TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
   Tap(panel + "enter/ButtonEnter");
   Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
+}
+
+TEST_F(WeddingRoom, AGardenThatCannotBeFetchedLeavesNobodyStranded) {
+  Guest ada(server, "Ada");
+  Engage("Ada");
+  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000); });
+  int number = 0;
+  auto isGuest = [&] {
+    bool is = false;
+    server.Do([&] {
+      auto* room = Server::Rooms::Holding(server, ada.usersn);
+      number = room->Number(), is = room->SlotOf(usersn) >= 0;
+    });
+    return is;
+  };
+  auto isBack = [&] {
+    return Sees("CommunityWindow") && RoleManager::Instance().Self() && !Room::CurrentRoom() && !isGuest();
+  };
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  ExpectErrors("503", "download file");
+  updates.faults.failEvery = 1;
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the square", isBack);
+
+  // It comes so slowly that she would rather do something else.
+  updates.faults.failEvery = 0;
+  updates.faults.bytesPerSecond = 100000;
+  GameNetHandler::Instance().EnterRoomReq(number, "");
+  const std::string kLoading = "/TopUI/Loading/";
+  WaitFor(kLoading + "Back");
+  Until("some of it", [&] { return WaitFor(kLoading + "Bar")->Get<ProgressBar>()->Value() > 0.02f; });
+  Shot("slow");
+  Tap(kLoading + "Back");
+  Until("the square", isBack);
+
+  updates.faults.bytesPerSecond = 0;
+  GameNetHandler::Instance().EnterRoomReq(number, "");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
 }
 
 // Ada has opened it in another channel, and is its master.
