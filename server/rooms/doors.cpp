@@ -11,6 +11,7 @@
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
+#include "server/rooms/social/movement.hpp"
 #include "server/rooms/social/tumblers.hpp"
 
 namespace Server {
@@ -132,6 +133,7 @@ void LoseLine(Session& player) {
 void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSlotlistRes& answer) {
   Room* room = Rooms::Of(player);
   if (!room) return;
+  player.notes.Of<InRooms::Arrival>().isThere = true;
   for (auto& slot : room->slots)
     if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;

@@ -120,7 +120,8 @@ void RewardStay(Room& room) {
   room.After(values.Value("LEISURE_ROOM_TIME_CD"), RewardStay);
 }
 
-void BeginRewards(Room& room, Session&) {
+void Enter(Room& room, Session& player) {
+  player.notes.Of<InRooms::Arrival>().isThere = false;
   struct Rewards {
     bool run = false;
   };
@@ -142,7 +143,7 @@ const Handlers kMovement{InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds),
 const RoomKind kParties{
     {ROOMKIND::ROOMKIND_SNS},
     {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
-const RoomListener kStays{{.entered = BeginRewards,
+const RoomListener kStays{{.entered = Enter,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
                            .roundEnds = BackOntoThePads}};
 

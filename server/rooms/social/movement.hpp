@@ -15,6 +15,11 @@ struct StayedInCompany {
 
 namespace Server::InRooms {
 
+// Whoever has asked who is in the room stands there. What came before was said on the square, on the way.
+struct Arrival {
+  bool isThere = false;
+};
+
 void Walk(Room& room, Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void TakeSpot(Room& room, Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Room& room, Session& player, const Qm::CS_PacketRoomSnsActionReq& request);

@@ -10,10 +10,9 @@ template <class Request>
 Handler Wherever(void (*inRoom)(Room&, Session&, const Request&),
                  void (*onSquare)(Session&, const Request&)) {
   return On<Request>([=](Session& player, const Request& request) {
-    if (Room* room = Rooms::Of(player))
-      inRoom(*room, player, request);
-    else
-      onSquare(player, request);
+    Room* room = Rooms::Of(player);
+    if (!room) return onSquare(player, request);
+    if (player.isInhabitant || player.notes.Of<InRooms::Arrival>().isThere) inRoom(*room, player, request);
   });
 }
 

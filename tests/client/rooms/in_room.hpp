@@ -48,6 +48,7 @@ struct InRoom : Playing {
       request.roomno = number;
       request.passwd = password;
     });
+    guest.Send<Qm::CS_PacketRoomSlotlistReq>();
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
   // The latest line of the room's chat, without its colours.

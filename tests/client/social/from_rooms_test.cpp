@@ -3,6 +3,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "server/rooms/rooms.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 namespace {
@@ -10,6 +11,16 @@ const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindo
 
 struct PageAndRoom : InRoom {
   Guest ada{server, "Ada"};
+
+  void OpenHerRoom() {
+    ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>([](auto& request) {
+      request.roomname = "Ada's";
+      request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
+      request.gamemode = static_cast<Qm::GAMEMODE>(3);
+      request.musicid = 20021;
+      request.musicdiff = request.stage = request.wutai = 1;
+    });
+  }
 };
 }  // namespace
 
@@ -40,13 +51,7 @@ TEST_F(PageAndRoom, ARoundThatBeginsTakesThePageAway) {
 }
 
 TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
-  ada.Send<Qm::CS_PacketRoomCreateReq>([](auto& request) {
-    request.roomname = "Ada's";
-    request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
-    request.gamemode = static_cast<Qm::GAMEMODE>(3);
-    request.musicid = 20021;
-    request.musicdiff = request.stage = request.wutai = 1;
-  });
+  OpenHerRoom();
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap(kActions + "addfriend");
   Tap(kActions + "delfriend");
@@ -63,4 +68,24 @@ TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
   Shot("joined");
   EXPECT_FALSE(Sees("SocialSystemMenu"));
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
+}
+
+// The new channel places whoever comes on the square, and hears where she stands, while she is on her way.
+TEST_F(PageAndRoom, WhoFollowsIntoAnotherChannelStandsOnAPad) {
+  server.Do([&] {
+    auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);
+    guest.gameServer = juno.gameServer;
+    guest.channel = juno.channel + 1;
+  });
+  OpenHerRoom();
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  Tap(kActions + "followit");
+  WaitForRoom();
+  Seconds(2);
+  Shot("beside_her");
+  server.Do([&] {
+    auto& room = *Server::Rooms::Holding(server, usersn);
+    const auto& slot = *room.slots[room.SlotOf(usersn)];
+    EXPECT_EQ(Vector2(slot.posx, slot.posz), Vector2());
+  });
 }
