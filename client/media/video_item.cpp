@@ -1,7 +1,6 @@
 #include "client/media/video_item.hpp"
 
 #include "client/model/media/museum_mgr.hpp"
-#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -79,20 +78,8 @@ void VideoItem::setModeBg(GAMEMODE mode) {
 
 void VideoItem::OnPlayClick() {
   SCRIPTED(VideoItem, OnPlayClick);
-  constexpr int kLeaveFirst = 453;
-  if (!Room::CurrentRoom()) return Play();
-  Box::Ask("leave_room", kLeaveFirst, [info = myMediaInfo] {
-    Room::LeaveRoomReq([info] {
-      Helper::isTraceing = true;
-      Guarded("go back to the square", [] { UIManager::PopToOpenWindowStack("CommunityWindow"); });
-      ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Show, {1});
-      Helper::isTraceing = false;
-      MuseumMgr::Instance().PlayRecord(info);
-    });
-  });
+  MuseumMgr::Instance().PlayRecord(myMediaInfo);
 }
-
-void VideoItem::Play() { MuseumMgr::Instance().PlayRecord(myMediaInfo); }
 
 void VideoItem::OnPraiseClick() {
   SCRIPTED(VideoItem, OnPraiseClick);

@@ -32,7 +32,6 @@ class VideoItem : public ChildWindow {
 
  private:
   bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
-  void Play();
   Held<UpMediaFileInfo> upload;
   void Delete(std::shared_ptr<MyMedia_Info> info);
   Held<DelMediaFileInfo> deletion;

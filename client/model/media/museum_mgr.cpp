@@ -49,17 +49,12 @@ void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
 
 // Playing
 
-template <class Entry>
-bool MuseumMgr::AsksToLeaveRoom(std::shared_ptr<Entry> info) {
-  if (!Room::CurrentRoom()) return false;
-  Box::Ask("leave_room", Texts::kLeaveToWatch, [this, info] {
-    Room::LeaveRoomReq([this, info] {
-      ClearWaitRoomStack();
-      Room::LeaveRoomeSceneFinish();
-      TimerManager::Instance().AddFarmeTimer(1, [this, info](Args) { PlayRecord(info); });
-    });
-  });
-  return true;
+// In a room he is asked first. He stays there while something has to be fetched: it may fail, or take too
+// long.
+void MuseumMgr::Ask(MethodCallback1 play) {
+  if (GameRecordManager::Instance().IsReplay()) return;
+  if (!Room::CurrentRoom()) return play();
+  Box::Ask("leave_room", Texts::kLeaveToWatch, play);
 }
 
 void MuseumMgr::Remember(std::uint64_t id, MEDIA_TYPE type, std::shared_ptr<MEDIA_INFO> info) {
@@ -70,7 +65,10 @@ void MuseumMgr::Remember(std::uint64_t id, MEDIA_TYPE type, std::shared_ptr<MEDI
 
 void MuseumMgr::PlayRecord(std::shared_ptr<MEDIA_INFO> info) {
   SCRIPTED(MuseumMgr, PlayRecord, info);
-  if (GameRecordManager::Instance().IsReplay() || AsksToLeaveRoom(info)) return;
+  Ask([this, info] { Fetch(info); });
+}
+
+void MuseumMgr::Fetch(std::shared_ptr<MEDIA_INFO> info) {
   const auto file = getMuseumDownFile(info);
   Remember(info->mediaid, info->type, info);
   if (info->usersn != RoleManager::Instance().UID())
@@ -93,12 +91,13 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MEDIA_INFO> info) {
 
 void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
   SCRIPTED(MuseumMgr, PlayRecord, info);
-  if (GameRecordManager::Instance().IsReplay() || AsksToLeaveRoom(info)) return;
-  Remember(Held(info)->media_info ? info->media_info->mediaid : 0, info->type(), info->media_info);
-  if (info->localRecord && Files::Exists(info->localRecord->filepath))
-    return Replay(info->localRecord->filepath);
-  if (info->media_info) return PlayRecord(info->media_info);
-  LogError(Helper::GetLanguage(kNothingToPlay));
+  Ask([this, info] {
+    Remember(Held(info)->media_info ? info->media_info->mediaid : 0, info->type(), info->media_info);
+    if (info->localRecord && Files::Exists(info->localRecord->filepath))
+      return Replay(info->localRecord->filepath);
+    if (info->media_info) return Fetch(info->media_info);
+    LogError(Helper::GetLanguage(kNothingToPlay));
+  });
 }
 
 void MuseumMgr::DelayPlayRecord(std::string path) {
@@ -110,6 +109,12 @@ void MuseumMgr::DelayPlayRecord(std::string path) {
 // What another player has shared may be anything. A copy that cannot be played goes, so that it is fetched
 // anew the next time; a file of the player's own stays.
 void MuseumMgr::Replay(const std::string& path) {
+  if (Room::CurrentRoom())
+    return Room::LeaveRoomReq([this, path] {
+      ClearWaitRoomStack();
+      Room::LeaveRoomeSceneFinish();
+      TimerManager::Instance().AddFarmeTimer(1, [this, path](Args) { Replay(path); });
+    });
   auto& records = GameRecordManager::Instance();
   try {
     records.ReplayGame(path);

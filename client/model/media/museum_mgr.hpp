@@ -43,8 +43,8 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   Held<Qm::MEDIA_INFO> playRecordMediaInfo;
 
  private:
-  template <class Entry>
-  bool AsksToLeaveRoom(std::shared_ptr<Entry> info);
+  void Ask(MethodCallback1 play);
+  void Fetch(std::shared_ptr<Qm::MEDIA_INFO> info);
   void Remember(std::uint64_t id, Qm::MEDIA_TYPE type, std::shared_ptr<Qm::MEDIA_INFO> info);
   void Replay(const std::string& path);
 };

@@ -24,7 +24,6 @@ Texts.Add('en', {
   video_title = 'Recordings',
   video_none = 'No recordings yet.',
   video_not_deleted = 'The recording was not deleted. {0}',
-  [453] = 'Leave the room to watch this?',
   [2495] = 'It is on its way already.',
   [9119] = 'Everybody can watch it now.',
   [9120] = 'It could not be shared. Try again.',

@@ -6,13 +6,13 @@
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/device/files.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
 
 namespace {
 
-struct Videos : Playing {
+struct Videos : InRoom {
   const std::string tab = "PersonalWindow/Mask/Page/Videos/", grid = tab + "HasVideo/Board/Scroll View/Grid/";
   std::string Record(int player, const char* minute, int song) {
     DanceRecorder recorder;
@@ -25,6 +25,17 @@ struct Videos : Playing {
         Format("{0}/2026122600{1}{2}.replay", DirContainer::Instance().museum(), minute, player);
     EXPECT_TRUE(recorder.Save(path));
     return path;
+  }
+  void OpenPageOfKofi() {
+    auto role = std::make_shared<RoleData>();
+    server.Do([&] {
+      role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Kofimbo").usersn);
+    });
+    role->Name = "Kofimbo";
+    Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+    Open("PersonalWindow", {role});
+    Tap("PersonalWindow/Mask/Tabs/Tab8");
+    WaitFor(grid + "Video1");
   }
 };
 
@@ -90,15 +101,7 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
 }
 
 TEST_F(Videos, OfOthersPlay) {
-  auto role = std::make_shared<RoleData>();
-  server.Do([&] {
-    role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Kofimbo").usersn);
-  });
-  role->Name = "Kofimbo";
-  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
-  Open("PersonalWindow", {role});
-  Tap("PersonalWindow/Mask/Tabs/Tab8");
-  WaitFor(grid + "Video1");
+  OpenPageOfKofi();
   EXPECT_FALSE(Sees(tab + "HasVideo/BtnMgr"));
   Seconds(1);
   Shot("anothers_videos");
@@ -116,4 +119,23 @@ TEST_F(Videos, OfOthersPlay) {
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
   Until("his page", [&] { return Reaches("PersonalWindow/Mask/Tabs/Tab8"); }, 60);
   Shot("afterwards");
+}
+
+TEST_F(Videos, WhoGivesUpFetchingOneIsInHerRoomStill) {
+  Create({.password = "alone"});
+  OpenPageOfKofi();
+  updates.faults.bytesPerSecond = 100;
+  Tap(grid + "Video1/video1/ButtonVideo");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap("SongDownTip/mask/Cancel");
+  Seconds(1);
+  EXPECT_TRUE(Room::CurrentRoom());
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  WaitForRoom();
+  updates.faults.bytesPerSecond = 0;
+  OpenPageOfKofi();
+  Tap(grid + "Video1/video1/ButtonVideo");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); }, 60);
+  EXPECT_FALSE(Room::CurrentRoom());
 }
