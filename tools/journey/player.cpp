@@ -80,10 +80,17 @@ static bool IsDrawn(Node* widget) {
          std::ranges::any_of(Camera::Active(), [&](auto* one) { return one->Sees(panel->node->layer); });
 }
 
+// What opens unasked, and what closes, lets no tap do anything.
+static bool TakesTaps(const Node* node) {
+  for (; node; node = node->Parent())
+    if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
+  return true;
+}
+
 bool Player::Reaches(const std::string& path) {
   if (!Sees(path)) return false;
   Node* target = World::Find(path);
-  if (!IsDrawn(target)) return false;
+  if (!IsDrawn(target) || !TakesTaps(target)) return false;
   return !target->Get<BoxCollider>() || InterfaceCamera::TopMost(PointOf(target)).get() == target;
 }
 

@@ -9,9 +9,11 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
@@ -223,6 +225,12 @@ void RoomInviteWindow::OnClickCancel(Node* go) {
 
 // Being invited
 
+// Another invitation has waited behind this one.
+static void ShowNext() {
+  TimerManager::Instance().AddFarmeTimer(
+      1, [](Args) { NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes); });
+}
+
 void RoomAcceptInviteWindow::OnOpen(Args pars) {
   SCRIPTED(RoomAcceptInviteWindow, OnOpen, pars);
   using Info = std::shared_ptr<PacketRoomInfo>;
@@ -240,6 +248,7 @@ void RoomAcceptInviteWindow::OnOpen(Args pars) {
   _leftTime = kTimeToAnswer;
   ShowTime();
   StartUpdate();
+  HoldFirstTaps(*this);
 }
 
 void RoomAcceptInviteWindow::ShowTime() {
@@ -259,6 +268,7 @@ bool RoomAcceptInviteWindow::OnUpdate(float seconds) {
 void RoomAcceptInviteWindow::WaitClose(Args pars) {
   SCRIPTED(RoomAcceptInviteWindow, WaitClose, pars);
   Leave();
+  ShowNext();
 }
 
 void RoomAcceptInviteWindow::OnClickOK(Node* go) {
@@ -276,6 +286,7 @@ void RoomAcceptInviteWindow::OnEnterChannelFinish() {
 void RoomAcceptInviteWindow::OnClickCancel(Node* go) {
   SCRIPTED(RoomAcceptInviteWindow, OnClickCancel, go);
   Leave();
+  ShowNext();
 }
 
 void RoomAcceptInviteWindow::OnClickSwitch(Node* go) {

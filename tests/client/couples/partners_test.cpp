@@ -403,6 +403,21 @@ TEST_F(Partners, AProposalThatIsPutAsideShowsAtTheTree) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
+// It lies where one taps to walk.
+TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  const std::string yes = "MessageBoxWindow/Mask/Background/OK";
+  ada.Send<CS_PacketCoupleSeprateReq>();
+  WaitFor(yes);
+  Seconds(0.2);
+  Player::Tap(PointOf(WaitFor(yes)));
+  Seconds(1);
+  EXPECT_TRUE(LoversTreeMgr::Ins().coupleInfo);
+  Tap(yes);
+  Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
+}
+
 TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
