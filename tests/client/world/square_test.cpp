@@ -19,6 +19,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -480,6 +481,7 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   Tap("SysSet/Board/SignOut");
   WaitFor("LoginWindow/Welcome");
   EXPECT_EQ(Text("LoginWindow/Welcome/Name"), "Juno");
+  Until("the music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
   Seconds(0.5);
   Shot("welcome");
   Tap("LoginWindow/Welcome/Continue");
