@@ -33,6 +33,7 @@ namespace {
 
 enum SongFile { kChart, kLyrics, kVocal, kAccompaniment };  // as SingSongData::Files has them
 constexpr float kUsualOffset = 0.14f, kLeadIn = 3, kStartDelay = 0.1f, kVoicePatience = 3, kFeedAhead = 3;
+constexpr float kTriesAgain = 5, kTipSeconds = 3;
 constexpr int kSungToTheEnd = 100;
 
 std::array<AudioSource*, 2> Sources() {
@@ -104,6 +105,12 @@ void SingController::Start() {
   auto song = MusicManager::Instance().GetSingSongData(_curSongId);
   if (!song) return GiveUp(Format("song {0} is not in the catalogue", _curSongId));
   _songLength = static_cast<float>(song->Time());
+  openedAt = Time::Real();
+  AwaitFiles();
+}
+
+void SingController::AwaitFiles() {
+  if (_isfinish) return;
   if (LacksFiles(_curSongId)) _room->CheckDownloadSong();  // once more, if it has failed
   waitsForFiles = LacksFiles(_curSongId) && _room->downloadSong == _curSongId;
   if (!waitsForFiles) LoadSong();
@@ -140,7 +147,13 @@ void SingController::OnSingDownloadFinish(Args pars) {
 }
 
 void SingController::LoadSong() {
-  if (LacksFiles(_curSongId)) return GiveUp("the song's files have not come");
+  if (LacksFiles(_curSongId)) {
+    if (_isSinger) return GiveUp("the song's files have not come");
+    TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_song_yet"), kTipSeconds);
+    return TimerManager::Instance().AddTimer(kTriesAgain, [self = Ref(this)](Args) {
+      if (self) self->AwaitFiles();
+    });
+  }
   Load(kChart, "TextAsset", &SingController::LoadBmsCallBack);
 }
 
@@ -159,7 +172,6 @@ void SingController::Load(int file, const char* type, void (SingController::*the
 
 // The room goes on without this player's song.
 void SingController::GiveUp(const std::string& why) {
-  constexpr float kTipSeconds = 3;
   if (_isfinish) return;
   LogInfo("SingController: " + why);
   Halt();

@@ -9,7 +9,8 @@ class Role;
 class SingGameRecorder;
 
 // One karaoke round, for its singer, a listener or a replay. The singer's clock starts with his microphone;
-// the others' with the first voice that they hear, at the time at which that was sung. The lane that the
+// the others' with the first voice that they hear, at the time at which that was sung, or without one when
+// none comes. The lane that the
 // voice is on comes from its loudness, and each line is rated by the cells of its notes that were hit. Its
 // widgets stand in content/ui/karaoke/controller.tmpl.
 class SingController : public VoiceController {
@@ -51,6 +52,7 @@ class SingController : public VoiceController {
   void OnUdpAudioStartPlay();
   void UpdateVolume(float volume);
   void WaitUdp(Args pars);
+  void PlayWithoutVoice(Args pars);  // when none comes
   void OnSingerQieHouTai(Args pars);
   void delayStartReplay(Args pars);
   Routine SetReplayData();
@@ -85,6 +87,7 @@ class SingController : public VoiceController {
 
  private:
   bool TakeRole();
+  void AwaitFiles();
   void LoadSong();
   void Load(int file, const char* type, void (SingController::*then)(Value));
   void GiveUp(const std::string& why);
@@ -116,7 +119,8 @@ class SingController : public VoiceController {
 
   Held<SingGameRecorder> recorder;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
-  double _beginTime = 0, pauseTime = 0;
+  bool isWithoutVoice = false;
+  double openedAt = 0, _beginTime = 0, pauseTime = 0;
   std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime
 
   std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight

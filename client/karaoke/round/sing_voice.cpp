@@ -12,7 +12,8 @@
 
 namespace {
 constexpr float kTopLane = 5;
-constexpr double kMicrophonePatience = 5, kRecordingPatience = 0.25;
+constexpr double kMicrophonePatience = 5, kRecordingPatience = 0.25, kSingersPatience = 20;
+constexpr float kRelayPatience = 3, kTipSeconds = 3;
 constexpr std::size_t kMostReadings = 1024;  // more than a minute
 constexpr float kFarthestReading = 10;       // seconds from its packet
 constexpr float kLargestStep = 1.5f;
@@ -44,7 +45,6 @@ Routine SingController::WatchMicrophone() {
 }
 
 void SingController::NoMicrophone() {
-  constexpr float kTipSeconds = 3;
   Halt();
   TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a box would go with the change of scene
   Room::GameEndReq(0);
@@ -95,7 +95,21 @@ void SingController::OnSingerQieHouTai(Args pars) {
 
 void SingController::WaitUdp(Args pars) {
   SCRIPTED(SingController, WaitUdp, pars);
-  if (!_isBegin && !_isfinish && _recvTimes == 0) _room->RegetUdpAddr();
+  if (_isBegin || _isfinish) return;
+  if (_recvTimes == 0) _room->RegetUdpAddr();
+  TimerManager::Instance().AddTimer(kRelayPatience, {this, &SingController::PlayWithoutVoice});
+}
+
+// A singer may be slow to begin; but without an answer from the relay nobody will be heard.
+void SingController::PlayWithoutVoice(Args pars) {
+  SCRIPTED(SingController, PlayWithoutVoice, pars);
+  if (_isBegin || _isfinish) return;
+  const double waited = Time::Real() - openedAt;
+  if (_room->hasReceive && waited < kSingersPatience)
+    return TimerManager::Instance().AddTimer(kRelayPatience, {this, &SingController::PlayWithoutVoice});
+  isWithoutVoice = true;
+  TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_voice"), kTipSeconds);
+  StartClock(_waitTime + static_cast<float>(waited));
 }
 
 void SingController::Heard(const Packet& packet) {
@@ -120,7 +134,7 @@ void SingController::OnUdpAudioStartPlay() {
       _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->Played()) - ways.listenersLead;
   _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
   lock.unlock();
-  if (!_isBegin) return StartClock(time);
+  if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartClock(time);
   // After a break the music meets the voice again, unless the singer's own stream has lost the time.
   if (!ways.hasVoice || std::abs(time - musicTime()) > kLargestStep) return;
   _musicTime = _adjustTime = time;

@@ -256,17 +256,35 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Shot("anchor_has_stopped");
 }
 
-TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndSeesTheResult) {
+TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
   updates.faults.failEvery = 1;
   ExpectErrors("503");
   ExpectErrors("background music");
   ExpectErrors("download file");
   Listen();
-  Until("the end of all tries", [&] { return song->_isfinish; }, 60);
+  Until(
+      "the end of all tries",
+      [&] { return Reads("The song does not come. You join in as soon as it is here."); }, 60);
   Shot("no_song");
+  updates.faults.failEvery = 0;
+  PlayUntil(12);
+  EXPECT_GT(BestLikeness(*this, *LeadTrack()), 0.6f);
   server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "BottomRight/SelectSong");
+}
+
+TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
+  BadLine line(server);
+  line.isDown = true;
+  Listen();
+  Until("the reason", [&] { return Reads("The voice does not come through. Here is the song without it."); });
+  PlayUntil(9);
+  EXPECT_TRUE(SoundController::Instance->MusicAudioAccompany()->IsPlaying());
+  Shot("without_voice");
+  line.isDown = false;
+  Seconds(6);
+  EXPECT_GT(BestLikeness(*this, *LeadTrack()), 0.6f);
 }
 
 TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
