@@ -31,7 +31,7 @@ constexpr int kComeAndDance = 217, kOpensAtVip = 371, kComeAndSing = 1161, kForb
               kStayAWhile = 8041;
 
 // A scene's jurisdiction: 0 for everybody, then VIP levels, then these.
-constexpr int kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
+constexpr int kFirstVip = 1, kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kVipPage = 2;  // of the window for recharging
 constexpr double kAnswerTakes = 3;
@@ -244,7 +244,9 @@ void CreateKTVRoomWindow::UpdateScenes() { SCRIPTED(CreateKTVRoomWindow, UpdateS
 
 void CreateKTVRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateKTVRoomWindow, OnClickOK, go);
-  if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, _vipRoom->Value()))
+  const bool isForVips = _vipRoom->Value();  // on whichever stage
+  if (isForVips && !MayUseScene(kFirstVip, true)) return;
+  if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, isForVips))
     CreateRoomWindow::OnClickOK(go);
 }
 

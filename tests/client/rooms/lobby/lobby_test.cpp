@@ -470,6 +470,10 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   Tap(kHall + "BottomRight/Create");
   Tap("CreateKTVRoomWindow/ToggleVIP");
   Shot("create_karaoke_room");
+  Tap("CreateKTVRoomWindow/Ensure");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // it is for VIPs, also on a stage for everybody
+  EXPECT_EQ(server.Received<CS_PacketRoomCreateReq>().size(), 1u) << "that was Ada's";
+  RoleManager::Instance().SelfData()->VIPLevel = 1;
   Tap("CreateKTVRoomWindow/SelectScene/Right");
   EXPECT_EQ(Text("CreateKTVRoomWindow/SelectScene/LabelSceneName"), "Lantern Garden by Night");
   Tap("CreateKTVRoomWindow/Ensure");
