@@ -1,10 +1,12 @@
 // The inhabitants of the rooms. Where people are, they keep some open; they fill the rooms of people, get
 // ready, start their own, follow invitations, and make way. Once a second they look what there is to do, so
 // that nothing that happens in between can leave them stuck.
+#include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
+#include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/idlers.hpp"
@@ -39,7 +41,7 @@ constexpr Programme kProgrammes[] = {
 };
 
 // Seconds.
-constexpr double kLooksEvery = 1, kReadsResults = 8, kSulks = 20, kWaitsForReturn = 10,
+constexpr double kLooksEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kSulks = 20, kWaitsForReturn = 10,
                  kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5;
 
@@ -188,6 +190,16 @@ void Lead(Room& room, const Company& company, Mood& mood) {
   if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
+// After her first show the guide leads a newcomer out to her present: no company and no round detain her.
+bool IsCalledOutside(Room& room, const Company& company) {
+  auto hasFinished = [&](int slot, int unit) {
+    return HasFinishedGuideUnit(room.server, room.PlayerIn(slot), unit);
+  };
+  return std::ranges::any_of(company.people, [&](int slot) {
+    return hasFinished(slot, GuideUnits::kFirstShow) && !hasFinished(slot, GuideUnits::kPresent);
+  });
+}
+
 void LookAt(Room& room, bool peopleAreNear) {
   if (RoomKind::Of(room).isPrivate) return;
   const Company company(room);
@@ -204,7 +216,7 @@ void LookAt(Room& room, bool peopleAreNear) {
     mood.danced = Time::Real();
     mood.hasResults = true;
   }
-  if (Since(mood.danced) < kReadsResults) return;
+  if (Since(mood.danced) < (IsCalledOutside(room, company) ? kFetchesPresent : kReadsResults)) return;
 
   const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))

@@ -1,4 +1,7 @@
+#include "client/protocol/guide_units.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "server/player/guide.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -52,6 +55,21 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
   Leave(ben);
   Seconds(12);
   EXPECT_NE(Info().roomname, "Ours");
+}
+
+TEST_F(Hall, NobodyDetainsANewcomerWhosePresentIsOutside) {
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  auto dancers = [&] { return Info().curmaleuser + Info().curfemaleuser; };
+  Create(ada, Server::kLocked);
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  Say<CS_PacketGameSyncReq>(ada);
+  Seconds(5);
+  Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+  Seconds(60);
+  EXPECT_EQ(dancers(), 1);
+  Say<CS_PacketIntroUpdateReq>(ada, [](auto& request) { request.intro = GuideUnits::kPresent; });
+  Seconds(10);
+  EXPECT_GT(dancers(), 1);
 }
 
 TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
