@@ -3,6 +3,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/boxes/unasked.hpp"
 #include "client/world/scene/effect_target.hpp"
 
 using namespace Qm;
@@ -292,6 +293,7 @@ void ProposedTipWindow::OnOpen(Args pars) {
   OnTap("Mask/ButtonLook", {this, &ProposedTipWindow::OnLookClick});
   GetChildComponent<Label>("Mask/LabelContent")
       ->SetText(LoversTreeMgr::AboutSomebody(LoversTreeMgr::Ins().couplename(), kHasProposed));
+  HoldFirstTaps(*this);
 }
 
 void ProposedTipWindow::OnCloseClick() {

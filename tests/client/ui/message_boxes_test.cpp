@@ -23,6 +23,7 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   Shot("message_box");
   EXPECT_EQ(Text(kBox + "Others/LabelTitle"), "A question");
   EXPECT_FALSE(Sees(kBox + "OKOne"));
+  Seconds(0.1);
   Tap(kBox + "OK");
   Find(kBox + "OK")->Tell("OnClick");  // again, while it closes
   EXPECT_EQ(answers, std::vector<bool>{true});
@@ -37,6 +38,7 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
 
   UIManager::OpenWindow("MessageBoxWindow", {"Again?", answer});
   EXPECT_EQ(Text(kBox + "OK"), "OK");
+  Seconds(0.5);
   Tap(kBox + "Cancel");
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
 }
@@ -71,6 +73,7 @@ TEST_F(MessageBoxes, TellWithOneButton) {
     EXPECT_EQ(Text(kBox + "Others/LabelTitle"), title);
     EXPECT_EQ(Text(kBox + "Board/Label"), text);
     EXPECT_FALSE(Sees(kBox + "Cancel"));
+    Seconds(0.5);
     Tap(kBox + "OKOne");
   }
   EXPECT_THROW(UIManager::OpenWindow("MessageBoxWindow", {}), std::runtime_error);
