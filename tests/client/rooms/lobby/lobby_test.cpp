@@ -317,6 +317,22 @@ TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   EXPECT_EQ(Arrive().mastersn, ada.usersn);
 }
 
+TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create(ada, "sesame");
+  Create(ben, "sesame");
+  auto isFrom = [&](const std::string& host) {
+    return Sees("RoomAcceptInviteWindow") &&
+           Text("RoomAcceptInviteWindow/LabelTip").find(host) != std::string::npos;
+  };
+  Invite(ada);
+  SendInvitation(ben);
+  Seconds(1);
+  EXPECT_TRUE(isFrom("Ada"));
+  Tap("RoomAcceptInviteWindow/Cancel");
+  Until("the other", [&] { return isFrom("Ben"); });
+}
+
 TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   Guest ada(server, "Ada");
   auto anchor = std::make_shared<AnchorInfo>();
