@@ -193,6 +193,7 @@ void Rooms::Move(Room& room, int from, int to) {
     SetTeam(room, to, room.TeamFor(to));
   } else {
     room.Tell<CS_PacketEnterAudienceSlotRes>(fill);
+    SetTeam(room, to, TEAMIDX::TEAM_SINGLE);
   }
   FindMaster(room);
   Announce(room);

@@ -86,6 +86,13 @@ TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
   Say<CS_PacketChangeTeamReq>(ben, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
   EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED);
   Say<CS_PacketChangeTeamReq>(ada, [](auto& request) { request.team = TEAMIDX::TEAM_BLUE; });
+  Say<CS_PacketEnterAudienceSlotReq>(ben);
+  const auto slots = Slots(ada);
+  const auto watcher = std::ranges::find_if(
+      slots, [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == ben.usersn; });
+  EXPECT_EQ((*watcher)->teamidx, TEAMIDX::TEAM_SINGLE) << "who watches is in no team";
+  Say<CS_PacketEnterUserSlotReq>(ben);
+  GetReady(ben);
   EXPECT_EQ(Start(ada), ERROR_NONE);
 }
 
