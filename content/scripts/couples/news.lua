@@ -104,7 +104,7 @@ function NoticeMsgMgr:add(kind, notice)
   end)
 end
 
--- A rose comes with a love letter: it unfolds by itself, or sooner under a finger, and then the letter opens.
+-- A rose comes with a love letter: it becomes an envelope by itself, or sooner under a finger, and that opens likewise.
 local kUnfolds = 2.5
 local kPlainRose, kPlainLetter, kFineRose, kFineLetter = 170, 171, 172, 173
 
@@ -115,7 +115,7 @@ local function play(effect)
   rose:ShowEffect(kUnfolds)
 end
 
-local steps = 0
+local steps, isEnvelope = 0, false
 local function nextStep(self, name)  -- of several, only the last is taken
   steps = steps + 1
   local step = steps
@@ -128,17 +128,20 @@ end
 function LoversTreeMgr:BringRose(letter)
   self:SendCoupleConfessListReq()
   self.currentConfess = letter
+  isEnvelope = false
   TopUI.Instance:setRoseCollider(true)
   play(letter.type == 0 and kPlainRose or kFineRose)
   nextStep(self, 'cbEff2')
 end
 
-function LoversTreeMgr:onTopRoseClicked() self:cbEff2 {} end
+function LoversTreeMgr:onTopRoseClicked()
+  if isEnvelope then self:cbEffOver {} else self:cbEff2 {} end
+end
 
 function LoversTreeMgr:cbEff2()
-  TopUI.Instance:setRoseCollider(false)
   local letter = self.currentConfess
   if not letter then return end
+  isEnvelope = true
   play(letter.type == 0 and kPlainLetter or kFineLetter)
   nextStep(self, 'cbEffOver')
 end
@@ -151,6 +154,7 @@ local function waitsForAnswer(self, writer)
 end
 
 function LoversTreeMgr:cbEffOver()
+  TopUI.Instance:setRoseCollider(false)
   local letter = self.currentConfess
   self.currentConfess = nil
   if not letter or readsLetters() or not waitsForAnswer(self, letter.sourcesn) then return end

@@ -32,6 +32,10 @@ local function placeGuests(room)
       role.part = slot.staff
       role:SetPosition(mark:Position())
       role:SetDirection(mark:Forward())
+      local isMine = role:Data().ID == RoleManager.Instance:UID()
+      if isMine and slot.staff ~= none then
+        TopUI.Instance:ShowTip(Text('wedding_your_part', Text(kParts[slot.staff])), 2, nil)
+      end
     end
   end
 end

@@ -173,6 +173,7 @@ Texts.Add('en', {
   [2322] = 'The garden by day costs {0} gold.',
   [9177] = 'No wedding just now.',
   [9195] = 'Wedding garden by night', [9196] = 'Wedding garden by day',
+  wedding_your_part = 'Your part at this wedding: {0}',
   wedding_received = 'Received',
   wedding_house = 'Your new home is ready: "My House" on the square!',
 

@@ -43,7 +43,10 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   WaitFor("sign_lovers_tree/Board/Dot");  // there it waits
   Shot("letter_waits");
   Write(ben, 0);
-  Until("the second", [&] { return IsOpen("RecvConfessionWindow"); });
+  Seconds(3);  // its rose is an envelope now, which takes a tap as well
+  Tap("/TopUI/Rose");
+  EXPECT_FALSE(IsOpen("ShopWindow"));
+  WaitFor("RecvConfessionWindow");
   Seconds(0.5);
   Tap("RecvConfessionWindow/Mask/ButtonRefuse");
   Until("one letter", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 1; });
