@@ -128,6 +128,7 @@ void UsePropWindow::OnInit() {
   OnTap("Mask", {this, &UsePropWindow::onBtnCloseClicked});
   OnTap("Mask/Board/Background/btn_close", {this, &UsePropWindow::onBtnCloseClicked});
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) { refreshItems(); });
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { ShowGold(); });
 }
 
 void UsePropWindow::OnOpen(Args pars) {
@@ -136,7 +137,12 @@ void UsePropWindow::OnOpen(Args pars) {
   for (auto& cell : LetGo(itemList)) DestroyNow(cell->m_Root.get());
   props = ItemDataManager::Instance().GetPropItems();
   setItems();
+  ShowGold();
   StartUpdate();
+}
+
+void UsePropWindow::ShowGold() {
+  GetChildComponent<Label>("Mask/Board/Gold/Label")->SetText(std::to_string(Me().Gold));
 }
 
 void UsePropWindow::OnClose() {

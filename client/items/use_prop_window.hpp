@@ -49,5 +49,6 @@ class UsePropWindow : public UIWindow {
   VoidCallBack reflashCallFun;
 
  private:
+  void ShowGold();
   std::vector<std::unique_ptr<UsePropInfo>> itemList;
 };

@@ -27,7 +27,9 @@ void AnchorSingWindow::OnOpen(Args pars) {
   if (auto anchor = _room->GetRoleData(_controller->SingerId()))
     GetChildComponent<Label>("Anchor")->SetText(anchor->nick);
   const auto& request = *_room->anchorSongList.front();
-  Write("Top/LabelSceneName", request.nick);
+  const bool isOwn = request.usersn == _controller->SingerId();
+  GetChild("For")->SetActive(!isOwn);
+  Write("Top/LabelSceneName", isOwn ? "" : request.nick);
   if (auto song = MusicManager::Instance().GetSingSongData(request.musicid))
     Write("TopLeft/LabelRoomName", Helper::TimeCountMMSS(static_cast<int>(song->Time())));
   if (_room->Scene) {

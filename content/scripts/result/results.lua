@@ -74,15 +74,16 @@ function Results.ShowOwnBlock(window, isWinner)
   window._myIndex:SetSprite(#window._results > 1 and DanceResultWindow._rankName[place] or '')
   if not record then return end
   if window.own then showRewards(window, record) end
+  local isGood = record.rank_panding >= Qm.RANK_PANDING.RANK_C
   local note = DanceMovieMgr.Instance.IsPlaying and 'lesson_film_no_gifts'
-    or not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
+    or not window.own and isGood and 'result_watched' or record.miss_heartgift and 'result_no_gift'
   window._infoTexts:Part('Label', 'Label').text = note and Text(note) or ''
   window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
   window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)
 
   local player = ResultItem.PlayerOf(record)
   local looks = player and Results.LooksOf(player.usersn)
-  local isGlad = record.rank_panding >= Qm.RANK_PANDING.RANK_C or isWinner(record, place) and record.score > 0
+  local isGlad = isGood or isWinner(record, place) and record.score > 0
   if looks then window:Part('WindowFigure', 'Figure'):Show(looks, isGlad and 'win' or 'lose') end
 end
 
