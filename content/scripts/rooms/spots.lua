@@ -43,7 +43,10 @@ local function getUp(room, role)
   role.isBoundFor = nil
   role:Controller():StopMove()
   if left then role:StandUp(left.before, kNowhere) else ComeToRest(role) end
+  local slot, next = role.player, role.player.pos
+  slot.pos = spots.POS_NONE  -- a swim ring is for the water, and not for the way there
   role:UpdateHola()
+  slot.pos = next
   if left and left.spot == spots.POS_SWING and room.currentqiuqianspeed[left.point // 2 + 1] >= 0 then
     room:UpdateQiuqianPlayers(left.point // 2)
   end
