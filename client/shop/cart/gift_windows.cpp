@@ -138,6 +138,8 @@ void AskForGift::OnOpen(Args param) {
   TakeSelection(param[0]);
   InitUI();
   if (Node* overlay = TopUI::Instance().node) trottingHorseLamp = overlay->GetInChildren<TrottingHorseLamp>();
+  if (trottingHorseLamp && !trottingHorseLamp->Visible())
+    trottingHorseLamp = nullptr;  // nothing to bring back
   if (trottingHorseLamp) trottingHorseLamp->SetVisible(false);
 }
 

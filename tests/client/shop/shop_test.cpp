@@ -1,5 +1,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/shop/shopping.hpp"
 
@@ -87,6 +88,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Tap("AskForGift/Mask/BtnOk");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);
+  EXPECT_FALSE(TrottingHorseLamp::Ins()->Visible()) << "no banner was hidden";
 
   for (auto* tab : {"Couples", "Extras", "Things"}) {
     Tap(kShop + "Shelves/Tabs/" + tab);
