@@ -1,4 +1,5 @@
 #include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
@@ -77,6 +78,13 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = false; });
   Follow(ada.usersn);
+  constexpr int kRibbon = 100017;
+  auto& lamp = *TrottingHorseLamp::Ins();
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kRibbon, 1); });
+  ada.Send<CS_PacketChatHengfuReq>([](auto& banner) { banner.itemcode = kRibbon, banner.content = "Hello"; });
+  Until("a banner", [&] { return lamp.Visible(); });
+  Tap(PointOf(lamp.closebtn.get()));
+  EXPECT_FALSE(lamp.Visible());
   Pick(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Ask");
@@ -88,7 +96,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Tap("AskForGift/Mask/BtnOk");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);
-  EXPECT_FALSE(TrottingHorseLamp::Ins()->Visible()) << "no banner was hidden";
+  EXPECT_FALSE(lamp.Visible()) << "she has closed it";
 
   for (auto* tab : {"Couples", "Extras", "Things"}) {
     Tap(kShop + "Shelves/Tabs/" + tab);
