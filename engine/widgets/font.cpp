@@ -1,76 +1,20 @@
 #include "engine/widgets/font.hpp"
 
-#include <ft2build.h>
-#include FT_FREETYPE_H
-#include FT_ADVANCES_H
-#include FT_GLYPH_H
-#include FT_STROKER_H
-#include FT_TRUETYPE_TABLES_H
-
 #include <fstream>
 #include <pugixml.hpp>
 
+#include "engine/widgets/font_file.hpp"
+
 namespace {
 
-FT_Library Library() {
-  static FT_Library library = [] {
-    FT_Library made = nullptr;
-    if (FT_Init_FreeType(&made)) throw std::runtime_error("FreeType does not start");
-    return made;
-  }();
-  return library;
-}
-
-// Where drawn letters are kept, for all fonts. Rows of letters of about the same height fill a page from the
-// top.
-class GlyphPages {
- public:
-  static constexpr int kSide = 2048;
-
-  Rect Add(int width, int height, const std::uint8_t* pixels, std::shared_ptr<Texture>& page) {
-    int wide = width + 1, high = height + 1;  // a free pixel between neighbours
-    Row* place = nullptr;
-    for (auto& row : rows)
-      if (row.height >= high && row.height <= high + 4 + high / 4 && row.used + wide <= kSide) {
-        place = &row;
-        break;
-      }
-    if (!place) {
-      int top = rows.empty() ? 1 : rows.back().top + rows.back().height;
-      if (!texture || top + high > kSide) {
-        texture = std::make_shared<Texture>(kSide, kSide, Texture::Format::Alpha);
-        rows.clear();
-        top = 1;
-      }
-      place = &rows.emplace_back(Row{top, high, 1});
-    }
-    texture->Write(place->used, place->top, width, height, pixels);
-    page = texture;
-    Rect uv{static_cast<float>(place->used) / kSide, static_cast<float>(place->top) / kSide,
-            static_cast<float>(width) / kSide, static_cast<float>(height) / kSide};
-    place->used += wide;
-    return uv;
-  }
-
- private:
-  struct Row {
-    int top, height, used;
-  };
-  std::vector<Row> rows;
-  std::shared_ptr<Texture> texture;
-};
-
-GlyphPages& Pages() {
-  static auto* pages = new GlyphPages;  // stays until the end: fonts of static life use it
-  return *pages;
-}
-
-bool TakesRoom(char32_t c) {  // joiners, marks of direction and variation do not
+bool TakesRoom(char32_t c) {  // joiners, marks of direction, variation and skin do not
   return !((c >= 0x200B && c <= 0x200F) || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
-           (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF);
+           (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF || (c >= 0x1F3FB && c <= 0x1F3FF) ||
+           (c >= 0xE0000 && c <= 0xE0FFF));
 }
 
 constexpr char32_t kFlat = 0x10000;  // characters below have their advance in a plain list
+constexpr char32_t kUnknown = U'▫';  // stands for what no font draws
 
 }  // namespace
 
@@ -85,9 +29,6 @@ bool FontSymbol::Validate(const Atlas* atlas) {
 }
 
 struct Font::Face {
-  std::string bytes;
-  FT_Face face = nullptr;
-  float perEm = 1, ascent = 0.88f;
   std::vector<float> advances = std::vector<float>(kFlat, -1.0f);
   std::unordered_map<char32_t, float> rareAdvances;
   std::unordered_map<std::uint64_t, Glyph> glyphs;
@@ -97,61 +38,31 @@ struct Font::Face {
   };
   std::map<char32_t, Letter> letters;  // of a bitmap font
 
-  ~Face() {
-    if (face) FT_Done_Face(face);
-  }
+  struct File {
+    std::string path;
+    float bolder = 0;  // by so much of an em
+    std::shared_ptr<FontFile> file;
+  };
+  std::vector<File> files;  // each is asked for what those before it lack, and only then read
 
-  void Open(int index) {
-    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(bytes.data()),
-                           static_cast<FT_Long>(bytes.size()), index, &face))
-      throw std::runtime_error("this is no font");
-    perEm = static_cast<float>(std::max<int>(face->units_per_EM, 1));
-    if (auto* table = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
-        table && table->sTypoAscender > table->sTypoDescender)
-      ascent = static_cast<float>(table->sTypoAscender) /
-               static_cast<float>(table->sTypoAscender - table->sTypoDescender);
-  }
+  bool HasFile() const { return !files.empty() && files[0].file; }
 
-  float Measure(char32_t character) const {
-    FT_Fixed advance = 0;
-    if (!face || FT_Get_Advance(face, FT_Get_Char_Index(face, character), FT_LOAD_NO_SCALE, &advance))
-      return 0.5f;
-    return static_cast<float>(advance) / perEm;
-  }
-
-  Glyph Render(char32_t character, int size, float outline) const {
-    Glyph result;
-    if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(std::clamp(size, 1, 400)))) return result;
-    if (FT_Load_Glyph(face, FT_Get_Char_Index(face, character),
-                      outline > 0 ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT))
-      return result;
-    FT_Glyph glyph = nullptr;
-    if (FT_Get_Glyph(face->glyph, &glyph)) return result;
-    if (outline > 0 && glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
-      FT_Stroker stroker = nullptr;
-      if (!FT_Stroker_New(Library(), &stroker)) {
-        FT_Stroker_Set(stroker, static_cast<FT_Fixed>(outline * 64), FT_STROKER_LINECAP_ROUND,
-                       FT_STROKER_LINEJOIN_ROUND, 0);
-        FT_Glyph_StrokeBorder(&glyph, stroker, false, true);
-        FT_Stroker_Done(stroker);
+  // Who draws a character, and as which one.
+  std::pair<const File*, char32_t> Find(char32_t character) {
+    for (auto& each : files) {
+      if (!each.file && !each.path.empty()) {
+        Guarded(each.path, [&] { each.file = Assets::Load<FontFile>(each.path); });
+        each.path.clear();  // once
       }
+      if (each.file && each.file->Has(character)) return {&each, character};
     }
-    if (!FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, nullptr, true)) {
-      auto* drawn = reinterpret_cast<FT_BitmapGlyph>(glyph);
-      const FT_Bitmap& bitmap = drawn->bitmap;
-      int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
-      if (width > 0 && height > 0 && width < GlyphPages::kSide / 2 && height < GlyphPages::kSide / 2) {
-        std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
-        for (int y = 0; y < height; ++y)
-          std::copy_n(bitmap.buffer + y * bitmap.pitch, width,
-                      pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
-        result.uv = Pages().Add(width, height, pixels.data(), result.texture);
-        result.place = {static_cast<float>(drawn->left), static_cast<float>(drawn->top - height),
-                        static_cast<float>(width), static_cast<float>(height)};
-      }
-    }
-    FT_Done_Glyph(glyph);
-    return result;
+    return {&files[0], kUnknown};
+  }
+
+  float Measure(char32_t character) {
+    if (!HasFile()) return 0.5f;
+    const auto [by, as] = Find(character);
+    return by->file->Advance(as);
   }
 };
 
@@ -172,14 +83,16 @@ float Font::Advance(char32_t character, int size) const {
 }
 
 float Font::Kerning(char32_t before, char32_t character, int size) const {
-  if (!before || !face->face || !FT_HAS_KERNING(face->face)) return 0;
-  FT_Vector kerning{0, 0};
-  FT_Get_Kerning(face->face, FT_Get_Char_Index(face->face, before), FT_Get_Char_Index(face->face, character),
-                 FT_KERNING_UNSCALED, &kerning);
-  return static_cast<float>(kerning.x) / face->perEm * static_cast<float>(size);
+  return before && face->HasFile()
+             ? face->files[0].file->Kerning(before, character) * static_cast<float>(size)
+             : 0;
 }
 
-float Font::Ascent(int size) const { return (IsBitmap() ? 1 : face->ascent) * static_cast<float>(size); }
+float Font::Ascent(int size) const {
+  constexpr float kUsual = 0.88f;
+  const float ems = IsBitmap() ? 1 : face->HasFile() ? face->files[0].file->ascent : kUsual;
+  return ems * static_cast<float>(size);
+}
 
 const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const {
   auto width = static_cast<std::uint64_t>(outline * 4 + 0.5f);
@@ -197,8 +110,9 @@ const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const
                       static_cast<float>(entry.width) * scale, static_cast<float>(entry.height) * scale},
                      entry.uv,
                      atlas->texture};
-  } else {
-    place->second = face->Render(character, size, static_cast<float>(width) / 4);
+  } else if (face->HasFile()) {
+    const auto [by, as] = face->Find(character);
+    place->second = by->file->Draw(as, size, static_cast<float>(width) / 4, by->bolder);
   }
   return place->second;
 }
@@ -223,10 +137,12 @@ struct FontReader {
     auto font = std::make_shared<Font>();
     font->name = root.attribute("name").value();
     if (auto file = root.attribute("file")) {
-      auto data = Assets::Bytes(file.value());
-      if (!data) throw std::runtime_error(std::string("there is no font file ") + file.value());
-      font->face->bytes = std::move(*data);
-      font->face->Open(root.attribute("face").as_int());
+      auto first = Assets::Load<FontFile>(file.value());
+      if (!first) throw std::runtime_error(std::string("there is no font file ") + file.value());
+      font->face->files.push_back({{}, 0, std::move(first)});
+      for (auto more : root.children("more"))
+        font->face->files.push_back(
+            {more.attribute("file").value(), more.attribute("bolder").as_float(), nullptr});
     }
     if (auto path = root.attribute("atlas"); path && !(font->atlas = Assets::Find<Atlas>(path.value())))
       throw std::runtime_error(std::string("there is no atlas ") + path.value());
@@ -257,10 +173,10 @@ std::shared_ptr<Font> Font::FromFile(const std::string& file, int index) {
   auto font = std::make_shared<Font>();
   font->name = file;
   stream.seekg(0, std::ios::end);
-  font->face->bytes.resize(stream ? static_cast<std::size_t>(stream.tellg()) : 0);
+  std::string bytes(stream ? static_cast<std::size_t>(stream.tellg()) : 0, 0);
   stream.seekg(0);
-  stream.read(font->face->bytes.data(), static_cast<std::streamsize>(font->face->bytes.size()));
-  font->face->Open(index);
+  stream.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  font->face->files.push_back({{}, 0, std::make_shared<FontFile>(std::move(bytes), index)});
   return font;
 }
 

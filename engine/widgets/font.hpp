@@ -14,8 +14,8 @@ struct FontSymbol {
   void MarkAsChanged() { entry = nullptr; }
 };
 
-// Letters. A `.font` file names a font file (`file`, `face`) or an atlas whose sprites are letters, and may
-// list symbols.
+// Letters. A `.font` file names a font file (`file`, `face`) and `more` of them for what that one lacks, or
+// an atlas whose sprites are letters, and may list symbols. What none of them has stands as one small sign.
 class Font : public Asset {
  public:
   struct Glyph {

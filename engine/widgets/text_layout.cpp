@@ -20,6 +20,15 @@ bool StaysWithLast(char32_t c) {
   return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) !=
          std::u32string_view::npos;
 }
+// What joins the sign before it and is not drawn: a third mark on a letter, the rest of a picture or a flag.
+bool IsSwallowed(char32_t c, std::u32string_view before) {
+  auto isMark = [](char32_t x) { return x >= 0x300 && x < 0x370; };
+  auto isFlag = [](char32_t x) { return x >= 0x1F1E6 && x <= 0x1F1FF; };
+  const bool isPicture = c >= 0x1F000 || (c >= 0x2600 && c < 0x2800);
+  if ((!isMark(c) && !isPicture) || before.empty()) return false;
+  if (isMark(c)) return before.size() > 1 && isMark(before.back()) && isMark(before[before.size() - 2]);
+  return before.back() == 0x200D || (isFlag(c) && isFlag(before.back()));
+}
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';
   if (before == '-' || before == '/') return next > 0x80 || (next | 32) >= 'a';
@@ -117,7 +126,7 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
       before = 0;
       continue;
     }
-    if (c < ' ') {
+    if (c < ' ' || IsSwallowed(c, std::u32string_view(text).substr(0, i))) {
       ++i;
       continue;
     }

@@ -17,17 +17,19 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0x61c, 0x61c},   {0x115f, 0x1160}, {0x17b4, 0x17b5}, {0x180b, 0x180f},
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
-// Brackets of markup, other blanks than the plain one, and pictures.
-constexpr Range kNotInNames[] = {{'[', '['},       {']', ']'},         {'{', '{'},       {'}', '}'},
-                                 {0xa0, 0xa0},     {0x1680, 0x1680},   {0x2000, 0x200a}, {0x202f, 0x202f},
-                                 {0x205f, 0x205f}, {0x2600, 0x28ff},   {0x3000, 0x3000}, {0xe000, 0xf8ff},
-                                 {0xfe00, 0xfe0f}, {0x10000, 0x10ffff}};
+// What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
+// letters, and pictures.
+constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
+                              {'~', '~'},       {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},
+                              {0x48a, 0x52f},   {0x1e00, 0x1fff}, {0x2010, 0x2027}, {0x2030, 0x205e},
+                              {0x20a0, 0x20bf}, {0x2100, 0x216b}, {0x2190, 0x2193}, {0x2460, 0x25a1},
+                              {0x3001, 0x3029}, {0x3030, 0x3096}, {0x309b, 0x312f}, {0x3131, 0x318e},
+                              {0x31f0, 0x31ff}, {0x3400, 0x4db5}, {0x4e00, 0x9fef}, {0xac00, 0xd7a3},
+                              {0xf900, 0xfa6d}, {0xff01, 0xffee}};
 
-bool HasAny(std::string_view text, std::span<const Range> ranges) {
-  return std::ranges::any_of(Decode(text), [&](char32_t character) {
-    return std::ranges::any_of(
-        ranges, [&](Range range) { return character >= range.first && character <= range.last; });
-  });
+bool IsIn(std::span<const Range> ranges, char32_t character) {
+  return std::ranges::any_of(
+      ranges, [=](Range range) { return character >= range.first && character <= range.last; });
 }
 
 // Cyrillic and Greek letters, and below each the Latin one that it looks like.
@@ -67,11 +69,13 @@ std::string LookOf(std::string_view name) {
 }
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
-  return Units(text) <= longest && !HasAny(text, kUnseen);
+  return Units(text) <= longest &&
+         std::ranges::none_of(Decode(text), [](char32_t character) { return IsIn(kUnseen, character); });
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {
-  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && !HasAny(name, kNotInNames) &&
+  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) &&
+         std::ranges::all_of(Decode(name), [](char32_t character) { return IsIn(kInNames, character); }) &&
          !IsReserved(name);
 }
 

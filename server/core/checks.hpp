@@ -9,8 +9,8 @@ namespace Server {
 // One line of at most so many characters, none of which is damaged, hides or turns the text round.
 bool IsPlainText(std::string_view text, std::size_t longest);
 
-// A name that others see: plain, not empty, without markup, pictures or unusual blanks, and none that the
-// game signs with.
+// A name that others see: plain, not empty, of signs that the game can draw, without markup or unusual
+// blanks, and none that the game signs with.
 bool IsCallable(std::string_view name, std::size_t longest);
 
 // The same for names that look alike, whatever their case or alphabet. It is for comparing only.

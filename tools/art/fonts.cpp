@@ -1,5 +1,6 @@
-// Fonts. content/fonts/*.font are what the game loads; those with a `source` get the letters that it needs
-// from a font of the system's packages: Latin, Greek, Cyrillic, signs, kana, and the characters of GB2312.
+// Fonts. content/fonts/*.font are what the game loads. Their files are made from fonts of the system's
+// packages: the first one, which each start reads, gets the letters of the game's own texts and the
+// characters of GB2312; the others get all that their `source` has and the files above them lack.
 #include <hb-subset.h>
 
 #include <pugixml.hpp>
@@ -9,10 +10,18 @@
 
 namespace {
 
-void AddLetters(hb_set_t* letters) {
+template <auto destroy>
+struct End {
+  void operator()(auto* made) const { destroy(made); }
+};
+using Blob = std::unique_ptr<hb_blob_t, End<hb_blob_destroy>>;
+using Face = std::unique_ptr<hb_face_t, End<hb_face_destroy>>;
+using Letters = std::unique_ptr<hb_set_t, End<hb_set_destroy>>;
+
+void AddUsual(hb_set_t* letters) {
   constexpr std::pair<hb_codepoint_t, hb_codepoint_t> kRanges[] = {
-      {0x20, 0x17F},    {0x370, 0x45F},   {0x2000, 0x206F}, {0x20A0, 0x214F},
-      {0x2160, 0x22FF}, {0x2460, 0x26FF}, {0x3000, 0x30FF}, {0xFF00, 0xFFEF}};
+      {0x20, 0xFF},     {0x2000, 0x206F}, {0x20A0, 0x214F}, {0x2160, 0x22FF},
+      {0x2460, 0x26FF}, {0x3000, 0x30FF}, {0xFF00, 0xFFEF}};
   for (auto& [first, last] : kRanges) hb_set_add_range(letters, first, last);
   for (int high = 0xB0; high <= 0xF7; ++high)
     for (int low = 0xA1; low <= 0xFE; ++low)
@@ -21,35 +30,50 @@ void AddLetters(hb_set_t* letters) {
         if (character != 0xFFFD) hb_set_add(letters, character);
 }
 
-std::string Subset(const char* file, unsigned index) {
-  std::unique_ptr<hb_blob_t, void (*)(hb_blob_t*)> data(hb_blob_create_from_file_or_fail(file),
-                                                        hb_blob_destroy);
-  if (!data) throw std::runtime_error(std::string("there is no ") + file);
-  std::unique_ptr<hb_face_t, void (*)(hb_face_t*)> face(hb_face_create(data.get(), index), hb_face_destroy);
-  std::unique_ptr<hb_subset_input_t, void (*)(hb_subset_input_t*)> input(hb_subset_input_create_or_fail(),
-                                                                         hb_subset_input_destroy);
-  AddLetters(hb_subset_input_unicode_set(input.get()));
+std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
+  const std::unique_ptr<hb_subset_input_t, End<hb_subset_input_destroy>> input(
+      hb_subset_input_create_or_fail());
+  hb_set_set(hb_subset_input_unicode_set(input.get()), letters);
+  hb_subset_input_set_flags(input.get(), flags);
   for (const char* table : {"GSUB", "GPOS", "GDEF", "BASE"})  // labels lay their text out without them
     hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(table, 4));
-  std::unique_ptr<hb_face_t, void (*)(hb_face_t*)> part(hb_subset_or_fail(face.get(), input.get()),
-                                                        hb_face_destroy);
-  if (!part) throw std::runtime_error(std::string(file) + " cannot be parted");
-  std::unique_ptr<hb_blob_t, void (*)(hb_blob_t*)> result(hb_face_reference_blob(part.get()),
-                                                          hb_blob_destroy);
+  const Face part(hb_subset_or_fail(face, input.get()));
+  if (!part) throw std::runtime_error("a font cannot be parted");
+  const Blob result(hb_face_reference_blob(part.get()));
   unsigned size = 0;
   const char* bytes = hb_blob_get_data(result.get(), &size);
   return {bytes, size};
 }
 
+void PutFiles(const Build& build, pugi::xml_node font) {
+  const Letters wanted(hb_set_create()), drawn(hb_set_create());
+  AddUsual(wanted.get());
+  auto put = [&](pugi::xml_node file, unsigned flags) {
+    const char* source = file.attribute("source").value();
+    const Blob data(hb_blob_create_from_file_or_fail(source));
+    if (!data) throw std::runtime_error(std::string("there is no ") + source);
+    const Face face(hb_face_create(data.get(), file.attribute("sourceFace").as_uint()));
+    const Letters has(hb_set_create());
+    hb_face_collect_unicodes(face.get(), has.get());
+    if (hb_set_is_empty(drawn.get()))
+      hb_set_intersect(has.get(), wanted.get());
+    else
+      hb_set_subtract(has.get(), drawn.get());
+    build.WriteAsset(file.attribute("file").value(), Subset(face.get(), has.get(), flags));
+    hb_set_union(drawn.get(), has.get());
+  };
+  put(font, HB_SUBSET_FLAGS_DEFAULT);
+  for (auto more : font.children("more"))
+    if (more.attribute("source")) put(more, HB_SUBSET_FLAGS_NO_HINTING);
+}
+
 void PutFonts(Build& build) {
   for (auto& file : build.Files("fonts", ".font")) {
-    if (!build.Changed("font " + file.filename().string(), {file}, "1")) continue;
+    if (!build.Changed("font " + file.filename().string(), {file}, "2")) continue;
     pugi::xml_document xml;
     if (!xml.load_file(file.c_str())) throw std::runtime_error(file.string() + ": is no XML");
     auto root = xml.document_element();
-    if (auto source = root.attribute("source"))
-      build.WriteAsset(root.attribute("file").value(),
-                       Subset(source.value(), root.attribute("sourceFace").as_uint()));
+    if (root.attribute("source")) PutFiles(build, root);
     build.WriteAsset("UI/Fonts/" + file.filename().string(), Build::Read(file));
   }
 }

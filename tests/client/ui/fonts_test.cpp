@@ -1,0 +1,45 @@
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <cwctype>
+
+#include "engine/base/text.hpp"
+#include "engine/widgets/font_file.hpp"
+#include "server/core/checks.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+constexpr std::size_t kLongest = 12;
+
+bool IsAssigned(char32_t character) {
+  static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return iswprint_l(static_cast<wint_t>(character), locale);
+}
+
+}  // namespace
+
+TEST(Fonts, DrawWhateverANameMayHold) {
+  for (std::vector<const char*> files : {std::vector{"regular.otf", "european.ttf", "asian.otf"},
+                                         {"bold.otf", "europeanBold.ttf", "asian.otf"}}) {
+    std::vector<std::unique_ptr<FontFile>> fonts;
+    for (const char* file : files)
+      fonts.push_back(
+          std::make_unique<FontFile>(Build::Read("build/content/assets/UI/Fonts/" + std::string(file))));
+    std::string lacking;
+    for (char32_t character = '!'; character < 0x20000; ++character)
+      if (const std::string name = Encode({&character, 1});
+          Server::IsCallable(name, kLongest) && IsAssigned(character) &&
+          std::ranges::none_of(fonts, [=](auto& font) { return font->Has(character); }))
+        lacking += Format("{0:X} ", static_cast<int>(character));
+    EXPECT_EQ(lacking, "");
+  }
+}
+
+TEST(Fonts, AndNamesHoldTheLettersOfManyLanguagesAndNothingElse) {
+  for (const char* name : {"Łukasz", "Šárka", "Oğuz", "Nguyễn", "Győző", "Ștefan", "김민지", "Їжачок",
+                           "Γιάννης", "臺灣人", "さくら", "渡邊", "O'Neil-2"})
+    EXPECT_TRUE(Server::IsCallable(name, kLongest)) << name;
+  for (const char* name : {"Ada😀", "e\u0301\u0301\u0301", "สมชาย", "[b]", "a\u3000b", "★", ""})
+    EXPECT_FALSE(Server::IsCallable(name, kLongest)) << name;
+}
