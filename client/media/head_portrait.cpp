@@ -1,7 +1,9 @@
 #include "client/config/data_manager.hpp"
+#include "client/core/amounts.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/ears.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -12,6 +14,7 @@ class HeadPortrait : public LuaBehaviour, public Ears {
   void Wake() override;
   void OnEnable() override;
   void CheckInformation();
+  void ShowFace();
   void OnRefresh();
   void OnClickHeadPortrait();
   void onBtnVipClicked();
@@ -31,11 +34,17 @@ void HeadPortrait::Wake() {
   headButton->onClick.Add({this, &HeadPortrait::OnClickHeadPortrait});
   if (vipBtn) vipBtn->onClick.Add({this, &HeadPortrait::onBtnVipClicked});
   Listen(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
+  Listen<Qm::CS_PacketUserinfoSelfRes>(
+      [this](const Bytes&) { ShowFace(); });  // with the hair that is worn now
 }
 
 void HeadPortrait::OnEnable() {
   LuaBehaviour::OnEnable();
   CheckInformation();
+  ShowFace();
+}
+
+void HeadPortrait::ShowFace() {
   if (auto self = RoleManager::Instance().SelfData(); self && headTexture)
     RoleData::GetHeadIcon(self->ID, headTexture.get(), self->HeadIcon, self->HeadIconUrl, self->HeadIconMd5);
 }
@@ -49,7 +58,7 @@ void HeadPortrait::CheckInformation() {
   const auto levels = DataManager::Instance()._levelExpDatas->GetUnits();
   if (self->Level >= 1 && self->Level <= std::ssize(levels)) {
     const auto full = levels[static_cast<std::size_t>(self->Level - 1)]->exp;
-    if (expLabel) expLabel->SetText(Format("{0}/{1}", self->Exp, full));
+    if (expLabel) expLabel->SetText(Amounts::Short(self->Exp) + "/" + Amounts::Short(full));
     if (expBar) expBar->SetValue(full ? static_cast<float>(self->Exp) / static_cast<float>(full) : 1);
   }
   OnRefresh();

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
+#include "server/player/looks.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/players.hpp"
 
@@ -132,7 +133,7 @@ void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemE
     for (auto& worn : Bag::Worn(server, player.usersn))
       if (ShareAPlace(Known(server, worn->itemcode), Known(server, item->itemcode))) worn->inuse = false;
   item->inuse = request.inuse;
-  Raise(player, LooksChanged{});
+  Looks::Change(player);
 }
 
 void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {

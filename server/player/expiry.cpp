@@ -1,7 +1,7 @@
 #include "server/player/expiry.hpp"
 
 #include "client/protocol/messages/account.hpp"
-#include "server/player/players.hpp"
+#include "server/player/looks.hpp"
 
 namespace Server {
 
@@ -20,7 +20,7 @@ void Bag::WatchExpiry(Session& player) {
   player.After(static_cast<double>(next - Now() + 1), [](Session& player) {
     player.notes.Of<Watched>() = {};
     player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, and so the next watch begins
-    Raise(player, LooksChanged{});
+    Looks::Change(player);
   });
 }
 

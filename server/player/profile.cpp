@@ -9,6 +9,7 @@
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
 #include "server/player/listener.hpp"
+#include "server/player/looks.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -90,13 +91,14 @@ void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_Packe
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
   Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
-  Raise(player, LooksChanged{});  // on her page, which others may read
+  Looks::Change(player);  // on her page, which others may read
 }
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
   Hearts::Count(player.server, player.usersn);  // lets them grow
   Bag::WatchExpiry(player);
+  Looks::RenewPortrait(player.server, player.usersn);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {
     answer.userinfo = Players::Info(player.server, player.usersn);
     answer.userinfo->baseinfo = Message::Copy(Players::Base(player.server, player.usersn));  // with the purse

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/chance.hpp"
+#include "server/player/looks.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 
@@ -39,7 +40,7 @@ void ChangeSkin(Session& player, int code) {
   Require(base.defaultskin != code, ERROR_ITEM_USE_LIMITED);
   base.defaultskin = code;
   Players::TellValues(player.server, player.usersn);
-  Raise(player, LooksChanged{});
+  Looks::Change(player);
 }
 
 // A room stands where the card of its master puts it.

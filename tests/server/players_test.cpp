@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "client/config/rows/shops.hpp"
+#include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
@@ -16,18 +17,19 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-constexpr int kTimedHat = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
+constexpr int kTimedWig = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
 
 // The game's own content, and one thing that lasts for days.
-std::string ContentWithATimedHat() {
+std::string ContentWithATimedWig() {
   const std::string built = ServerOptions().content, own = Device::persistentPath;
   std::filesystem::create_directories(own);
   for (const char* folder : {"/tables", "/recordings"})
     std::filesystem::create_directory_symlink(std::filesystem::absolute(built + folder), own + folder);
   Qm::Catalogue more;
-  auto& hat = *more.items.emplace_back(std::make_shared<CatalogueItem>());
-  hat.id = kTimedHat;
-  hat.isTimed = true;
+  auto& wig = *more.items.emplace_back(std::make_shared<CatalogueItem>());
+  wig.id = kTimedWig;
+  wig.isTimed = true;
+  wig.site = 1;
   std::ofstream(own + "/catalogue.bytes")
       << std::ifstream(built + "/catalogue.bytes").rdbuf() << more.Encode();
   return own;
@@ -68,7 +70,7 @@ struct ServerPlayers : testing::Test {
     return found == self->iteminfo.end() ? nullptr : *found;
   }
 
-  GameServer server{{.content = ContentWithATimedHat()}};
+  GameServer server{{.content = ContentWithATimedWig()}};
   Guest ada{server, "Ada"};
 
  private:
@@ -83,7 +85,7 @@ TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
   const std::string before = Self()->Encode();
   bool ran = false;
   EXPECT_EQ(AsRequest([&](Session& player) {
-              Bag::Give(server, player.usersn, kTimedHat, 7);
+              Bag::Give(server, player.usersn, kTimedWig, 7);
               Experience::Give(server, player.usersn, 1000);
               Mail::Send(server, player.usersn, {}, "For you");
               server.accounts.Add("somebody");
@@ -111,6 +113,16 @@ TEST_F(ServerPlayers, APurseIsItsOwnersAffair) {
   EXPECT_EQ(Self()->baseinfo->gcash, 2000);
 }
 
+TEST_F(ServerPlayers, ThePortraitHasTheHairThatIsWorn) {
+  auto hair = [&] { return Likeness::Of(Self()->baseinfo->icon).hair; };
+  const int own = hair();
+  Give(kTimedWig, 1);
+  Wear(kTimedWig);
+  EXPECT_EQ(hair(), kTimedWig);
+  Time::Turn(kDay + 10);
+  EXPECT_EQ(hair(), own) << "it has run out";
+}
+
 TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
@@ -122,7 +134,7 @@ TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
 
 TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
   for (auto [code, count] :
-       {std::pair(kGold, -5), {kGold, -1}, {kScooter, 0}, {kScooter, -2}, {kTimedHat, -2}, {12345678, 1}})
+       {std::pair(kGold, -5), {kGold, -1}, {kScooter, 0}, {kScooter, -2}, {kTimedWig, -2}, {12345678, 1}})
     EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;
   EXPECT_NE(
       AsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
@@ -187,18 +199,18 @@ TEST_F(ServerPlayers, ANewcomersHeartsLastForAnEvening) {
 }
 
 TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {
-  Give(kTimedHat, 2);
-  Give(kTimedHat, 1);
-  EXPECT_EQ(Wear(kTimedHat), ERROR_NONE);
+  Give(kTimedWig, 2);
+  Give(kTimedWig, 1);
+  EXPECT_EQ(Wear(kTimedWig), ERROR_NONE);
   Time::Turn(3 * kDay - 10);
-  EXPECT_TRUE(Owned(kTimedHat));
+  EXPECT_TRUE(Owned(kTimedWig));
   Time::Turn(20);
-  EXPECT_FALSE(Owned(kTimedHat));
-  EXPECT_EQ(Wear(kTimedHat), ERROR_ITEM_EQUIP_NOITEM);
-  Give(kTimedHat, Bag::kForEver);
-  Give(kTimedHat, 1);
+  EXPECT_FALSE(Owned(kTimedWig));
+  EXPECT_EQ(Wear(kTimedWig), ERROR_ITEM_EQUIP_NOITEM);
+  Give(kTimedWig, Bag::kForEver);
+  Give(kTimedWig, 1);
   Time::Turn(400 * kDay);
-  EXPECT_TRUE(Owned(kTimedHat));
+  EXPECT_TRUE(Owned(kTimedWig));
 }
 
 TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
@@ -207,11 +219,11 @@ TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
     for (int code = 20000; std::ssize(Bag::Items(server, ada.usersn)) < limit; ++code)
       if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
   });
-  EXPECT_EQ(Give(kTimedHat, 1), ERROR_SHOP_BUY_NO_SLOT);
+  EXPECT_EQ(Give(kTimedWig, 1), ERROR_SHOP_BUY_NO_SLOT);
   EXPECT_EQ(Give(kScooter, 1), ERROR_NONE);
   server.Do([&] {
-    Bag::Reward(server, ada.usersn, kTimedHat, 3);
-    EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.at(0)->head->pid, std::vector{kTimedHat});
+    Bag::Reward(server, ada.usersn, kTimedWig, 3);
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.at(0)->head->pid, std::vector{kTimedWig});
   });
   EXPECT_TRUE(ada.Heard<CS_PacketRedPointRes>().at(0)->bNew);
 }

@@ -1,0 +1,30 @@
+#include "server/player/looks.hpp"
+
+#include "client/protocol/head_icon.hpp"
+
+namespace Server {
+
+void Looks::RenewPortrait(GameServer& server, int usersn) {
+  constexpr int kHair = 1;            // a place on the body
+  constexpr int kBoy = 2, kGirl = 4;  // pictures for who has none
+  auto& base = Players::Base(server, usersn);
+  int hair = 0;
+  auto consider = [&](int code) {
+    auto* thing = server.catalogue.Item(code);
+    if (thing && thing->type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVATAR) && thing->site == kHair)
+      hair = code;
+  };
+  std::ranges::for_each(base.defaultavatar, consider);
+  for (auto& worn : Bag::Worn(server, usersn)) consider(worn->itemcode);
+  if (hair)
+    base.icon = Likeness::IconOf(hair, base.defaultskin);
+  else if (Likeness::Of(base.icon).hair)
+    base.icon = base.gender == Qm::GENDER::GENDER_MALE ? kBoy : kGirl;
+}
+
+void Looks::Change(Session& player) {
+  RenewPortrait(player.server, player.usersn);
+  Raise(player, LooksChanged{});
+}
+
+}  // namespace Server
