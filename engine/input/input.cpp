@@ -93,13 +93,25 @@ void Step() {
   std::deque<InputEvent> later;
   std::set<int> held;   // fingers with an event that waits: the ones after it wait, too
   bool inTurn = false;  // behind a press or release that waits, all fingers do: on a drum their order counts
+  // What is typed reaches the field that was chosen before it, and is there before the next press.
+  bool hasTyped = false, typesLater = false;
   for (auto& event : state.waiting) {
-    if (event.kind == InputEvent::Kind::Touch && (inTurn || held.count(event.code) || !TakeTouch(event))) {
-      held.insert(event.code);
-      inTurn |= event.phase != TouchPhase::Moved;
+    if (event.kind == InputEvent::Kind::Touch) {
+      const bool leavesField = hasTyped && event.phase == TouchPhase::Began && event.code < kKeyFinger;
+      if (inTurn || leavesField || held.count(event.code) || !TakeTouch(event)) {
+        held.insert(event.code);
+        inTurn |= event.phase != TouchPhase::Moved;
+        later.push_back(event);
+        continue;
+      }
+    }
+    const bool isText = event.kind == InputEvent::Kind::Text;
+    if ((isText && inTurn) || (event.kind == InputEvent::Kind::Key && typesLater)) {
+      typesLater = true;
       later.push_back(event);
       continue;
     }
+    hasTyped |= isText;
     Take(event);
     state.events.push_back(event);
   }

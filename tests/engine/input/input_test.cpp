@@ -130,6 +130,24 @@ TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
   }
 }
 
+TEST_F(InputTest, WhatIsTypedComesBeforeThePressThatFollowsItAndAfterTheOneBefore) {
+  auto type = [](const char* text) { Input::Post({.kind = InputEvent::Kind::Text, .text = text}); };
+  auto tap = [](float x) {
+    Input::PostTouch(0, TouchPhase::Began, {x, 0});
+    Input::PostTouch(0, TouchPhase::Ended, {x, 0});
+  };
+  tap(1), type("a"), type("b"), tap(2), type("c");  // all in one slow frame
+  std::string seen;
+  for (int frame = 0; frame < 8; ++frame) {
+    World::Frame(0.1);
+    for (auto& touch : Input::Touches())
+      if (touch.phase == TouchPhase::Began) seen += std::to_string(static_cast<int>(touch.position.x));
+    for (auto& event : Input::Events()) seen += event.text;
+    seen += ' ';
+  }
+  EXPECT_EQ(seen.substr(0, 11), "1 ab 2 c   ");
+}
+
 TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
   SDL_Delay(100);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
