@@ -35,17 +35,6 @@ bool Bring() {
   return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
 }
 
-bool CanWrite() {
-  bool written = false;
-  Guarded("writing into the game's folder", [&] {
-    std::string file = Files::Join(Device::persistentPath, "room");
-    Files::Write(file, std::string(1 << 20, ' '));
-    Files::Delete(file);
-    written = true;
-  });
-  return written;
-}
-
 template <class T>
 void CreateOnce(const char* name) {
   if (!World::Find("/" + std::string(name))) (new Node(name))->Add<T>();
@@ -76,7 +65,7 @@ Routine GameStart::Steps() {
     Guarded("starting the game", [&] { ready = Bring(); });
     if (ready) break;
     if (i == kTries) {
-      bool canWrite = CanWrite();
+      const bool canWrite = Common::ResourceManager::CanWrite();
       co_await Dialog::Ask(canWrite ? StartText("start_broken") : StartText("start_no_room"),
                            canWrite ? StartText("start_repair") : StartText("start_quit"), "",
                            std::make_shared<bool>());

@@ -278,6 +278,18 @@ void ResourceManager::SetOptionalResourveLevel(int level) {
                    static_cast<int>(levels | 1u << (static_cast<unsigned>(level - 1) % 32)));
 }
 
+bool ResourceManager::CanWrite() {
+  SCRIPTED_STATIC(ResourceManager, CanWrite);
+  bool written = false;
+  Guarded("writing into the game's folder", [&] {
+    const std::string file = Files::Join(Device::persistentPath, "room");
+    Files::Write(file, std::string(1 << 20, ' '));
+    Files::Delete(file);
+    written = true;
+  });
+  return written;
+}
+
 void ResourceManager::SaveProtoBin(std::string path, std::shared_ptr<Message> record, bool updating) {
   SCRIPTED_STATIC(ResourceManager, SaveProtoBin, path, record, updating);
   try {

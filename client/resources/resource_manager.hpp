@@ -59,6 +59,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   static std::vector<std::shared_ptr<Qm::DownloadFile>> NeedDownloadFiles(std::vector<std::string> paths);
   static std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> NeedDownloadFile(std::string path);
   static void SetOptionalResourveLevel(int level);
+  static bool CanWrite();  // not on a full disk, nor where nothing may be written
 
   // A file of the body's CRC-32 and the record. While `updating` it is only tried out.
   static void SaveProtoBin(std::string path, std::shared_ptr<Message> record, bool updating);

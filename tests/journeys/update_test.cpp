@@ -346,6 +346,23 @@ TEST_F(UpdateJourney, StartsThatDieLeadToOneQuestionAndARepair) {
   SignsIn();
 }
 
+TEST_F(UpdateJourney, WhereNothingCanBeWrittenThePlayerLearnsIt) {
+  ExpectErrors("room", "gateway.txt");
+  Start();
+  SignsIn();
+  Stop();
+  // Folders that are in the way stand for a full disk.
+  const fs::path home = Device::persistentPath, inTheWay[] = {home / "room", home / "gateway.txt"};
+  for (auto& path : inTheWay) fs::create_directories(path / "full");
+  Start();
+  player.WaitFor("LaunchWindow/Prompt", 30);
+  EXPECT_EQ(player.Text("LaunchWindow/Prompt/Board/Text"), Helper::GetLanguage("start_no_room"));
+  player.Shot("full_disk");
+  for (auto& path : inTheWay) fs::remove_all(path);
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  SignsIn();
+}
+
 TEST_F(UpdateJourney, ScriptsThatFailAtTheStartAreRepairedOnce) {
   ExpectErrors("sour note", "Run to fix");
   auto startWith = [&](const std::string& body) {

@@ -35,11 +35,14 @@ local questions = {
 
 local function failure(state, code)
   if updates[code] then return updates[code] end
+  if not Common.ResourceManager.CanWrite() then return 'start_no_room' end
   if code == kError or state == State.SetResourceUrl then return 'launch_fail_unreadable' end
   if state == State.CheckNetWork or (state == State.DownloadServerResource and code == 1) then return 'launch_fail_network' end
   if state == State.GenerateNewClient then return 'launch_fail_package' end
   return state == State.DownloadServerResource and 'launch_fail_files' or 'launch_fail_server'
 end
+
+local titlesOfFailures = { start_no_room = 'start_title', launch_fail_unreadable = 'launch_title_unreadable' }
 
 LaunchWindow = class()
 
@@ -140,8 +143,7 @@ end
 function LaunchWindow:Fail(code)
   self.hasFetchedSongs = false -- the next try may begin anew, and pass them by
   local why = failure(self.state, code)
-  local isOutOfStep = updates[code] or why == 'launch_fail_unreadable'
-  local title = isOutOfStep and 'launch_title_unreadable' or 'launch_title_fail'
+  local title = updates[code] and 'launch_title_unreadable' or titlesOfFailures[why] or 'launch_title_fail'
   self:Ask(title, Text(why), 'launch_retry', self.retry)
 end
 
