@@ -90,11 +90,13 @@ void Application::Start(const Options& options) {
 void Application::Frame(double seconds) { World::Frame(seconds); }
 
 void Application::Run() {
-  double last = Time::Real();
+  double last = Time::Real(), next = last;
   while (!Device::quit && !Screen::WantsToQuit()) {
     double now = Time::Real();
     World::Frame(now - std::exchange(last, now));
-    Screen::RestUntil(now + 1.0 / Device::framesPerSecond);
+    next = std::max(next + 1.0 / Device::framesPerSecond,
+                    Time::Real());  // what one frame overslept, the next makes good
+    Screen::RestUntil(next);
   }
   World::Quit();
   Stop();
