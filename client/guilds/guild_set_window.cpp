@@ -21,10 +21,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language {
-  kSureToEnlarge = 2369,
-  kNeedsLevel = 5001,
-};
+constexpr int kSureToEnlarge = 2369;
 constexpr const char *kTabNames[] = {"modify", "member", "application", "invite"},
                      *kPanels[] = {"Modify", "Member", "Application", "Invite"}, *kReport = "jiazukuojian";
 
@@ -179,6 +176,7 @@ void GuildSetWindow::SetText(const std::string& path, const std::string& text) {
 
 void GuildSetWindow::ShowMemberCount() {
   SetText("lab_my_guild_member_count", Format("{0}/{1}", Guild().curuser, Guild().maxuser));
+  GetChild(Info("btn_expand_guild"))->SetActive(GuildManager::Instance().MayGrow());
 }
 
 void GuildSetWindow::showModify() {
@@ -232,15 +230,8 @@ void GuildSetWindow::onBtnIconClicked() {
 void GuildSetWindow::onBtnExpandGuildClicked() {
   SCRIPTED(GuildSetWindow, onBtnExpandGuildClicked);
   auto& manager = GuildManager::Instance();
-  auto roomAt = [](int level) {
-    return DataManager::Instance()._guildLevelDatas->GetUnit(level - 1)->maxuser;
-  };
   const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
-  if (Guild().maxuser + more > roomAt(Guild().level)) {
-    const int next = manager.getNextMemberLimitLevel();
-    if (next) Box::Tell("guild_more_room", Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next)));
-    return;
-  }
+  if (!manager.OffersRoom()) return;
   enlargeCost = manager.EnlargePrice();
   AliCollection::Instance().Push(
       kReport, [price = enlargeCost] { AliCollection::consumeCoins("家族组扩建", "家族贡献度", price); });

@@ -57,6 +57,10 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
+  OnTap(At(kPage + "Right/Info/guild_info/Row"), [] {  // it has room for the beginning only
+    if (auto& notice = GuildManager::Instance().MyGuild().notice; !notice.empty())
+      Box::Tell("guild_notice", WithoutMarkup(notice));
+  });
   memberscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kList + "/Grid/GuildMemberInfo")));
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));

@@ -22,10 +22,15 @@ MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
 using namespace Qm;
 
 namespace {
-constexpr int kLevelTooLow = 1103, kInvitation = 3040, kExpelled = 5005, kWelcome = 9042;
+constexpr int kLevelTooLow = 1103, kInvitation = 3040, kRoomNeedsLevel = 5001, kExpelled = 5005,
+              kWelcome = 9042;
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
+int RoomAt(int level) { return DataManager::Instance()._guildLevelDatas->GetUnit(level - 1)->maxuser; }
+bool SellsRoom(const GuildInfoDetail& guild) {
+  return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= RoomAt(guild.level);
+}
 
 // Those of the guild that has put him out. GuildWindow itself shows all guilds then.
 void CloseWindowsOfMembers() {
@@ -147,6 +152,19 @@ int GuildManager::getNextMemberLimitLevel() {
   for (auto row : LevelRows())
     if (++level > MyGuild().level && row->maxuser > MyGuild().maxuser) return level;
   return 0;
+}
+
+bool GuildManager::MayGrow() {
+  SCRIPTED(GuildManager, MayGrow);
+  return SellsRoom(MyGuild()) || getNextMemberLimitLevel();
+}
+
+bool GuildManager::OffersRoom() {
+  SCRIPTED(GuildManager, OffersRoom);
+  if (SellsRoom(MyGuild())) return true;
+  if (const int next = getNextMemberLimitLevel())
+    Box::Tell("guild_more_room", Format(Helper::GetLanguage(kRoomNeedsLevel), next, RoomAt(next)));
+  return false;
 }
 
 int GuildManager::EnlargePrice(int times) {

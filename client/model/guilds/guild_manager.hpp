@@ -48,6 +48,8 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int MemberMaxNormalLevel() { return getMaxNormalLevel(); }
   int getCurrentGiftLevel();
   int getNextMemberLimitLevel();    // 0: none
+  bool MayGrow();                   // now, or from a later level on
+  bool OffersRoom();                // now; if not, the player learns which level brings more
   int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static std::string getTokenName(int tokenType);
