@@ -30,7 +30,8 @@ void WaWaJiWindow::OnMoveZhuaZi(Args pars) {
 
 bool WaWaJiWindow::OnUpdate(float seconds) {
   SCRIPTED(WaWaJiWindow, OnUpdate, seconds);
-  if (m_dir != ZhuaZiDir::NoMove) MoveZhuaZi(m_dir);
+  for (int due = steps.Take(seconds); due > 0; --due)
+    if (m_dir != ZhuaZiDir::NoMove) MoveZhuaZi(m_dir);
   return false;
 }
 

@@ -76,6 +76,7 @@ class WaWaJiWindow : public UIWindow {
   bool isResetStart = false;   // a token is in
   bool isAnimPlaying = false;  // a grab runs
   ZhuaZiDir m_dir = ZhuaZiDir::NoMove;
+  FrameSteps steps;
 
  private:
   enum class Awaited { Nothing, Decision, Prize };

@@ -62,15 +62,21 @@ void LotteryRollBorad::BeginRoll(Vector2 dir) {
 
 bool LotteryRollBorad::Update(float time) {
   SCRIPTED(LotteryRollBorad, Update, time);
-  constexpr float kSnapsWithin = 0.01f;
   if (m_ShowGos.empty()) return false;
+  for (int due = steps.Take(time); due > 0; --due)
+    if (!Step()) return false;
+  return true;
+}
+
+bool LotteryRollBorad::Step() {
+  constexpr float kSnapsWithin = 0.01f;
   const float before = m_RollPos;
-  m_RollPos += m_RollSpeed * time / m_DistancePerIndex;
+  m_RollPos += m_RollSpeed * FrameSteps::kSeconds / m_DistancePerIndex;
   bool stops = false;
   if (std::abs(m_RollSpeed) > m_MiniSpeed) {
     m_RollSpeed -= std::copysign(m_SlowDownSpeed, m_RollSpeed);
     CheckSpeed();
-  } else {  // a long frame may carry it past an entry: that one counts, too
+  } else {  // a step may carry it past an entry: that one counts, too
     stops = std::abs(std::round(m_RollPos) - m_RollPos) < kSnapsWithin ||
             std::floor(before) != std::floor(m_RollPos);
     if (stops) m_RollPos = std::round(m_RollPos);

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "client/core/frame_steps.hpp"
 #include "engine/objects/node.hpp"
 
 // A drum of things, seen from the side. It spins, slows down, and stops on whichever entry it reaches.
@@ -25,4 +26,8 @@ class LotteryRollBorad : public Object {
   MethodCallback3 m_SelectCallBack;
   Vector2 m_DragDir{0};
   float m_StartDragTime = 0;
+
+ private:
+  bool Step();
+  FrameSteps steps;
 };

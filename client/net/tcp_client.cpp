@@ -59,7 +59,8 @@ void TCPClient::Close() {
 
 void TCPClient::Run() {
   SCRIPTED(TCPClient, Run);
-  int most = received.WasFull() ? kFramesARunWhenFull : kFramesARun;
+  const int steps = std::max(budget.Take(Time::FrameUnscaled()), 1);
+  const int most = received.WasFull() ? kFramesARunWhenFull : kFramesARun * steps;
   bool all = false;
   for (int i = 0; i < most && !all; ++i) all = !RunFrame();
   if (all && lost && state == State::Connected) Close();

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "client/core/frame_steps.hpp"
 #include "client/net/msg_dispatcher.hpp"
 #include "client/net/pb_channel.hpp"
 #include "client/net/ring_buffer.hpp"
@@ -21,7 +22,7 @@ class TCPClient : public Object {
   bool IsConnected() const { return state == State::Connected; }
   bool IsConnecting() const { return state == State::Connecting; }
   void Close();
-  void Run();  // in each frame: opens at most five messages, and more when they had no room left
+  void Run();  // in each frame: opens at most five messages a step, and more when they had no room left
 
   std::size_t Receive(std::string_view bytes) { return received.Push(bytes); }  // on the socket's thread
   bool CanSend() const;
@@ -43,6 +44,7 @@ class TCPClient : public Object {
   OnBoolChange connected;
   RingBuffer received{1 << 20};
   std::atomic<bool> lost = false;
+  FrameSteps budget;
   SocketLoop loop;
   std::unique_ptr<TcpConnection> connection;
 };

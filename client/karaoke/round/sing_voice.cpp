@@ -144,8 +144,10 @@ void SingController::OnUdpAudioStartPlay() {
 
 void SingController::TakeLoudness() {
   std::unique_lock lock(mutex);
-  if (_udpVoices.empty() || _udpVoices.begin()->first > musicTime()) return;
-  const float volume = _udpVoices.extract(_udpVoices.begin()).mapped();
+  const auto next = _udpVoices.upper_bound(musicTime());
+  if (next == _udpVoices.begin()) return;
+  const float volume = std::prev(next)->second;  // a slow frame passes several
+  _udpVoices.erase(_udpVoices.begin(), next);
   lock.unlock();
   if (ways.hasVoice) UpdateVolume(volume);
 }

@@ -85,7 +85,13 @@ void RollBorad::KeepMoving() {
 bool RollBorad::Update(float seconds) {
   SCRIPTED(RollBorad, Update, seconds);
   if (dragging || !rolling || entries.empty()) return false;
-  const float before = m_RollPos, step = speed * seconds / distance;
+  for (int due = steps.Take(seconds); due > 0; --due)
+    if (!Step()) return false;
+  return true;
+}
+
+bool RollBorad::Step() {
+  const float before = m_RollPos, step = speed * FrameSteps::kSeconds / distance;
   if (std::abs(speed) > kLeastSpeed) {
     Turn(step);
     speed -= speed > 0 ? kSlowDown : -kSlowDown;

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "client/core/frame_steps.hpp"
 #include "engine/widgets/label.hpp"
 
 // A drum of texts that the finger turns: for birthdays and cities. Its object holds "Scroll View/LabelPfb"
@@ -23,6 +24,7 @@ class RollBorad : public Object {
   int Count() const { return static_cast<int>(entries.size()); }
   void OnPress(Node*, bool down);
   void OnDrag(Node*, Vector2 delta);
+  bool Step();
   void Turn(float by);
   void Place();
   void Settle(int index);
@@ -39,4 +41,5 @@ class RollBorad : public Object {
   bool rolling = false, dragging = false;
   float speed = 0, dragged = 0;
   double pressed = 0;
+  FrameSteps steps;
 };

@@ -7,6 +7,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/widgets/interface.hpp"
 
 CLASS(Overlook, Component);
 FIELDS(Overlook, Instance);
@@ -15,7 +16,7 @@ FIELDS(CommunityOverlook, transforms, near, far);
 
 namespace {
 constexpr float kCoasting = 0.9f, kRest = 1;
-constexpr float kDragStep = 0.016666668f;  // a drag counts as that of a 60th of a second
+constexpr float kCoastStep = 0.016666668f;  // it goes on as fast as it went in a 60th of a second
 }  // namespace
 
 void Overlook::Wake() {
@@ -36,8 +37,9 @@ void Overlook::ServerTimerAcount() { SCRIPTED(Overlook, ServerTimerAcount); }
 void Overlook::Drag(Vector2 delta) {
   SCRIPTED(Overlook, Drag, delta);
   if (Time::Frame() <= 0) return;
-  lastSpeed = delta / Time::Frame() * kDragStep;
-  CamAction(lastSpeed);
+  delta *= InterfaceRoot::PixelSize();
+  lastSpeed = delta / Time::Frame() * kCoastStep;
+  CamAction(delta);
 }
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
@@ -161,6 +163,7 @@ void CommunityOverlook::Wake() {
 
 void CommunityOverlook::Drag(Vector2 delta) {
   SCRIPTED(CommunityOverlook, Drag, delta);
+  delta *= InterfaceRoot::PixelSize();
   if (std::abs(delta.x) > std::abs(delta.y)) {
     if (positions.size() < 2) return;
     float way = delta.x * -0.01f;

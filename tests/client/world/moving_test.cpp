@@ -56,6 +56,27 @@ TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
   EXPECT_NEAR(pulled({0, 9000}).z, community.defaultpos.z, 0.01f);
 }
 
+TEST_F(WorldMoving, TheViewFollowsTheFingerAtAnyPace) {
+  auto* node = new Node("MainCamera");
+  node->tag = "MainCamera";
+  node->Add<Camera>();
+  auto* overlook = node->Add<Overlook>();
+  std::vector<float> ways;
+  for (const int frames : {60, 30, 8}) {
+    World::Frame(1.0 / frames);
+    Overlook::EnterWorld();
+    const float start = node->Position().x;
+    for (int i = 0; i < frames; ++i) {  // a second's drag
+      World::Frame(1.0 / frames);
+      overlook->Drag({-300.0f / static_cast<float>(frames), 0});
+    }
+    ways.push_back(node->Position().x - start);
+  }
+  EXPECT_GT(std::abs(ways[0]), 0.5f);
+  EXPECT_NEAR(ways[1], ways[0], 0.01f);
+  EXPECT_NEAR(ways[2], ways[0], 0.01f);
+}
+
 TEST_F(WorldMoving, WaysLeadAroundWhatStandsThere) {
   auto square = [](float size) {  // around the middle
     auto mesh = std::make_shared<Mesh>();
