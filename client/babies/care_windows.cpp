@@ -1,5 +1,6 @@
 #include "client/babies/care_windows.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
@@ -253,7 +254,7 @@ std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
 
 void BabyFeedWindow::ShowRiches() {
   if (auto me = RoleManager::Instance().SelfData())
-    GetChildComponent<Label>("Mask/Board/Background/lab_diamond")->SetText(std::to_string(me->Diamond));
+    GetChildComponent<Label>("Mask/Board/Background/lab_diamond")->SetText(Amounts::Short(me->Diamond));
 }
 
 void BabyFeedWindow::showWin() {
@@ -308,7 +309,7 @@ std::unique_ptr<BabyThingInfo> BabyPlayWindow::MakeRow(Node* row) {
 
 void BabyPlayWindow::ShowRiches() {
   if (auto me = RoleManager::Instance().SelfData())
-    GetChildComponent<Label>("Mask/Board/Background/lab_gold")->SetText(std::to_string(me->Gold));
+    GetChildComponent<Label>("Mask/Board/Background/lab_gold")->SetText(Amounts::Short(me->Gold));
 }
 
 void BabyPlayWindow::showWin() {

@@ -1,5 +1,6 @@
 #include "client/pay/riches.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
@@ -19,12 +20,6 @@ constexpr int kAboutGold = 2265, kAboutDiamonds = 2266, kAboutHearts = 2267, kAb
               kAboutTokens = 9358;
 
 void ShowGroup(const Ref<Label>& counter, bool shown) { counter->node->Parent()->SetActive(shown); }
-
-std::string Short(int amount) {
-  constexpr int kLongest = 999'999, kUnit = 10'000;
-  return amount <= kLongest ? std::to_string(amount)
-                            : Format(Helper::GetLanguage(Texts::kTensOfThousands), amount / kUnit);
-}
 
 void Explain(const Ref<Button>& button, const Box::Text& title, int text) {
   button->SetClick([=] { Box::Tell(title, text); });
@@ -67,8 +62,8 @@ void Riches::Refresh(Args pars) {
   if (!self) return;
   const bool diamondsRose = std::exchange(curdiamond, self->Diamond) < self->Diamond;
   const bool goldRose = std::exchange(curgold, self->Gold) < self->Gold;
-  goldLabel->SetText(Short(curgold));
-  diamondLabel->SetText(Short(curdiamond));
+  goldLabel->SetText(Amounts::Short(curgold));
+  diamondLabel->SetText(Amounts::Short(curdiamond));
   ShowOwnHearts();
   if (!std::exchange(firstignore, false))
     ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});

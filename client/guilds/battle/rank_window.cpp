@@ -1,4 +1,5 @@
 // The guilds of the battle, the best first. Who has no guild can join one here.
+#include "client/core/amounts.hpp"
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/guilds/battle/sofa_window.hpp"
@@ -131,7 +132,7 @@ void GuildBattleRankWindow::setMineData() {
   const int needs = manager.getTargetExp();
   _guildlv->SetText(Format("Lv.{0}", guild.level));
   _guildpro->SetValue(static_cast<float>(guild.exp) / static_cast<float>(std::max(needs, 1)));
-  _guildexp->SetText(Format("{0}/{1}", guild.exp, needs));
+  _guildexp->SetText(Amounts::Short(guild.exp) + "/" + Amounts::Short(needs));
 }
 
 void GuildBattleRankWindow::setCell(ElementBase* cell) {

@@ -31,8 +31,6 @@ void InteractWindowItemInfo::SetData(Args pars) {
   vip->SetText(Format("VIP{0}", level));
 }
 
-InteractWindow::InteractWindow() : ItemBoard(Texts::kTensOfThousands) {}
-
 void InteractWindow::OnInit() {
   SCRIPTED(InteractWindow, OnInit);
   ItemBoard::OnInit();

@@ -10,7 +10,6 @@ class InteractWindowItemInfo : public ItemBoardCell {
 // The board of what two avatars do together. Closing only hides it; it ends with the room's window.
 class InteractWindow : public ItemBoard {
  public:
-  InteractWindow();
   void OnInit() override;
   void OnOpen(Args pars) override;
   void showWin();

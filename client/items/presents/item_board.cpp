@@ -1,5 +1,6 @@
 #include "client/items/presents/item_board.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/items/item_box.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -133,14 +134,11 @@ void ItemBoard::onNewBagNotices(const Bytes& ms) {
 
 void ItemBoard::refreshRiches() {
   SCRIPTED(ItemBoard, refreshRiches);
-  constexpr int kLongest = 999'999, kTenThousand = 10'000;
   auto me = RoleManager::Instance().SelfData();
   if (!me) return;
   for (auto [path, amount] : {std::pair("Mask/Board/Information/Riches/Gold/lab_gold", me->Gold),
                               std::pair("Mask/Board/Information/Riches/Diamond/lab_diamond", me->Diamond)})
-    GetChildComponent<Label>(path)->SetText(
-        amount <= kLongest ? std::to_string(amount)
-                           : Format(Helper::GetLanguage(tenThousandsText), amount / kTenThousand));
+    GetChildComponent<Label>(path)->SetText(Amounts::Short(amount));
 }
 
 void ItemBoard::onRefreshRiches(Args pars) {

@@ -54,7 +54,6 @@ class ItemBoard : public UIWindow {
 
  protected:
   static constexpr int kNoItem = -1, kInteraction = 323;
-  explicit ItemBoard(int tenThousandsText) : tenThousandsText(tenThousandsText) {}
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> Owned() = 0;
@@ -73,6 +72,5 @@ class ItemBoard : public UIWindow {
  private:
   void Slide(Args);
   void EndSlide(Args) { SlidOut(); }
-  const int tenThousandsText;
   std::vector<std::unique_ptr<ItemBoardCell>> itemList;
 };

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
-constexpr int kOwnedText = 9086, kTenThousandsText = 9136, kGoneText = 9134, kSourceText = 4015;
+constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
 constexpr float kLongestWait = 10;  // the answer may be lost with the line
 
 // They remember whom the last present was for.
@@ -48,8 +48,6 @@ void PresentWindowItemInfo::SetData(Args pars) {
   GetChild("spr_room")->SetActive(item->SubType == kRoomPresent);
   GetChild("spr_bapin")->SetActive(item->SubType == kGrandPresent);
 }
-
-PresentWindow::PresentWindow() : ItemBoard(kTenThousandsText) {}
 
 void PresentWindow::OnInit() {
   SCRIPTED(PresentWindow, OnInit);

@@ -12,7 +12,6 @@ class PresentWindowItemInfo : public ItemBoardCell {
 // The board of presents. Opened with [] in a room, or for one player with [RoleData] or [usersn, nick].
 class PresentWindow : public ItemBoard {
  public:
-  PresentWindow();
   void OnInit() override;
   void OnOpen(Args pars) override;
   void setSendItem(Args pars);

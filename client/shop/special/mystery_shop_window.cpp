@@ -1,6 +1,7 @@
 #include "client/shop/special/mystery_shop_window.hpp"
 
 #include "client/config/data_manager.hpp"
+#include "client/core/amounts.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
@@ -237,7 +238,7 @@ void PartyDanceShopWindow::ShowRiches(const Bytes&) {
   for (auto [label, amount] : {std::pair("Mask/Riches/Riches/PartyCoin/Label", self->PartyDanceCoin),
                                {"Mask/Riches/Riches/Gold/Label", self->Gold},
                                {"Mask/Riches/Riches/Diamonds/Label", self->Diamond}})
-    GetChildComponent<Label>(label)->SetText(std::to_string(amount));
+    GetChildComponent<Label>(label)->SetText(Amounts::Short(amount));
 }
 
 void PartyDanceShopWindow::OnCharge() {

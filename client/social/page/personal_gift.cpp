@@ -1,5 +1,6 @@
 #include "client/social/page/personal_gift.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -37,7 +38,7 @@ void PersonalGift::GiftItem::setData(GiftDef def) {
   auto item = ItemDataManager::Instance().GetItem(def.id);
   giftdef = def;
   gift->SetActive(true);
-  numLabel->SetText(std::to_string(def.num));
+  numLabel->SetText(Amounts::Short(def.num));
   ItemPicture::Show(iconTexture.get(), item);
   iconTexture->node->SetLocalScale(Vector3(kIconScale));
   nameLabel->SetText(item->Name);

@@ -1,5 +1,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
@@ -142,8 +143,8 @@ void TopUI::RefreshRiches() {
   if (!bar || !bar->node->IsActive()) return;
   int gold = 0, diamond = 0, tili = 0;
   Upstairs::SelfRiches(gold, diamond, tili);
-  bar->goldLabel->SetText(std::to_string(gold));
-  bar->diamondLabel->SetText(std::to_string(diamond));
+  bar->goldLabel->SetText(Amounts::Short(gold));
+  bar->diamondLabel->SetText(Amounts::Short(diamond));
   bar->physicalLabel->SetText(std::to_string(tili));
 }
 

@@ -8,6 +8,7 @@ Texts.Add('en', {
   [2267] = 'Each round that you dance or sing takes a heart, and may bring a gift if you earn a star. ' ..
     'Hearts grow back by themselves, and diamonds buy more.',
   [2283] = '{0}0K',  -- ten thousands
+  amount_in_millions = '{0}M',
   [2397] = 'You do not have enough gold.',
   [9301] = 'A discount card takes diamonds off a purchase.',
   [9351] = 'Buy {0} tokens for {1} {2}?',

@@ -1,0 +1,68 @@
+// An account that is full to the brim, among people who write in other alphabets: she can read it all.
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/label.hpp"
+#include "server/core/names.hpp"
+#include "server/player/players.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+constexpr int kGold = 123'456'789, kDiamonds = 12'345'678, kSomething = 43'210, kRose = 25001;
+
+const char* const kNames[] = {"Łukasz",  "Nguyễn", "김민지",     "Šárka", "Їжачок",
+                              "Γιάννης", "臺灣人", "渡邊さくら", "Oğuz"};
+
+struct OldHand : Playing {
+  OldHand() {
+    server.Do([&] {
+      auto& base = Server::Players::Base(server, usersn);
+      base.gcash = kGold, base.mcash = kDiamonds;
+      base.level = 60, base.exp = kSomething;
+      base.charmlevel = base.popularlevel = base.consumelevel = 30;
+      auto& character = server.store.Get<Kept::Character>(usersn);
+      character.partyCoins = kGold;
+      Server::Bag::Give(server, usersn, kRose, kSomething);
+      auto next = std::begin(kNames);
+      for (auto* one : Server::Inhabitants::All(server))
+        if (next != std::end(kNames))
+          Server::Names::Change<Kept::Character>(
+              server.store, Server::Players::Base(server, one->usersn).nick, *next++, one->usersn);
+    });
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    Until("the purse", [] { return RoleManager::Instance().SelfData()->Gold == kGold; });
+  }
+
+  // Numbers that end in dots, or are too small to be read.
+  std::string Unreadable() {
+    std::string found;
+    for (auto* label : Label::Live()) {
+      if (!label->node->IsActive()) continue;
+      const std::string text = label->Text();
+      const bool isNumber = !text.empty() && text.find_first_not_of("0123456789,./ KM:") == text.npos;
+      if (isNumber && label->ProcessedText() != text) found += text + " ";
+    }
+    return found;
+  }
+};
+
+}  // namespace
+
+TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
+  const std::pair<int, int> kSizes[] = {{960, 640}, {960, 720}, {1280, 590}};
+  for (const char* window :
+       {"BagWindow", "PartyDanceShopWindow", "RankingWindow", "PresentWindow", "PersonalWindow", "ShopWindow",
+        "FriendShipWindow", "ChatWindow", "DanceHallWindow", "RechargeWindow"}) {
+    Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
+    Seconds(1);
+    EXPECT_EQ(Unreadable(), "") << window;
+    if (!PicturesFolder().empty())
+      for (auto [width, height] : kSizes) {
+        Screen::SetSize(width, height);
+        Seconds(0.5);
+        Shot(Format("{0}_{1}", window, height));
+      }
+    Qm::UIManager::CloseWindow(window, true);
+  }
+}
