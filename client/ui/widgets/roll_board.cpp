@@ -135,6 +135,7 @@ void RollBorad::OnPress(Node*, bool down) {
 
 void RollBorad::OnDrag(Node*, Vector2 delta) {
   if (entries.empty()) return;
+  delta *= InterfaceRoot::PixelSize();
   dragged += delta.y;
   if (middle) middle->SetColor(normalColor);
   middle = nullptr;
