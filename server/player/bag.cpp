@@ -191,7 +191,7 @@ void Bag::Take(Session& player, int code, int count, ret_error_code tooFew) {
   const bool wasWorn = item->inuse && !item->itemcnt;
   std::erase_if(Items(player.server, player.usersn), [](auto& each) { return each->itemcnt == 0; });
   TellOfChange(player.server, player.usersn);
-  if (wasWorn) Raise(player, LooksChanged{});
+  if (wasWorn) Looks::Change(player);
 }
 
 }  // namespace Server
