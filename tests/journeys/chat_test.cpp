@@ -37,6 +37,11 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Read("Me! Open a room.");
   Shot("lobby");
 
+  Tap(kTabs + "MoveUp/ToggleAll/Button");
+  AdaWhispers("Psst!");
+  Read("Psst!");
+  EXPECT_FALSE(Sees(kTabs + "MoveUp/TogglePrivate/SpriteRed")) << "she has read it";
+  Tap(kTabs + "MoveUp/ToggleChannel/Button");
   AdaWhispers("Can you keep a secret?");
   WaitFor(kTabs + "MoveUp/TogglePrivate/SpriteRed");
   Tap(kTabs + "MoveUp/TogglePrivate/Button");

@@ -191,6 +191,17 @@ void ChatWindow::TryResetBorad() {
   chatListUI->SwitchChatChannel(messages);
   chatListUI->SetShowNumLimit(getChatChannelShowNumLimit(ReConvertTochannel(channelselidx)));
   ShowEmpty();
+  ReadWhispers();
+}
+
+// A whisper that stands on the board of all channels has been read there.
+void ChatWindow::ReadWhispers() {
+  if (channelselidx != kAll) return;
+  const auto shown =
+      std::min<std::size_t>(messages.size(), static_cast<std::size_t>(kTabRows[kAll].mostLines));
+  for (auto& line : std::span(messages).last(shown))
+    if (line->channel == Private && ChatManager::Instance().IsChatUnRead(Private, line->GetSlotSn()))
+      ChatManager::Instance().SetChatRead(Private, line->GetSlotSn());
 }
 
 void ChatWindow::AddLines(ChatMessages lines) {
@@ -201,6 +212,7 @@ void ChatWindow::AddLines(ChatMessages lines) {
     messages.erase(messages.begin(), messages.end() - ChatManager::kKeptLines);
   chatListUI->AddChatItem(lines);
   ShowEmpty();
+  ReadWhispers();
 }
 
 void ChatWindow::ShowEmpty() {

@@ -187,7 +187,12 @@ void SongDownTip::ReTry() {
   SCRIPTED(SongDownTip, ReTry);
   _curf = _realf = 0;
   ShowProgress();
-  _progressLabel->SetText(Helper::GetLanguage(Texts::kDownloadFailed));
+  const bool isRecording = param.size() > 1 && (param[0].Is<std::shared_ptr<Qm::DownloadFile>>() ||
+                                                param[1].Is<std::shared_ptr<Qm::DownloadFile>>());
+  if (isRecording)  // its player may have taken it down meanwhile
+    _progressLabel->SetText(Helper::GetLanguage("recording_unfetched"));
+  else
+    _progressLabel->SetText(Helper::GetLanguage(Texts::kDownloadFailed));
   triesAgain = _retrynum < kMostRetries;
   if (triesAgain) LogInfo(Format("songdown retry:{0}", _retrynum + 1));
 }

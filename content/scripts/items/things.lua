@@ -83,8 +83,8 @@ pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'pres
        status = SaleStatus.New, Tip = 'Three each of Double XP,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
 
--- The festival's present.
-pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Festival Parcel', Avatar = 'present_lagoon', Quality = 3, Value = 3,
+-- What the festival's parcel holds.
+pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Lagoon Box', Avatar = 'present_lagoon', Quality = 3, Value = 3,
        Tip = 'Holds three things,\\nperhaps something that glitters.' },
      { { kGold, 200 }, { kRose, 5 }, { kHearts, 3 }, { 100051, 1 }, { 29001, 1 }, { 29002, 1 }, { 29003, 1 }, { 29004, 1 } })
 

@@ -36,19 +36,40 @@ local function show_present(code)
   SocialSystemMgr.Ins:GoLookPlayer(RoleManager.Instance:UID())
 end
 
+-- The festival's own news lead to its letters.
+local function follow(entry)
+  if entry.usersn == 0 and entry.type ~= Qm.MessageType.MessageType_System then return end
+  Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+  if entry.usersn == 0 then return Qm.UIManager.OpenWindow 'Email' end
+  if entry.type == Qm.MessageType.MessageType_Present then return show_present(entry.itemcode) end
+  SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)
+end
+
 function DynamicActivityWindow:OnInit()
+  self:Listen(MsgHandle.MH_DyMsg, MsgAction.MA_Refresh, function() self:Show() end)
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
   self.list = LongList(self.window:GetChild 'Board/News/View/board/element', self:Part('ScrollBar', 'Board/News/ScrollBar'))
 end
 
 function DynamicActivityWindow:OnDestroy() destroy(self.list) end
 
--- What is new keeps its dot until the window closes; the server hears of it at once.
 function DynamicActivityWindow:OnOpen()
-  local news, unread, latest = DynamicActivityMgr.Instance:GetMsg(types), {}, {}
-  for i, entry in ipairs(news) do
-    unread[i] = not entry.readflag
-    if unread[i] then latest[entry.type] = math.max(latest[entry.type] or 0, entry.id) end
+  self.isNew, self.latest = {}, nil
+  self:AskWhileOpen(function() DynamicActivityMgr.Instance:SendDynamicListReq() end)
+  self:Show()
+end
+
+-- What is new keeps its dot until the window closes; the server hears of it at once.
+function DynamicActivityWindow:Show()
+  local news, latest = self.isNew and DynamicActivityMgr.Instance:GetMsg(types) or {}, {}
+  local newest = news[1] and news[1].id or 0
+  if not self.isNew or self.latest == newest then return end
+  self.latest = newest
+  for _, entry in ipairs(news) do
+    if not entry.readflag then
+      self.isNew[entry.id] = true
+      latest[entry.type] = math.max(latest[entry.type] or 0, entry.id)
+    end
   end
   self.window:GetChild 'Board/Empty':SetActive(#news == 0)
   self.list:setData(#news, { function(cell)
@@ -57,13 +78,8 @@ function DynamicActivityWindow:OnOpen()
     row:Part('Sprite', 'Icon').sprite = icons[entry.type]
     row:Part('Label', 'Text').text = words_of(entry)
     row:Part('Label', 'Since').text = since(entry.sec)
-    Listener.Get(row:Find 'Back'):SetClick(function()
-      if entry.usersn == 0 then return end
-      Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
-      if entry.type == Qm.MessageType.MessageType_Present then return show_present(entry.itemcode) end
-      SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)
-    end)
-    row:Find 'New':SetActive(unread[cell.slot + 1])
+    Listener.Get(row:Find 'Back'):SetClick(function() follow(entry) end)
+    row:Find 'New':SetActive(self.isNew[entry.id] == true)
   end })
   for type, id in pairs(latest) do DynamicActivityMgr.Instance:SendRedReq(type, id) end
 end

@@ -65,6 +65,14 @@ TEST_F(News, AreListedAndRead) {
             "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n"
             "Mikalangelos wrote about your recording, 8 h ago, new\n");
   EXPECT_FALSE(Sees(button + "/Dot"));
+
+  auto later = Message::New<CS_PacketMessageBoxRes>();
+  auto& entry = later->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
+  entry->id = 9, entry->type = MessageType::MessageType_Zan, entry->nick = "Lea";
+  Arrives(later);
+  Until("what is new since", [&] {
+    return Text("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Text").starts_with("Lea");
+  });
   Tap("DynamicActivityWindow/Board/Close");
   Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
