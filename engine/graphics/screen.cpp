@@ -209,6 +209,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   if (kind == Kind::None) return;
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // widgets make one kind of touch of both
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
   if (kind == Kind::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   auto require = [](bool done) {
     if (done) return;
@@ -233,6 +234,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                        SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   require(state.window);
+  SDL_StopTextInput();  // it has begun by itself, and an input method would take the keys of the game
   state.context = SDL_GL_CreateContext(state.window);
   require(state.context);
   // Each first call of a GL function asks for this library; unless somebody holds it, it is loaded 190 times.

@@ -3,6 +3,7 @@
 #include <SDL2/SDL.h>
 
 #include "engine/graphics/screen.hpp"
+#include "engine/input/keyboard.hpp"
 #include "engine/objects/world.hpp"
 
 RECORD(Input);
@@ -127,20 +128,8 @@ bool Happened(InputEvent::Kind kind, int code, bool down) {
 
 // Events of the window system
 
-int KeyOf(SDL_Keycode code) {
-  static const std::map<SDL_Keycode, Key> special = {
-      {SDLK_LEFT, Key::Left},     {SDLK_RIGHT, Key::Right},    {SDLK_UP, Key::Up},
-      {SDLK_DOWN, Key::Down},     {SDLK_HOME, Key::Home},      {SDLK_END, Key::End},
-      {SDLK_LSHIFT, Key::Shift},  {SDLK_RSHIFT, Key::Shift},   {SDLK_LCTRL, Key::Control},
-      {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}, {SDLK_KP_ENTER, Key::Return}};
-  if (auto found = special.find(code); found != special.end()) return static_cast<int>(found->second);
-  if (code >= 'a' && code <= 'z') return code - 'a' + 'A';
-  return code < 256 ? code : 0;
-}
-
 bool Pastes(const SDL_Keysym& key) {
-  return (key.sym == SDLK_v && key.mod & (KMOD_CTRL | KMOD_GUI)) ||
-         (key.sym == SDLK_INSERT && key.mod & KMOD_SHIFT);
+  return Keyboard::ShortcutOf(key) == 'v' || (key.sym == SDLK_INSERT && key.mod & KMOD_SHIFT);
 }
 
 Vector2 OnScreen(Uint32 window, int x, int y) {
@@ -209,7 +198,10 @@ void TakeWindowEvent(const SDL_Event& event) {
         if (text) Input::Post({.kind = Kind::Text, .text = text.get()});
         break;
       }
-      if (int key = KeyOf(event.key.keysym.sym))
+      if (event.type == SDL_KEYDOWN && SDL_IsTextInputActive())
+        if (const std::string order = Keyboard::OrderOf(event.key.keysym); !order.empty())
+          Input::Post({.kind = Kind::Text, .text = order});
+      if (int key = static_cast<int>(Keyboard::KeyOf(event.key.keysym)))
         Input::Post({.kind = Kind::Key,
                      .code = key,
                      .down = event.type == SDL_KEYDOWN,

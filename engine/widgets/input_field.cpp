@@ -1,7 +1,7 @@
 #include "engine/widgets/input_field.hpp"
 
-#include <SDL2/SDL.h>
-
+#include "engine/device/phone.hpp"
+#include "engine/input/keyboard.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/sprite.hpp"
 
@@ -12,6 +12,8 @@ METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus
         SetPlaceholder, Submit, AddChange, SetChange, AddSubmit);
 
 static Ref<InputField> current, focused;
+static int anchor = 0;        // what is marked in the focused field lies between here and its caret
+static std::string composed;  // letters of an input method that stand at the caret, and are no text yet
 
 // The keys of a frame are read once, also when Tab hands them on to another field.
 static std::int64_t keysFrame = -1;
@@ -39,6 +41,67 @@ static int Stepped(const std::string& text, int caret, const Label* label, bool 
     from = to, at += length;
   }
   return from;
+}
+
+static Rect OnScreen(Widget* widget) {
+  const auto camera = InterfaceCamera::For(widget->node);
+  if (!camera) return {};
+  const Rect own = widget->LocalRect();
+  auto pixel = [&](float x, float y) {
+    return Vector2(camera->GetCamera()->WorldToScreen(widget->node->ToWorld(Vector3(x, y, 0))));
+  };
+  const Vector2 from = pixel(own.x, own.y), to = pixel(own.x + own.width, own.y + own.height);
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
+// Bars over the characters between two places of a label's text, or thin lines below them.
+static void Mark(Label* label, const std::string& text, int from, int to, bool asLine) {
+  constexpr int kThickness = 2;
+  constexpr float kFaint = 0.3f;
+  Node* marks = label->node->Find("Marks");
+  if (!marks && from == to) return;
+  if (!marks) marks = Widget::AddChild(label->node), marks->name = "Marks";
+  std::vector<Vector3> corner{Vector3(0)};
+  label->ApplyOffset(corner);
+  label->UpdateWidgetText();
+  const std::vector<Rect> parts = WidgetText::Selection(text, from, to);
+  while (marks->Children().size() < parts.size()) {
+    auto* bar = Widget::AddChild(marks)->Add<Sprite>();
+    bar->SetSprite("white");
+    bar->SetPivot(Pivot::BottomLeft);
+    bar->SetDepth(label->Depth() + 1);
+  }
+  for (std::size_t i = 0; i < marks->Children().size(); ++i) {
+    auto* bar = marks->Children()[i]->Get<Sprite>().get();
+    bar->node->SetActive(i < parts.size());
+    if (i >= parts.size()) continue;
+    bar->node->SetLocalPosition(corner[0] + Vector3(parts[i].x, parts[i].y, 0));
+    bar->SetSize(static_cast<int>(parts[i].width), asLine ? kThickness : static_cast<int>(parts[i].height));
+    bar->SetColor(label->GetColor().Faded(asLine ? 1 : kFaint));
+  }
+}
+
+// The place in a label's text at a point, from the text's upper left corner.
+static int PlaceAt(Label* label, Vector2 point) {
+  label->UpdateWidgetText();
+  return WidgetText::PlaceAt(label->Text(), point);
+}
+
+// The one a row higher or lower.
+static int PlaceBeside(Label* label, int place, int rowsDown) {
+  label->UpdateWidgetText();
+  const Vector2 caret = WidgetText::CaretAt(label->Text(), place);
+  return PlaceAt(label,
+                 caret - Vector2(0, (static_cast<float>(rowsDown) + 0.5f) * WidgetText::finalLineHeight));
+}
+
+static int PlaceUnder(Label* label, Vector2 finger) {
+  const auto camera = InterfaceCamera::For(label->node);
+  if (!camera) return 0;
+  std::vector<Vector3> corner{Vector3(0)};
+  label->ApplyOffset(corner);
+  const Vector3 world = camera->GetCamera()->ScreenToWorld(Vector3(finger, 0));
+  return PlaceAt(label, Vector2(label->node->ToLocal(world) - corner[0]));
 }
 
 Maybe<InputField> InputField::Current() { return current.get(); }
@@ -84,9 +147,10 @@ void InputField::SetFocus(bool on) {
   if (on && focused) focused->SetFocus(false);
   focused = on ? this : nullptr;
   caretSince = Time::Real();
+  anchor = caret;
+  composed.clear();
   if (whenFocused) whenFocused->SetActive(on);
-  if (SDL_WasInit(SDL_INIT_VIDEO))
-    on ? SDL_StartTextInput() : SDL_StopTextInput();  // phones show their keyboard
+  Keyboard::Write(on);
   Show();
 }
 
@@ -100,59 +164,82 @@ void InputField::OnPress(bool down) {
   if (!down) return;
   SetFocus(true);
   const auto touch = InterfaceCamera::CurrentTouch();
-  const auto camera = InterfaceCamera::Current();
-  if (!touch || !camera || !label || value.empty()) return;
-  caret = firstShown + label->PlaceAt(camera->GetCamera()->ScreenToWorld(Vector3(touch->position, 0)));
+  if (!touch || !label || value.empty()) return;
+  caret = firstShown + PlaceUnder(label.get(), touch->position);
+  if (!Input::KeyHeld(Key::Shift)) anchor = caret;
   Show();
 }
 
+// In place of what is marked.
 void InputField::Write(std::string_view typed) {
-  auto at = static_cast<std::size_t>(caret);
-  std::size_t before = Units(value);
-  std::size_t room = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) -
-                                              std::min(before, static_cast<std::size_t>(characterLimit))
-                                        : typed.size();
-  std::string part = Cut(Allowed(std::string(typed)), 0, room);
-  caret += static_cast<int>(Units(part));
-  SetValue(Cut(value, 0, at) + part + Cut(value, at));
+  const auto [from, to] = std::minmax({caret, anchor});
+  const std::string before = Cut(value, 0, static_cast<std::size_t>(from)),
+                    after = Cut(value, static_cast<std::size_t>(to));
+  const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos,
+                    kept = Units(before) + Units(after);
+  const std::string part = Cut(Allowed(std::string(typed)), 0, limit - std::min(limit, kept));
+  if (part.empty() && !typed.empty()) return;
+  caret = anchor = from + static_cast<int>(Units(part));
+  SetValue(before + part + after);
 }
 
 void InputField::Update() {
   if (!HasFocus()) return;
-  // A press anywhere else ends the writing.
-  for (auto& touch : Input::Touches())
-    if (touch.phase == TouchPhase::Began) {
-      Node* pressed = InterfaceCamera::GetTouch(touch.finger).pressed.get();
-      if (!pressed || !pressed->IsBelow(node)) return SetFocus(false);
-    }
-  int length = static_cast<int>(Units(value)), before = caret;
+  const int before = caret, marked = anchor;
+  for (auto& touch : Input::Touches()) {
+    const InterfaceTouch& seen = InterfaceCamera::GetTouch(touch.finger);
+    const bool isHere = seen.pressed && seen.pressed->IsBelow(node);
+    if (touch.phase == TouchPhase::Began && !isHere) return SetFocus(false);  // it ends the writing
+    if (touch.phase == TouchPhase::Moved && isHere && !seen.scrolls && label && !value.empty())
+      caret = firstShown + PlaceUnder(label.get(), touch.position);
+  }
   if (std::exchange(keysFrame, Time::Frames()) != Time::Frames()) keysRead = 0;
   while (keysRead < Input::Events().size()) {
     const InputEvent& event = Input::Events()[keysRead++];
-    if (event.kind == InputEvent::Kind::Text) Write(event.text);
+    if (event.kind == InputEvent::Kind::Text) {
+      if (event.text == Keyboard::kMarkAll) {
+        anchor = 0, caret = static_cast<int>(Units(value));
+      } else if (event.text == Keyboard::kCopy || event.text == Keyboard::kCut) {
+        if (caret == anchor || kind == InputKind::Password) continue;
+        const auto [from, to] = std::minmax({caret, anchor});
+        Phone::Instance().CopyToClipboard(
+            Cut(value, static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)));
+        if (event.text == Keyboard::kCut) Write("");
+      } else {
+        Write(event.text);
+      }
+    }
     if (event.kind != InputEvent::Kind::Key || !event.down) continue;
-    auto at = static_cast<std::size_t>(caret);
-    length = static_cast<int>(Units(value));
+    const bool isMarked = caret != anchor, marks = Input::KeyHeld(Key::Shift);
+    const auto move = [&](int to) {
+      caret = to;
+      if (!marks) anchor = caret;
+    };
+    const auto step = [&](bool back) {
+      if (isMarked && !marks) return move(back ? std::min(caret, anchor) : std::max(caret, anchor));
+      move(Stepped(value, caret, label.get(), back));
+    };
     switch (static_cast<Key>(event.code)) {
       case Key::Backspace:
-        caret = Stepped(value, caret, label.get(), true);
-        SetValue(Cut(value, 0, static_cast<std::size_t>(caret)) + Cut(value, at));
-        break;
       case Key::Delete:
-        SetValue(Cut(value, 0, at) +
-                 Cut(value, static_cast<std::size_t>(Stepped(value, caret, label.get(), false))));
+        if (!isMarked)
+          anchor = Stepped(value, caret, label.get(), event.code == static_cast<int>(Key::Backspace));
+        Write("");
         break;
       case Key::Left:
-        caret = Stepped(value, caret, label.get(), true);
-        break;
       case Key::Right:
-        caret = Stepped(value, caret, label.get(), false);
+        step(event.code == static_cast<int>(Key::Left));
+        break;
+      case Key::Up:
+      case Key::Down:
+        if (multiline && label)
+          move(PlaceBeside(label.get(), caret, event.code == static_cast<int>(Key::Up) ? -1 : 1));
         break;
       case Key::Home:
-        caret = 0;
+        move(0);
         break;
       case Key::End:
-        caret = length;
+        move(static_cast<int>(Units(value)));
         break;
       case Key::Tab: {
         InputField* next = Neighbour(this, Input::KeyHeld(Key::Shift));
@@ -174,25 +261,38 @@ void InputField::Update() {
         break;
     }
   }
-  if (caret != before) caretSince = Time::Real(), Show();
-  if (caretWidget) caretWidget->SetAlpha(std::fmod(Time::Real() - caretSince, 1.0) < 0.55 ? 1 : 0);
+  const bool composes = std::exchange(composed, Keyboard::Composed()) != Keyboard::Composed();
+  if (caret != before || anchor != marked || composes) caretSince = Time::Real(), Show();
+  if (!caretWidget) return;
+  Keyboard::ShowCandidatesAt(OnScreen(caretWidget.get()));
+  caretWidget->SetAlpha(std::fmod(Time::Real() - caretSince, 1.0) < 0.55 ? 1 : 0);
 }
 
 void InputField::Show() {
   // The caret never stands within a character.
   caret = static_cast<int>(Units(Cut(value, 0, static_cast<std::size_t>(caret))));
   if (!label) return;
-  bool writing = HasFocus(), empty = value.empty();
+  const bool writing = HasFocus();
   std::string shown = value;
+  int shownCaret = caret, shownAnchor = caret;
+  if (writing) {
+    anchor = shownAnchor = static_cast<int>(Units(Cut(value, 0, static_cast<std::size_t>(anchor))));
+    shown = Cut(value, 0, static_cast<std::size_t>(caret)) + composed +
+            Cut(value, static_cast<std::size_t>(caret));
+    if (!composed.empty()) shownAnchor = caret;
+    shownCaret += static_cast<int>(Units(composed));
+  }
+  const bool empty = shown.empty();
   if (kind == InputKind::Password) {
-    shown.clear();
-    for (std::size_t i = 0; i < Units(value); ++i) shown += "●";
+    std::string dots;
+    for (std::size_t i = 0; i < Units(shown); ++i) dots += "●";
+    shown = dots;
   }
   // A line that is too long shows the part around the caret.
   firstShown = 0;
   label->UpdateWidgetText();
   if (!multiline && !empty) {
-    std::string start = writing ? Cut(shown, 0, static_cast<std::size_t>(caret)) : std::string();
+    std::string start = writing ? Cut(shown, 0, static_cast<std::size_t>(shownCaret)) : std::string();
     std::string visible = WidgetText::FitEnd(start);
     firstShown = static_cast<int>(Units(start) - Units(visible));
     shown = WidgetText::FitStart(Cut(shown, static_cast<std::size_t>(firstShown)));
@@ -200,6 +300,8 @@ void InputField::Show() {
   label->SetText(empty && !writing ? placeholder : shown);
   label->SetColor((empty && !writing ? placeholderColor : activeColor).Faded(1));
 
+  Mark(label.get(), label->Text(), std::max(0, shownAnchor - firstShown),
+       std::max(0, shownCaret - firstShown), !composed.empty());
   if (!writing) {
     if (caretWidget) caretWidget->node->SetActive(false);
     return;
@@ -216,7 +318,7 @@ void InputField::Show() {
   caretWidget->SetSize(2, label->FontSize());
   caretWidget->SetColor(activeColor);
   label->UpdateWidgetText();
-  std::vector<Vector3> place{Vector3(WidgetText::CaretAt(shown, caret - firstShown), 0)};
+  std::vector<Vector3> place{Vector3(WidgetText::CaretAt(shown, shownCaret - firstShown), 0)};
   label->ApplyOffset(place);
   if (shown.empty()) {  // an empty text has no height of its own
     Rect room = label->LocalRect();

@@ -1,6 +1,7 @@
 #include "client/core/helper.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/device/device.hpp"
+#include "engine/input/keyboard.hpp"
 #include "engine/widgets/widgets.hpp"
 
 constexpr int kSpace = 814001;
@@ -15,10 +16,10 @@ class KeyFinger : public Component {
     for (auto& name : keys)
       codes.push_back(name.size() == 1 ? static_cast<Key>(name[0]) : reflect::ValueOf<Key>(name).value());
     if (!caption) return;
-    caption->SetText(Caption());
     caption->node->Parent()->SetActive(!Device::IsPhone());
   }
   void Update() override {
+    if (caption) caption->SetText(Caption());       // the player may change to another keyboard
     if (InputField::Focused()) return OnDisable();  // over a recorded round, comments are written
     // The window may change its size.
     if (Camera* eye = Eye())
@@ -38,7 +39,7 @@ class KeyFinger : public Component {
     static const std::map<Key, std::string> arrows{
         {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
     if (codes.at(0) == Key::Space) return Helper::GetLanguage(kSpace);
-    return arrows.contains(codes[0]) ? arrows.at(codes[0]) : keys[0];
+    return arrows.contains(codes[0]) ? arrows.at(codes[0]) : Keyboard::CapOf(codes[0]);
   }
   std::vector<Key> codes;
 };

@@ -7,6 +7,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
+#include "engine/widgets/input_field.hpp"
 
 // What the window system reports, as the game sees it.
 struct InputTest : testing::Test {
@@ -24,6 +25,14 @@ struct InputTest : testing::Test {
     event.type = type;
     fill(event);
     SDL_PushEvent(&event);
+  }
+  // A key by its place, and what stands on it there.
+  static void Strike(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
+                     std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
+    Push(type, [&](SDL_Event& event) {
+      event.key.keysym = {.scancode = place, .sym = letter, .mod = with, .unused = 0};
+      event.key.repeat = repeat;
+    });
   }
   static void Mouse(std::uint32_t type, int button, int x, int y) {
     Push(type, [&](SDL_Event& event) {
@@ -86,15 +95,9 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_EQ(Input::GetTouch(0).finger, 1);
 
   Input::BindKey(Key('D'), {100, 50});
-  auto key = [](std::uint32_t type, SDL_Keycode code, std::uint8_t repeat = 0) {
-    Push(type, [&](SDL_Event& event) {
-      event.key.keysym.sym = code;
-      event.key.repeat = repeat;
-    });
-  };
-  key(SDL_KEYDOWN, SDLK_d);
-  key(SDL_KEYDOWN, SDLK_AC_BACK);
-  key(SDL_KEYDOWN, SDLK_KP_ENTER);
+  Strike(SDL_SCANCODE_D, SDLK_d);
+  Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK);
+  Strike(SDL_SCANCODE_KP_ENTER, SDLK_KP_ENTER);
   World::Frame(0.1);
   EXPECT_TRUE(Input::KeyDown(Key::Return)) << "a number ends with the key beside it";
   EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
@@ -103,12 +106,12 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   Script::Stop();
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
-  key(SDL_KEYDOWN, SDLK_d, 1);  // the keyboard repeats it
-  key(SDL_KEYDOWN, SDLK_AC_BACK, 1);
+  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // the keyboard repeats it
+  Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK, KMOD_NONE, SDL_KEYDOWN, 1);
   World::Frame(0.1);
   EXPECT_FALSE(Input::KeyDown(Key::Escape)) << "held, not pressed again";
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Stationary);
-  key(SDL_KEYUP, SDLK_d);
+  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYUP);
   World::Frame(0.1);
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Ended);
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
@@ -117,7 +120,7 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
 TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
   Input::BindKey(Key('D'), {100, 50});
   for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // all in one slow frame
-    Push(type, [](SDL_Event& event) { event.key.keysym.sym = SDLK_d; });
+    Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, type);
   World::Frame(0.1);
   EXPECT_EQ(Input::TouchCount(), 1);
   Input::UnbindKey(Key('D'));
@@ -146,6 +149,39 @@ TEST_F(InputTest, WhatIsTypedComesBeforeThePressThatFollowsItAndAfterTheOneBefor
     seen += ' ';
   }
   EXPECT_EQ(seen.substr(0, 11), "1 ab 2 c   ");
+}
+
+TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
+  constexpr SDL_Keycode kRussianA = 0x444, kRussianV = 0x43C, kFrenchQ = SDLK_q, kFrenchM = SDLK_m;
+  for (auto [place, letter, key] : {std::tuple(SDL_SCANCODE_A, kRussianA, 'A'),
+                                    {SDL_SCANCODE_A, kFrenchQ, 'A'},
+                                    {SDL_SCANCODE_1, SDLK_AMPERSAND, '1'},
+                                    {SDL_SCANCODE_SPACE, SDLK_SPACE, ' '}}) {
+    Strike(place, letter);
+    World::Frame(0.1);
+    EXPECT_TRUE(Input::KeyDown(Key(key))) << key;
+  }
+  Strike(SDL_SCANCODE_SEMICOLON, kFrenchM);
+  World::Frame(0.1);
+  EXPECT_FALSE(Input::KeyDown(Key('M'))) << "the falling notes' fingers rest elsewhere";
+
+  SDL_SetClipboardText("привет");
+  for (auto [place, letter] : {std::pair(SDL_SCANCODE_V, kRussianV), {SDL_SCANCODE_PERIOD, SDLK_v}}) {
+    Strike(place, letter, KMOD_LCTRL);
+    World::Frame(0.1);
+    ASSERT_EQ(Input::Events().size(), 1);
+    EXPECT_EQ(Input::Events()[0].text, "привет");
+  }
+}
+
+TEST_F(InputTest, AnInputMethodTakesKeysOnlyInAField) {
+  EXPECT_FALSE(SDL_IsTextInputActive()) << "its menu would cover the score, and the letters would not dance";
+  auto* field = (new Node("Field"))->Add<InputField>();
+  field->SetFocus(true);
+  EXPECT_TRUE(SDL_IsTextInputActive());
+  field->SetFocus(false);
+  EXPECT_FALSE(SDL_IsTextInputActive());
+  World::Clear();
 }
 
 TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {

@@ -1,3 +1,5 @@
+#include "engine/device/phone.hpp"
+#include "engine/input/keyboard.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 using Controls = InterfaceTest;
@@ -139,6 +141,43 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   press(Key::Return);
   field->SetValue("");
   EXPECT_EQ(label->Text(), "Your name");
+}
+
+TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
+  auto* box = Make<Widget>(camera, "field", {0, 0}, 400, 120, true);
+  auto* label = Make<Label>(box->node, "label", {0, 0}, 400, 100);
+  label->SetOverflow(Overflow::ClampContent);
+  label->SetAlignment(Alignment::Left);
+  auto* field = box->node->Add<InputField>();
+  field->multiline = true;
+  field->SetValue("one two\nthree four\nfive");
+  Frame();
+  Tap({0, 0});
+  auto press = [&](std::initializer_list<Key> keys) {
+    for (Key key : keys) Input::PostKey(key);
+    Frame();
+  };
+  auto type = [&](const char* text) {
+    Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+  };
+  press({Key::Home, Key::Down});
+  press({Key::Shift, Key::Right, Key::Right});
+  type(Keyboard::kCopy);
+  EXPECT_EQ(Phone::Instance().TextFromClipboard(), "th");
+  Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Shift), .down = false});
+  type("T");
+  EXPECT_EQ(field->Value(), "one two\nTree four\nfive");
+  press({Key::Up, Key::Backspace});
+  EXPECT_EQ(field->Value(), "ne two\nTree four\nfive") << "a row higher";
+  Touch(TouchPhase::Began, {-199, 0});  // from the middle line's start, as a mouse does
+  Touch(TouchPhase::Moved, {199, 0});
+  Touch(TouchPhase::Ended, {199, 0});
+  type(Keyboard::kCut);
+  EXPECT_EQ(field->Value(), "ne two\n\nfive");
+  type(Keyboard::kMarkAll);
+  press({Key::Delete});
+  EXPECT_EQ(field->Value(), "");
 }
 
 TEST_F(Controls, ADropDownOffersItsItems) {
