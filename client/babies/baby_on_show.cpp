@@ -3,6 +3,7 @@
 #include "client/babies/baby_preview.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/world/avatar/turning.hpp"
 
 using namespace Qm;
 
@@ -118,5 +119,5 @@ void BabyOnShow::SendLook() {
 }
 
 void BabyOnShow::Turn(Vector2 delta) {
-  if (m_Baby) m_Baby->node->SetLocalAngles(m_Baby->node->LocalAngles() - Vector3(0, delta.x, 0));
+  if (m_Baby) TurnWithFinger(*m_Baby->node, delta);
 }

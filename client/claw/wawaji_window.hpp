@@ -1,5 +1,6 @@
 #pragma once
 #include "client/claw/machine_parts.hpp"
+#include "client/core/frame_steps.hpp"
 #include "client/pay/riches.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"

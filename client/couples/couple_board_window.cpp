@@ -7,6 +7,7 @@
 #include "client/resources/optional_files.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/turning.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 
 CLASS(CoupleBoardWindow, UIWindow);
@@ -161,8 +162,7 @@ void CoupleBoardWindow::OnClose() {
 
 void CoupleBoardWindow::OnDrag(Value dir) {
   SCRIPTED(CoupleBoardWindow, OnDrag, dir);
-  auto root = GetChild("Root");
-  root->SetLocalAngles(root->LocalAngles() + Vector3(0, -dir.To<Vector2>().x, 0));
+  TurnWithFinger(*GetChild("Root"), dir.To<Vector2>());
 }
 
 void CoupleBoardWindow::CoupleChange(Args pars) {

@@ -3,6 +3,7 @@
 #include "client/resources/optional_files.hpp"
 #include "client/ui/overlay/dimming.hpp"
 #include "client/world/avatar/pet.hpp"
+#include "client/world/avatar/turning.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "client/world/scene/effect_target.hpp"
 
@@ -63,7 +64,7 @@ void PetAvatarBoardWindow::ChangeAvatar(std::string model, int code) {
 
 void PetAvatarBoardWindow::OnDrag(Value delta) {
   SCRIPTED(PetAvatarBoardWindow, OnDrag, delta);
-  if (avatar) avatar->SetLocalAngles(avatar->LocalAngles() + Vector3(0, -delta.To<Vector2>().x, 0));
+  if (avatar) TurnWithFinger(*avatar, delta.To<Vector2>());
 }
 
 void PetAvatarBoardWindow::showFeedEff() {

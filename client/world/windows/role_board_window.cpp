@@ -4,6 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/turning.hpp"
 #include "engine/base/random.hpp"
 
 CLASS(RoleBoardWindow, UIWindow);
@@ -63,7 +64,7 @@ void RoleBoardWindow::OnClose() {
 
 void RoleBoardWindow::OnDrag(Value dir) {
   SCRIPTED(RoleBoardWindow, OnDrag, dir);
-  role->node->SetLocalAngles(role->node->LocalAngles() + Vector3(0, -dir.To<Vector2>().x, 0));
+  TurnWithFinger(*role->node, dir.To<Vector2>());
 }
 
 void RoleBoardWindow::SetLadderIdleAnim() {

@@ -18,7 +18,7 @@ function Mannequin.New(window, places)
   self.role = PrefabManager.Load('Double', 'Avatar/Role', self.camera.node):AddComponent 'Role'
   window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.role.node
-    node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
+    node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x * InterfaceRoot.PixelSize() / 2, 0))
   end)
   return self
 end

@@ -57,7 +57,7 @@ function CreateRoleWindow:OnInit()
   self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- it goes with all avatars
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
-  self.window:ListenerOf('Figure'):SetDrag(function(_, delta) self:Turn(-delta.x / 2) end)
+  self.window:ListenerOf('Figure'):SetDrag(function(_, delta) self:Turn(-delta.x * InterfaceRoot.PixelSize() / 2) end)
 end
 
 function CreateRoleWindow:OnOpen()

@@ -2,6 +2,7 @@
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/animation/clip_player.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tests/client/playing.hpp"
 
 struct Previews : Playing {};
@@ -45,4 +46,21 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
   EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
   Open("DragRoleBoard2Window", {Value(), Value()});  // above no viewport
+}
+
+TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
+  Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
+  Seconds(1);
+  const auto figure = Qm::UIManager::GetWindow("RoleBoardWindow")->GetChild("Role");
+  std::vector<float> turns;
+  for (const int height : {640, 1280}) {
+    Screen::SetSize(height * 3 / 2, height);
+    Seconds(0.1);
+    const float before = figure->LocalAngles().y;
+    const Vector2 start = PointOf(WaitFor("DragRoleBoardWindow/Mask/DragPanel"));
+    Drag(start, start + Vector2(static_cast<float>(height) / 16, 0));
+    turns.push_back(std::remainder(figure->LocalAngles().y - before, 360.0f));
+  }
+  EXPECT_NEAR(turns[0], -40, 1);
+  EXPECT_NEAR(turns[1], turns[0], 1);
 }
