@@ -1,5 +1,6 @@
 #include "engine/widgets/input_field.hpp"
 
+#include "engine/base/composed.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/input/keyboard.hpp"
 #include "engine/widgets/panel.hpp"
@@ -121,7 +122,7 @@ std::string InputField::Allowed(std::string text) const {
   if (kind == InputKind::Number)
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   std::ranges::replace(text, '\t', ' ');
-  return multiline ? text : Replace(Replace(std::move(text), "\r", ""), "\n", " ");
+  return Composed(multiline ? text : Replace(Replace(std::move(text), "\r", ""), "\n", " "));
 }
 
 void InputField::SetValue(const std::string& text) {
@@ -175,12 +176,13 @@ void InputField::Write(std::string_view typed) {
   const auto [from, to] = std::minmax({caret, anchor});
   const std::string before = Cut(value, 0, static_cast<std::size_t>(from)),
                     after = Cut(value, static_cast<std::size_t>(to));
-  const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos,
-                    kept = Units(before) + Units(after);
-  const std::string part = Cut(Allowed(std::string(typed)), 0, limit - std::min(limit, kept));
-  if (part.empty() && !typed.empty()) return;
-  caret = anchor = from + static_cast<int>(Units(part));
-  SetValue(before + part + after);
+  const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos;
+  const std::string written =
+      Cut(Allowed(before + std::string(typed)), 0,  // an accent joins the letter before it
+          limit - std::min(limit, Units(after)));
+  if (written == before && !typed.empty()) return;
+  caret = anchor = static_cast<int>(Units(written));
+  SetValue(written + after);
 }
 
 void InputField::Update() {

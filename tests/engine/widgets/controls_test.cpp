@@ -88,6 +88,28 @@ TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
   EXPECT_EQ(slider->Value(), 1);
 }
 
+TEST_F(Controls, AccentsJoinTheLettersBeforeThem) {
+  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* field = box->node->Add<InputField>();
+  field->label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  field->SetCharacterLimit(6);
+  Frame();
+  Tap({0, 0});
+  for (const char* text : {"Nguye", "\u0302", "\u0303", "n", "!"}) {  // as some keyboards write it
+    Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+  }
+  EXPECT_EQ(field->Value(), "Nguyễn");
+  Input::PostKey(Key::Home);
+  Frame();
+  field->SetValue("n");
+  for (const char* text : {"ê", "\u0323", "\u1112\u1161\u11ab"}) {
+    Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+  }
+  EXPECT_EQ(field->Value(), "ệ한n") << "at the caret";
+}
+
 TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);

@@ -1,0 +1,28 @@
+#include "engine/base/composed.hpp"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdlib>
+#include <memory>
+
+#include "engine/base/late_function.hpp"
+#include "engine/base/text.hpp"
+
+namespace {
+
+constexpr int kComposed = 1;  // the library's name for this form
+const constinit LateFunction<char*(const char*, std::ptrdiff_t, int)> normalize("libglib-2.0.so.0",
+                                                                                "g_utf8_normalize");
+
+bool JoinsOthers(char32_t c) {  // accents, the parts of Korean syllables, and the marks of kana
+  return (c >= 0x300 && c < 0x370) || (c >= 0x1100 && c < 0x1200) || c == 0x3099 || c == 0x309A;
+}
+
+}  // namespace
+
+std::string Composed(const std::string& text) {
+  if (std::ranges::none_of(Decode(text), JoinsOthers)) return text;
+  const std::unique_ptr<char, decltype(&std::free)> made(
+      normalize(text.data(), static_cast<std::ptrdiff_t>(text.size()), kComposed), std::free);
+  return made ? made.get() : text;  // damaged text stays as it is
+}
