@@ -40,8 +40,8 @@ struct OldHand : Playing {
     for (auto* label : Label::Live()) {
       if (!label->node->IsActive()) continue;
       const std::string text = label->Text();
-      const bool isNumber = !text.empty() && text.find_first_not_of("0123456789,./ KM:") == text.npos;
-      if (isNumber && label->ProcessedText() != text) found += text + " ";
+      const bool endsInNumber = !text.empty() && text.find_last_of("0123456789KM") == text.size() - 1;
+      if (endsInNumber && label->ProcessedText().ends_with("...")) found += text + " ";
     }
     return found;
   }

@@ -39,8 +39,8 @@ void ItemBoardCell::SetData(Args pars) {
   GetChildComponent<Label>("lab_count")
       ->SetText(hasPrice    ? ""
                 : isOffered ? Helper::GetLanguage("item_free")
-                : shopItem  ? Format(Helper::GetLanguage(kind.ownedText), bagData.Number)
-                            : std::to_string(bagData.Number));
+                : shopItem  ? Format(Helper::GetLanguage(kind.ownedText), Amounts::Short(bagData.Number))
+                            : Amounts::Short(bagData.Number));
   GetChild("spr_diamond")->SetActive(hasPrice && shopItem->CostType == CostType::Diamond);
   GetChild("spr_gold")->SetActive(hasPrice && shopItem->CostType != CostType::Diamond);
   if (!item->Avatar.empty()) ItemPicture::Show(GetChildComponent<Image>("tex_icon"), item);
