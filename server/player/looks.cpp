@@ -1,6 +1,8 @@
 #include "server/player/looks.hpp"
 
 #include "client/protocol/head_icon.hpp"
+#include "server/core/days.hpp"
+#include "server/core/every.hpp"
 
 namespace Server {
 
@@ -26,5 +28,14 @@ void Looks::Change(Session& player) {
   RenewPortrait(player.server, player.usersn);
   Raise(player, LooksChanged{});
 }
+
+namespace {
+
+// Hair also runs out while its owner is away, and others see the portrait.
+const Handlers kPortraits{Starts([](GameServer& server) {
+  Every(server, kHour, [](GameServer& server) { ForEach<Kept::Character>(server, Looks::RenewPortrait); });
+})};
+
+}  // namespace
 
 }  // namespace Server

@@ -123,6 +123,20 @@ TEST_F(ServerPlayers, ThePortraitHasTheHairThatIsWorn) {
   EXPECT_EQ(hair(), own) << "it has run out";
 }
 
+TEST_F(ServerPlayers, HairAlsoRunsOutWhileItsOwnerIsAway) {
+  auto hair = [&] {  // as others see it
+    int icon = 0;
+    server.Do([&] { icon = Players::Base(server, ada.usersn).icon; });
+    return Likeness::Of(icon).hair;
+  };
+  const int own = hair();
+  Give(kTimedWig, 1);
+  Wear(kTimedWig);
+  EXPECT_EQ(hair(), kTimedWig);
+  Time::Turn(kDay + 10);
+  EXPECT_EQ(hair(), own);
+}
+
 TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
