@@ -149,6 +149,9 @@ void PersonalPhoto::OnOpen() {
   Listen(MH_DyMsg, MA_Refresh, [this](Args) { AskForCounts(); });
   Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   AskWhileOpen::Now(m_Root, {this, &PersonalPhoto::RefreshUI});
+  AskWhileOpen::Often(m_Root, [this] {
+    if (mData && !isMine) SendMediaInfoReq();  // the owner has the news
+  });
 }
 
 void PersonalPhoto::OnClose() {

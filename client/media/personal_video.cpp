@@ -95,6 +95,9 @@ void PersonalVideo::OnOpen() {
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalVideo::RefreshUI});
+  AskWhileOpen::Often(m_Root, [this] {
+    if (mData && !isMine) SendMediaInfoReq();  // the owner has the news
+  });
 }
 
 void PersonalVideo::OnClose() {

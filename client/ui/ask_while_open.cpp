@@ -44,7 +44,7 @@ void Ask(const Ref<Node>& root, const std::function<void()>& question) {
 }  // namespace
 
 CLASS(AskWhileOpen, Component);
-METHODS(AskWhileOpen, Now, Once, Again, EachDay);
+METHODS(AskWhileOpen, Now, Once, Again, EachDay, Often);
 CLASS(LateAnswers, Component);
 
 void AskWhileOpen::Now(Ref<Node> root, MethodCallback1 question) {
@@ -63,6 +63,19 @@ void AskWhileOpen::EachDay(Ref<Node> root, MethodCallback1 question) {
   Ask(root, question);
 }
 
+void AskWhileOpen::Often(Ref<Node> root, MethodCallback1 question) {
+  auto* asking = root->GetOrAdd<AskWhileOpen>();
+  asking->frequentQuestions.Add(question);
+  asking->asked = Time::Real();
+}
+
+void AskWhileOpen::Update() {
+  constexpr double kSeconds = 4;
+  if (Time::Real() < asked + kSeconds) return;
+  asked = Time::Real();
+  if (Client::Instance().tcpClient->IsConnected()) frequentQuestions.Run("asking often");
+}
+
 void AskWhileOpen::OnEnable() { Listen(MH_Reconnect, MA_Refresh, {this, &AskWhileOpen::Hear}); }
 
 void AskWhileOpen::Hear(Args news) {
@@ -76,4 +89,5 @@ void AskWhileOpen::OnDisable() {
   StopListening();
   questions.Clear();
   dailyQuestions.Clear();
+  frequentQuestions.Clear();
 }

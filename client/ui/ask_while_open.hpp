@@ -15,11 +15,14 @@ class AskWhileOpen : public Component, public Ears {
   static void Once(Ref<Node> root, MethodCallback1 question);     // who asks anew knows when
   static void Again(Ref<Node> root, MethodCallback1 question);    // what has been asked already
   static void EachDay(Ref<Node> root, MethodCallback1 question);  // as Now, also after a pause and midnight
+  static void Often(Ref<Node> root, MethodCallback1 question);    // what others change and nobody tells
 
   void OnEnable() override;
   void OnDisable() override;
+  void Update() override;
 
  private:
   void Hear(Args news);
-  CallbackList<> questions, dailyQuestions;
+  CallbackList<> questions, dailyQuestions, frequentQuestions;
+  double asked = 0;  // the frequent ones, by Time::Real
 };

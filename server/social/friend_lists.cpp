@@ -55,14 +55,41 @@ void Dance(Room& room) {
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
 
-// The requests
-
-void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
-  player.notes.Of<Reading<Kept::Friends>>().Begins();
+void Fill(Session& player, CS_PacketFriendListRes& answer) {
   auto& mine = player.My<Kept::Friends>();
   for (int usersn : mine.follows) answer.info.push_back(FriendLists::Entry(player, usersn));
   answer.myfan_cnt = static_cast<int>(mine.fans.size());
   answer.ifan_cnt = static_cast<int>(mine.follows.size());
+}
+
+void ListAnew(GameServer& server, int usersn) {
+  constexpr double kBetweenNews = 2;
+  Session* reader = server.FindPlayer(usersn);
+  if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn())
+    reader->Pace("friends", kBetweenNews, [](Session& reader) {
+      reader.Send<CS_PacketFriendListRes>([&](auto& push) { Fill(reader, push); });
+    });
+}
+
+// A list has a player's name and face, but no clothes.
+struct Card {
+  std::string nick, headmd5;
+  int icon = 0, vip = 0;
+  bool operator==(const Card&) const = default;
+};
+
+void ShowNewCard(Session& player, const LooksChanged&) {
+  auto& base = Players::Base(player.server, player.usersn);
+  const Card card{base.nick, base.headmd5, base.icon, base.vip};
+  if (std::exchange(player.notes.Of<Card>(), card) == card) return;
+  for (int fan : player.My<Kept::Friends>().fans) ListAnew(player.server, fan);
+}
+
+// The requests
+
+void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
+  player.notes.Of<Reading<Kept::Friends>>().Begins();
+  Fill(player, answer);
 }
 
 void ListFans(Session& player, const CS_PacketFanInfoReq& request, CS_PacketFanInfoRes& answer) {
@@ -92,6 +119,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
 void Unfollow(Session& player, const CS_PacketFriendDelReq& request, CS_PacketFriendDelRes& answer) {
   answer.usersn = request.usersn;
   Require(Relations::Part(player.server, player.usersn, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+  ListAnew(player.server, request.usersn);  // has a fan less
 }
 
 void ListBlocked(Session& player, const CS_PacketBlackListReq&, CS_PacketBlackListRes& answer) {
@@ -129,9 +157,9 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
   answer.info = FriendLists::Entry(player, request.usersn);
 }
 
-const Handlers kFriendLists{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
-                            Answer(ListBlocked), Answer(Block),    Answer(Unblock), Answer(Search),
-                            When(Come),          Leaves(Go)};
+const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follow),  Answer(Unfollow),
+                            Answer(ListBlocked), Answer(Block),     Answer(Unblock), Answer(Search),
+                            When(Come),          When(ShowNewCard), Leaves(Go)};
 const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = Dance}};
 
 }  // namespace

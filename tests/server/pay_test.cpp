@@ -102,16 +102,19 @@ TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
 }
 
 TEST_F(ServerPay, APlatformsAccountOpensToItsOwnSecretOnly) {
-  auto signIn = [&](const char* secret, const char* json) {
-    return Line(server.Port()).Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>([&](auto& request) {
-      request.username = "sol", request.passwd = secret, request.json = json;
-    });
+  constexpr const char* kRouter = "127.0.0.7";
+  auto signIn = [&](const char* secret, const char* json, const char* name = "sol") {
+    return Line(server.Port(), kRouter)
+        .Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>(
+            [&](auto& request) { request.username = name, request.passwd = secret, request.json = json; });
   };
   auto first = signIn("her secret", "11");
   EXPECT_EQ(first->res, kFine);
   EXPECT_NE(signIn("another one", "11")->res, kFine);
   EXPECT_NE(signIn("her secret", "")->res, kFine) << "a game account of that name is another one";
   EXPECT_EQ(signIn("her secret", "11")->username, first->username);
+  for (int i = 0; i < 60; ++i) signIn("a guess", "11", i % 2 ? "sol" : "mia");
+  EXPECT_EQ(signIn("a new secret", "11", "newcomer")->res, kFine) << "nobody's account has been guessed at";
 }
 
 }  // namespace

@@ -129,11 +129,12 @@ std::vector<PersonalGift::GiftDef> PersonalGift::Gifts() const {
 
 void PersonalGift::UpdateGifts() {
   SCRIPTED(PersonalGift, UpdateGifts);
-  for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry.GetRoot());
-  for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
   const auto gifts = Gifts();
   mHasGift->SetActive(!gifts.empty());
   mNoGift->SetActive(gifts.empty() && IsKnown());
+  if (std::exchange(shown, gifts) == gifts) return;
+  for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry.GetRoot());
+  for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
   for (auto& gift : gifts) mGiftList.emplace_back(AddCopy(*mGiftItem, *mGrid)).setData(gift);
   mGrid->Reposition();
   if (mGrid1) {

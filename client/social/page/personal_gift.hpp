@@ -9,6 +9,7 @@ class PersonalGift : public ChildWindow {
  public:
   struct GiftDef {
     int id = 0, num = 0;
+    bool operator==(const GiftDef&) const = default;
   };
   class GiftItem {
    public:
@@ -46,5 +47,5 @@ class PersonalGift : public ChildWindow {
   bool hasCome = false;  // the own log
   std::vector<GiftItem> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
-  std::vector<GiftDef> mminegifts;
+  std::vector<GiftDef> mminegifts, shown;
 };

@@ -91,18 +91,6 @@ local function tieUp(self)
       redraw()
     end)
   end
-  -- What a present has brought, and whom a block has parted, the server knows. The square asks, too, when somebody has changed.
-  local function askAnew(answer, player)
-    if answer.res == 0 and player == self.data.ID then AskServer('CS_PacketUserinfoDetailReq', { targetsn = player }) end
-  end
-  self.ears:Listen('CS_PacketUserinfoDetailRes', function(detail)
-    local id = self.data.ID
-    if Profile.IsOwn(id) or not detail.baseinfo or detail.baseinfo.usersn ~= id then return end
-    self.data:UpdateUserInfoDetail(detail)
-    redraw()
-  end)
-  self.ears:Listen('CS_PacketItemSendPresentRes', function(present) askAnew(present, present.targetsn) end)
-  self.ears:Listen('CS_PacketBlackListAddRes', function(block) askAnew(block, block.usersn) end)
 end
 
 function PersonalDetail:ShowInfo(data)

@@ -191,9 +191,11 @@ function SocialSystemWindow:OnInit()
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
   self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)
   self:Listen('CS_PacketSearchUserRes', function(answer) self:TakeFound(answer) end)
-  self:Listen('CS_PacketFriendAddNoticeRes', function()
-    relations():SendFriendListReq()
-    if self.page == kFans then self:Show(kFans) end
+  self:Listen('CS_PacketFriendAddNoticeRes', function() relations():SendFriendListReq() end)
+  self:Listen('CS_PacketFriendListRes', function(answer)  -- also when a fan goes
+    local before = self.fans
+    self.fans = answer.myfan_cnt
+    if before and before ~= self.fans and self.page == kFans then self:AskFor(0) end
   end)
 end
 

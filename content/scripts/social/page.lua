@@ -6,6 +6,7 @@
 -- `type` orders them and is what PersonalDetail.curSelectType names: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
 -- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` is given its
 -- copy when the tab is first opened, and gives a ChildWindow with SetData(record); or `feed` tells it the player.
+-- `redraw` shows what has changed in the record meanwhile.
 
 require 'Lua.social.profile'
 
@@ -17,8 +18,9 @@ function PersonalTabs.Add(kind)
 end
 
 PersonalTabs.Add { type = 0, icon = 'sign_info', template = 'UI/social/DetailsTab', make = PersonalDetail,
-                   feed = function(tab, data) tab:ShowInfo(data) end }
-PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
+                   feed = function(tab, data) tab:ShowInfo(data) end, redraw = function(tab, data) tab:ShowInfo(data) end }
+PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift,
+                   redraw = function(tab) tab:UpdateGifts() end }
 
 local kFromBadgeHall = 3  -- as the second parameter
 local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)
@@ -60,6 +62,18 @@ local function showPlayer(self)
   openTab(self, chosen)
 end
 
+local function askAbout(player)
+  if not Profile.IsOwn(player) then AskServer('CS_PacketUserinfoDetailReq', { targetsn = player }) end
+end
+
+-- The page asks again and again, and the square does when somebody there has changed.
+local function follow(self, detail)
+  local data, tab = self.m_Data, self.openTab
+  if not tab or Profile.IsOwn(data.ID) or not detail.baseinfo or detail.baseinfo.usersn ~= data.ID then return end
+  data:UpdateUserInfoDetail(detail)
+  if tab.kind.redraw then tab.kind.redraw(tab.panel, data) end
+end
+
 function PersonalWindow:OnInit()
   self.tabs = {}
   FillRows(self:GetChild 'Mask/Tabs/Tab', PersonalTabs, function(node, kind, i)
@@ -74,6 +88,14 @@ function PersonalWindow:OnInit()
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
     showPlayer(self)
   end)
+  self.ears:Listen('CS_PacketUserinfoDetailRes', function(detail) follow(self, detail) end)
+  -- What a present has brought, and whom a block has parted, the server knows.
+  self.ears:Listen('CS_PacketItemSendPresentRes', function(present)
+    if present.res == 0 and present.targetsn == self.m_Data.ID then askAbout(present.targetsn) end
+  end)
+  self.ears:Listen('CS_PacketBlackListAddRes', function(block)
+    if block.res == 0 and block.usersn == self.m_Data.ID then askAbout(block.usersn) end
+  end)
   self.ears:Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, function() ShowWornBadges(self:GetChild 'Mask/Worn', self.m_Data.ID) end)
 end
 
@@ -81,6 +103,7 @@ function PersonalWindow:OnOpen(pars)
   body(PersonalWindow, 'OnOpen')(self, pars)
   if pars and pars[2] == kFromBadgeHall then PersonalDetail.curSelectType = PersonalTabs.badges end
   showPlayer(self)
+  AskWhileOpen.Often(self.Root, function() askAbout(self.m_Data.ID) end)
 end
 
 function PersonalWindow:OnClose()

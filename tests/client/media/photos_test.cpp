@@ -1,6 +1,7 @@
 // Pictures of the players' own, from the file to the eyes of others.
 #include "client/app/game_updater.hpp"
 #include "client/core/game.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -334,28 +335,17 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Guest ada(server, "Ada");
   const std::string page = "PersonalWindow/Mask/Page/Photos/",
                     grid = page + "HasPhoto/Board/Scroll View/Grid/";
-  auto visit = [&] {
-    auto role = std::make_shared<RoleData>();
-    role->ID = static_cast<decltype(role->ID)>(ada.usersn);
-    role->Name = "Ada";
-    server.Do([&] {
-      const auto& base = Server::Players::Base(server, ada.usersn);
-      role->HeadIconUrl = base.headurl;
-      role->HeadIconMd5 = base.headmd5;
-    });
-    Open("PersonalWindow", {role});
-    Tap("PersonalWindow/Mask/Tabs/Tab7");
-  };
-  visit();
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
   WaitFor(page + "OtherNoPhoto");
   Shot("no_album");
-  Tap("PersonalWindow/Mask/TopLeft/Return");
+  ExpectErrors("crc not match", "download file");
   const std::string bytes = Stripes(442, 344).Jpeg();
+  int id = 0;
   server.Do([&] {
     Kept::Upload photo;
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
     photo.name = "photo";
-    int id = 0;
     for (std::string md5 : {Md5(bytes), Md5("another"), Md5("a third")}) {
       photo.md5 = md5;
       id = AddUpload(*server.FindPlayer(ada.usersn), photo, bytes);
@@ -366,8 +356,6 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
     photo.md5 = Md5(head);
     AddUpload(*server.FindPlayer(ada.usersn), photo, head);
   });
-  ExpectErrors("crc not match", "download file");
-  visit();
   auto pictureOf = [&](int photo) {
     return WaitFor(Format("{0}Photo{1}/photo1/TexturePic", grid, photo))->Get<Image>()->GetTexture();
   };
@@ -388,6 +376,13 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap(corner + "ButtonPraise");
   Seconds(1);
   EXPECT_EQ(Text(corner + "LabelPraiseNum"), "1");
+  Guest ben(server, "Ben");
+  ben.Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_PRAISE;
+    request.media_type = MEDIA_TYPE::MEDIA_PHOTO;
+    request.mediaid = static_cast<std::uint64_t>(id - 2);
+  });
+  Until("his praise", [&] { return Text(corner + "LabelPraiseNum") == "2"; });
   Shot("anothers_photo");
   Tap(corner + "BtnComment");
   WaitFor("CommentPhotoWindow/Mask/Board/pinglun/Empty");

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
@@ -12,6 +13,7 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/town/inhabitants.hpp"
@@ -257,6 +259,47 @@ TEST_F(Pages, AFriendWhoComesWithTheCodeIsSeenAtOnce) {
   Tap("ListNaiveBoyWindow/mask/ButtonClose");
   Seconds(1);
   EXPECT_TRUE(Sees(dot)) << "the reward still waits";
+}
+
+TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
+  const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab";
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow");
+    Server::Bag::Reward(server, ben.usersn, 25001, 5);
+  });
+  relations.GoLookPlayer(ada.usersn);
+  WaitFor(kDetails + "Motto/Label");
+  ada.Send<CS_PacketModifyUserReq>([](auto& request) { request.sign = "Two left feet"; });
+  Until("her motto", [&] { return Text(kDetails + "Motto/Label") == "Two left feet"; });
+  Tap(tabs + "5");
+  ada.Send<CS_PacketGuildSettingReq>([](auto& request) { request.notice = "Purr"; });
+  Until("her guild's notice",
+        [&] { return Text(page + "Guild/HasFamily/stranger/LabelFamilyPub") == "Purr"; });
+  Tap(tabs + "6");
+  WaitFor(page + "Gifts/NoGift");
+  ben.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 1, request.targetsn = ada.usersn; });
+  WaitFor(page + "Gifts/HasGift");
+}
+
+TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
+  constexpr int kNameCard = 100030;
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Relations::Link(server, usersn, ada.usersn);
+    Server::Relations::Link(server, ada.usersn, usersn);
+    Server::Bag::Reward(server, ada.usersn, kNameCard, 1);
+  });
+  Open("SocialSystemWindow");
+  Until("her", [&] { return Lists("Ada"); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Adela"; });
+  Until("her new name", [&] { return Lists("Adela"); });
+  Tap(kFriends + "Tabs/Fans");
+  Until("a fan", [&] { return Lists("Adela"); });
+  ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
+  WaitFor(kFriends + "Page/Empty");
+  EXPECT_EQ(Text(kFriends + "TopLeft/Note"), "Following 1, fans 0");
 }
 
 TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
