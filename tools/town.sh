@@ -1,7 +1,7 @@
 # Sourced by ./play: the folder home/ with the town and what games keep for their player, and the town's server.
 
 # Each town has an id, which its gateway file names. Those of earlier versions have none.
-id_at() { curl -fs -m 10 "$1" | sed -n 's/^town = \([0-9a-f]*\)$/\1/p'; }
+id_at() { curl -fs -m 10 --noproxy '*' "$1" | sed -n 's/^town = \([0-9a-f]*\)$/\1/p'; }
 
 lock() {  # lock FD FILE: opens it
   { mkdir -p "$(dirname "$2")" && touch "$2"; } 2>/dev/null || fail "You may not write to $PWD/$2.
@@ -71,7 +71,7 @@ open_town() {
   elif [ -n "$usual" ] && serve 0 0 0; then
     say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
   else
-    fail "$(tail -n 1 "$log")${HOST:+ Is $HOST an address of this machine?}"
+    fail "$(tail -n 1 "$log")${HOST:+. Is $HOST an address of this machine?}"
   fi
 }
 

@@ -1,6 +1,7 @@
 // ./play itself, in a folder with a space in its name. Its build is small there, its game only says how it
 // was started, and its server is the real one.
 #include <gtest/gtest.h>
+#include <poll.h>
 
 #include <csignal>
 
@@ -15,9 +16,10 @@ namespace {
 class Start {
  public:
   explicit Start(const fs::path& folder, const std::string& settings = "") {
-    const std::string command =
-        Format("cd '{0}' && echo $$ && exec env -u JOIN -u HOST -u JOURNEY DISPLAY=:0 {1} ./play 2>&1",
-               folder.string(), settings);
+    const std::string command = Format(
+        "cd '{0}' && echo $$ && exec env -u JOIN -u HOST -u JOURNEY DISPLAY=:0 ASAN_OPTIONS=detect_leaks=0 "
+        "{1} ./play 2>&1",
+        folder.string(), settings);
     output = popen(command.c_str(), "r");
     process = std::stoi(NextLine());
   }
@@ -40,9 +42,13 @@ class Start {
   std::string said;
 
  private:
-  std::string NextLine() {
-    char line[4000] = {};
-    return std::fgets(line, sizeof(line), output) ? line : "";
+  std::string NextLine() {  // empty after the last, or when none comes for long
+    constexpr int kMilliseconds = 120'000;
+    std::string line;
+    pollfd ready{fileno(output), POLLIN, 0};
+    for (char c; !line.ends_with('\n') && poll(&ready, 1, kMilliseconds) > 0 && read(ready.fd, &c, 1) == 1;)
+      line += c;
+    return line;
   }
   FILE* output = nullptr;
   pid_t process = 0;
@@ -50,7 +56,8 @@ class Start {
 
 class Play : public testing::Test {
  protected:
-  void SetUp() override {
+  static void SetUpTestSuite() {
+    folder = fs::path(testing::TempDir()) / Format("a town {0}", getpid());
     auto server = fs::read_symlink("/proc/self/exe").replace_filename("game_server");
     ASSERT_TRUE(fs::exists(server)) << "build the target game_server first";
     fs::remove_all(folder);
@@ -81,21 +88,27 @@ endforeach()
             "[ -e build/content ] || ln -s '" + fs::absolute("build/content").string() + "' build/content");
     Program("game", "echo plays \"$@\"; exec sleep 600");
   }
-  void TearDown() override {  // what outlived its start
+  static void TearDownTestSuite() { fs::remove_all(folder); }
+  void TearDown() override {  // the build stays for the next
+    Kill("");                 // what outlived its start
+    for (const char* home : {"home", "home2", "build/home"}) fs::remove_all(folder / home);
+  }
+  // All that run in the folder, or those of that name.
+  static void Kill(std::string_view name) {
     for (auto& process : fs::directory_iterator("/proc")) {
       std::error_code gone;
-      if (fs::read_symlink(process.path() / "cwd", gone) == folder)
+      if (fs::read_symlink(process.path() / "cwd", gone) != folder) continue;
+      if (name.empty() || fs::read_symlink(process.path() / "exe", gone).filename() == name)
         kill(std::stoi(process.path().filename()), SIGKILL);
     }
-    fs::remove_all(folder);
   }
-  void Program(const std::string& name, const std::string& does) {
+  static void Program(const std::string& name, const std::string& does) {
     const fs::path path = folder / "build/play" / name;
     Files::Write(path, "#!/bin/bash\n" + does + "\n");
     fs::permissions(path, fs::perms::owner_all);
   }
 
-  fs::path folder = fs::path(testing::TempDir()) / Format("a town {0}", getpid());
+  static inline fs::path folder;
 };
 
 // What the game is given: the town's address, and the folder of what it keeps for the player there.
@@ -124,7 +137,6 @@ TEST_F(Play, KeepsTheTownWhereverItsFolderGoesAndHoweverItEnded) {
 
   const fs::path moved = folder.string() + " that moved";
   fs::rename(folder, moved);
-  fs::remove_all(moved / "build/play/CMakeFiles");
   folder = moved;
   const Given after(*std::make_unique<Start>(folder));
   EXPECT_EQ(after.gateway, before.gateway);
@@ -143,6 +155,18 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   Start guest(folder, "JOIN=" + there.gateway);
   EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
+}
+
+TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
+  Start start(folder);
+  const Given before(start);
+  for (int falls = 0; falls < 2; ++falls) {
+    Kill("game_server");
+    start.After("starts again");
+    const std::string ask =
+        "curl -fs --noproxy '*' -o /dev/null --retry 60 --retry-delay 1 --retry-connrefused ";
+    EXPECT_EQ(std::system((ask + before.gateway).c_str()), 0);
+  }
 }
 
 TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
