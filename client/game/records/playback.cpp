@@ -54,9 +54,10 @@ void CheckSung(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord& sung) {
     throw DamagedRecording("The recording is damaged: its room is not one in which its player sang");
 }
 
-// None for a mode that nobody can play back.
-std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
-  auto info = GameRecordManager::Instance().GetRoomInfo(fileName);
+}  // namespace
+
+std::shared_ptr<GameRecorder> GameRecordManager::ReadWhole(const std::string& fileName) {
+  auto info = GetRoomInfo(fileName);
   if (!info->roominfo) throw DamagedRecording("The recording is damaged: it has no room");
   auto make = GameRecordManager::Modes().find(static_cast<int>(info->roominfo->gamemode) % kModesInFamily);
   if (make == GameRecordManager::Modes().end()) return nullptr;
@@ -73,8 +74,6 @@ std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
   return recorder;
 }
 
-}  // namespace
-
 void GameRecordManager::ReplayGame(std::string fileName) {
   SCRIPTED(GameRecordManager, ReplayGame, fileName);
   auto forget = [this] {
@@ -82,7 +81,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
     mCurRecordFile.clear();
   };
   forget();
-  auto recorder = ReadRecording(fileName);
+  auto recorder = ReadWhole(fileName);
   if (!recorder) return LogError(fileName + " has an unknown mode");
 
   const Qm::RoomInfoRecord& info = *recorder->roomInfo;

@@ -106,17 +106,17 @@ void MuseumMgr::DelayPlayRecord(std::string path) {
   if (!GameRecordManager::Instance().IsReplay()) Replay(path);
 }
 
-// What another player has shared may be anything. A copy that cannot be played goes, so that it is fetched
-// anew the next time; a file of the player's own stays.
+// What another player has shared may be anything, and costs nobody his room. A copy that cannot be played
+// goes, so that it is fetched anew the next time; a file of the player's own stays.
 void MuseumMgr::Replay(const std::string& path) {
-  if (Room::CurrentRoom())
-    return Room::LeaveRoomReq([this, path] {
-      ClearWaitRoomStack();
-      Room::LeaveRoomeSceneFinish();
-      TimerManager::Instance().AddFarmeTimer(1, [this, path](Args) { Replay(path); });
-    });
   auto& records = GameRecordManager::Instance();
   try {
+    if (Room::CurrentRoom() && records.ReadWhole(path))
+      return Room::LeaveRoomReq([this, path] {
+        ClearWaitRoomStack();
+        Room::LeaveRoomeSceneFinish();
+        TimerManager::Instance().AddFarmeTimer(1, [this, path](Args) { Replay(path); });
+      });
     records.ReplayGame(path);
   } catch (const std::exception& fault) {
     LogInfo(fault.what());

@@ -25,7 +25,8 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
 
   // These need the scenes; their bodies stand in client/game/records/playback.cpp. A recording that cannot be
   // played leaves no playback behind.
-  void ReplayGame(std::string fileName);  // throws DamagedRecording
+  std::shared_ptr<GameRecorder> ReadWhole(const std::string& fileName);  // throws, too; none: an unknown mode
+  void ReplayGame(std::string fileName);                                 // throws DamagedRecording
   void EnterRoomSceneFinish();
 
   void PlayRecorderEnd();

@@ -17,6 +17,7 @@
 #include "engine/animation/animator.hpp"
 #include "server/babies/babies.hpp"
 #include "server/couples/couples.hpp"
+#include "tests/client/no_place_comes.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -372,3 +373,11 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
 }
 
 }  // namespace
+
+TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
+  Marry();
+  Adopt();
+  Lua(kNoPlaceComes);
+  GoHome("CommunityWindow");
+  Until("the square", [] { return !CoupleHouse::CurrentHouse && RoleManager::Instance().Self(); });
+}

@@ -6,6 +6,7 @@
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/device/files.hpp"
 #include "server/town/inhabitants.hpp"
+#include "tests/client/no_place_comes.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -138,4 +139,27 @@ TEST_F(Videos, WhoGivesUpFetchingOneIsInHerRoomStill) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); }, 60);
   EXPECT_FALSE(Room::CurrentRoom());
+}
+
+TEST_F(Videos, WhatCannotBePlayedLeadsNowhere) {
+  constexpr int kUnknownSong = 5;
+  Record(usersn, "01", kUnknownSong);
+  Create({.password = "alone"});
+  Open("PersonalWindow", {RoleManager::Instance().SelfData()});
+  Tap("PersonalWindow/Mask/Tabs/Tab8");
+  Tap(grid + "Video1/video1/ButtonVideo");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the reason", [this] { return Reads(Helper::GetLanguage("library_damaged")); });
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  WaitForRoom();
+
+  Lua(kNoPlaceComes);
+  OpenPageOfKofi();
+  Tap(grid + "Video1/video1/ButtonVideo");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); }, 60);
+  Until("the square",
+        [] { return !GameRecordManager::Instance().IsReplay() && RoleManager::Instance().Self(); });
+  Seconds(1);
+  Shot("back_from_playback");
 }

@@ -3,6 +3,8 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "server/rooms/rooms.hpp"
+#include "tests/client/no_place_comes.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -160,4 +162,16 @@ TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
   Open("RechargeWindow", {1});
   Tap("RechargeWindow/Mask/Board/TopLeft/btn_close");
   Until("the room", [this] { return Sees("DanceWaitingWindow"); });
+}
+
+TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("Ada", [] { return room().AllPlayerReady(); });
+  Lua(kNoPlaceComes);
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  WaitFor("HallWindow");  // from where the room was entered
+  server.Do([&] { EXPECT_EQ(Server::Rooms::Holding(server, usersn), nullptr); });
 }
