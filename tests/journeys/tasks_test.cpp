@@ -86,11 +86,18 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   reads("no such gift code");
   Look("wrong_code");
   Type(code + "Words", "s");
-  Collect(code + "Ok");
-  EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kStarGlitter));
-  EXPECT_FALSE(Sees("WonderfulActivities/Code"));
+  std::vector<std::string> late;  // the answer comes when she has gone on
+  server.Do([&] { server.between = [&](auto&, auto& body) { late.push_back(body); }; });
+  Tap(code + "Ok");
+  Tap(code + "Close");
   Tap("WonderfulActivities/TopLeft/Back");
-  EXPECT_FALSE(Sees("WonderfulActivities"));
+  Until("the square", [this] { return !Sees("WonderfulActivities"); });
+  server.Do([&] {
+    server.between = nullptr;
+    for (auto& body : late) server.FindPlayer(usersn)->SendBody(body);
+  });
+  Tap("CommonRewardWindow/Board/Ok");
+  EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kStarGlitter));
 }
 
 TEST_F(TasksJourney, AParcelWhoseAnswerIsLostIsFollowedByTheNext) {

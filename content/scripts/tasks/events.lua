@@ -62,6 +62,7 @@ function WonderfulActivities:OnInit()
 end
 
 function WonderfulActivities:OnOpen()
+  self.isOpen = true
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self.window:GetChild('Code'):SetActive(false)
@@ -69,6 +70,8 @@ function WonderfulActivities:OnOpen()
   self:AskEachDay(Events.Ask)
   self.window:StartUpdate()
 end
+
+function WonderfulActivities:OnClose() self.isOpen = false end
 
 function WonderfulActivities:OnUpdate()
   for i, event in ipairs(self.cards.entries) do refresh(self.cards.cells[i], event) end

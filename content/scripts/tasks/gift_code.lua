@@ -23,10 +23,9 @@ function GiftCode.Send(window)
   if not code:find '%S' then return TopUI.Instance:ShowTip(Text 'code_none', kTipStays, nil) end
   ok:SetIsEnabled(false)
   AskServer('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
-    if not window.window:IsOpen() then return end
-    ok:SetIsEnabled(true)
+    if window.isOpen then ok:SetIsEnabled(true) end
     if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
-    window.window:GetChild('Code'):SetActive(false)
+    if window.isOpen then window.window:GetChild('Code'):SetActive(false) end
     Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
   end, 'CS_PacketItemUseRes')
 end
