@@ -2,12 +2,14 @@
 
 #include "engine/base/random.hpp"
 #include "engine/physics/physics.hpp"
+#include "tests/client/karaoke/bad_line.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
 
 // client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30 --cuts=60
-// With cuts the line drops about once in so many seconds, and now and then stays down for a while.
+// With cuts the line drops about once in so many seconds, and now and then stays down for a while. Each time
+// the update server and the way for voices are lost, too, or come back.
 int Flag(const std::string& name, int otherwise) {
   for (auto& word : testing::internal::GetArgvs())
     if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
@@ -23,6 +25,8 @@ struct Strolling : Playing {
   void CutLinesEvery(double seconds) {
     constexpr int kStaysDown = 3;  // one time in so many
     constexpr double kLongestDown = 30;
+    for (auto* lost : {"503", "download file", "background music"}) ExpectErrors(lost);
+    voices.emplace(server);
     auto draw = [chance = std::mt19937(seed)](double most) mutable {
       return std::uniform_real_distribution<>(0, most)(chance);
     };
@@ -32,6 +36,8 @@ struct Strolling : Playing {
       if (Time::Real() < cut && Time::Real() >= back) return;
       server.CutLines();
       if (Time::Real() < cut) return;
+      updates.faults.failEvery = draw(2) < 1 ? 1 : 0;
+      voices->isDown = draw(2) < 1;
       back = draw(kStaysDown) < 1 ? Time::Real() + draw(kLongestDown) : 0;
       cut = std::max(Time::Real(), back) + draw(2 * seconds);
     };
@@ -45,6 +51,7 @@ struct Strolling : Playing {
   }
 
   const int seed = Flag("seed", 1);
+  std::optional<BadLine> voices;
   Stroll stroll{*this, static_cast<unsigned>(seed)};
 };
 

@@ -46,7 +46,8 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   WaitFor(kRoom + "BottomRight/Begin");
   Until("her song, too", [] { return room().Songs.size() == 2; });
-  Shot("karaoke_room");
+  Shot("karaoke_room");  // with each seat in sight
+  Tap(kRoom + "TopRight/ButtonPlayers");
   Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
   WaitFor(kRoom + "BottomRight/SelectSong");
   Tap(kRoom + "TopRight/PlayersContainer/BG/TogglePlayers");

@@ -13,6 +13,7 @@
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/karaoke/anchors_kept.hpp"
+#include "tests/client/karaoke/bad_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tests/client/media/in_library.hpp"
@@ -20,52 +21,6 @@
 using namespace Qm;
 
 namespace {
-
-// Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
-struct BadLine {
-  explicit BadLine(GameServer& server)
-      : near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
-          client = from;
-          if (!isDown) far->Send(bytes);
-        }) {
-    server.Replace<CS_PacketRoomGetUdpAddrReq>([this](Session& player, auto&) {
-      const int port = player.server.Voices().Port();
-      loop.Post([this, port] {
-        if (far) far->Close();
-        far.emplace(
-            loop, "127.0.0.1", port,
-            UdpSocket::Events{.received = [this](std::string_view bytes) { Pass(std::string(bytes)); },
-                              .failed = [](auto&) {}});
-      });
-      player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
-        answer.ip = "127.0.0.1";
-        answer.port = near.Port();
-        answer.ticket = player.server.Voices().Open(player.usersn);
-      });
-    });
-  }
-  ~BadLine() {
-    isDown = true;
-    far->Close();
-  }
-  void Pass(std::string bytes) {
-    if (isDown) return;
-    const int turn = bytes.size() > DelayProbe::kSize ? count++ % 10 : -1;
-    if (turn == 0) return;
-    if (turn == 6) return void(late = bytes);
-    near.Send(client, bytes);
-    if (turn == 3) near.Send(client, bytes);
-    if (turn == 7) near.Send(client, late);
-  }
-
-  std::atomic<bool> isDown = false;
-  int count = 0;
-  std::string late;
-  UdpListener::Peer client;
-  SocketLoop loop;
-  std::optional<UdpSocket> far;
-  UdpListener near;  // ends first: it sends with the other
-};
 
 // How much of the next second of the voice's clip is the lead track at the place where the music is.
 float Likeness(PlayAudioData& player, AudioClip& lead) {
