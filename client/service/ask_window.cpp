@@ -26,7 +26,9 @@ AskWindow::AskWindow(Node* root) : ChildWindow(root) {
   inputInfo = &*GetChildComponent<InputField>("InputInfo");
   Drafts::Instance().Follow(inputInfo.get(), "question");
   inputName = &*GetChildComponent<InputField>("InputName");
+  Drafts::Instance().Follow(inputName.get(), "question's name");
   inputTel = &*GetChildComponent<InputField>("InputPhone");
+  Drafts::Instance().Follow(inputTel.get(), "question's telephone number");
   for (std::size_t number = 1; number <= kSlots; ++number) {
     const std::string slot = Format("Photo{0}", number);
     photoItem.emplace_back(&*GetChild(slot));
