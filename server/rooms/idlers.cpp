@@ -8,15 +8,19 @@ using namespace Qm;
 
 namespace {
 
-struct Stay {
-  double since = Time::Real();       // among the dancers, or from the last round on
-  double readySince = Time::Real();  // of one who is ready
+constexpr double kPatience = 30, kSecondChance = 10;  // seconds
+
+// Of somebody among the dancers. It is kept until the next round, also while he watches or is outside: else
+// he would only have to stand up for a moment.
+struct Wait {
+  double idle = 0, ready = 0;  // seconds
+  bool isReady = false;
+  TEAMIDX team{};
+  bool hasBeenTold = false;
 };
 struct People {
-  std::map<int, Stay> dancers;
+  std::map<int, Wait> waits;
 };
-
-bool IsLong(double since) { return Time::Real() - since >= Idlers::kPatience; }
 
 bool IsInhabitant(GameServer& server, int usersn) {
   Session* one = server.FindPlayer(usersn);
@@ -25,9 +29,8 @@ bool IsInhabitant(GameServer& server, int usersn) {
 
 std::vector<int> Idle(Room& room) {
   std::vector<int> idle;
-  for (auto& [usersn, stay] : room.notes.Of<People>().dancers)
-    if (room.Dances(usersn) && !room.slots[room.SlotOf(usersn)]->ready && IsLong(stay.since))
-      idle.push_back(usersn);
+  for (auto& [usersn, wait] : room.notes.Of<People>().waits)
+    if (room.Dances(usersn) && !wait.isReady && wait.idle >= kPatience) idle.push_back(usersn);
   return idle;
 }
 
@@ -37,32 +40,36 @@ void LetWatch(Room& room, int usersn) {
   const auto place = room.FreeWatcherSlot();
   if (!place) return Rooms::PutOut(room, room.SlotOf(usersn));
   Rooms::Move(room, room.SlotOf(usersn), *place);
+  Wait& wait = room.notes.Of<People>().waits[usersn];
+  if (std::exchange(wait.hasBeenTold, true)) return;
+  wait.idle -= kSecondChance;
   host->Ask<CS_PacketChatRoomReq>(0, [&](auto& request) {
     request.content =
         room.server.catalogue.Text("server_talk_idler", Players::Base(room.server, usersn).nick);
   });
 }
 
-void BeginAnew(Room& room) { room.notes.Of<People>().dancers.clear(); }
+void BeginAnew(Room& room) { room.notes.Of<People>().waits.clear(); }
 
 const RoomListener kIdlers{{.changesState = BeginAnew}};
 
 }  // namespace
 
-void Idlers::LookAt(Room& room) {
-  std::map<int, Stay> now;
-  auto& before = room.notes.Of<People>().dancers;
+bool Idlers::LookAt(Room& room, double seconds) {
   bool isWaitedFor = false;
   for (int slot : room.Dancers()) {
-    const int usersn = room.PlayerIn(slot);
-    if (IsInhabitant(room.server, usersn)) continue;
-    Stay& stay = now[usersn] = before[usersn];
-    if (!room.slots[slot]->ready) stay.readySince = Time::Real();
-    isWaitedFor |= IsLong(stay.readySince);
+    if (IsInhabitant(room.server, room.PlayerIn(slot))) continue;
+    const auto& dancer = *room.slots[slot];
+    Wait& wait = room.notes.Of<People>().waits[room.PlayerIn(slot)];
+    // Who changes sides keeps the others waiting, too.
+    const bool isOnHisSide = std::exchange(wait.team, dancer.teamidx) == dancer.teamidx;
+    wait.isReady = dancer.ready && isOnHisSide;
+    (wait.isReady ? wait.ready : wait.idle) += seconds;
+    isWaitedFor |= wait.isReady && wait.ready >= kPatience;
   }
-  before = std::move(now);
-  if (!isWaitedFor) return;
-  for (int usersn : Idle(room)) LetWatch(room, usersn);
+  const auto idle = isWaitedFor ? Idle(room) : std::vector<int>();
+  for (int usersn : idle) LetWatch(room, usersn);
+  return !idle.empty();
 }
 
 void Idlers::MakeWay(Room& room) {

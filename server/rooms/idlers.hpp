@@ -5,9 +5,9 @@
 
 namespace Server::Idlers {
 
-constexpr double kPatience = 30;  // seconds
-
-void LookAt(Room& room);   // again and again, while it waits for a round
+// Again and again, so many seconds after the last time, while the room waits for a round. True when one of
+// them has made way, so that the others need not wait any longer.
+bool LookAt(Room& room, double seconds);
 void MakeWay(Room& room);  // one of them, if there is one, for somebody who wants to dance
 
 }  // namespace Server::Idlers

@@ -221,7 +221,8 @@ void LookAt(Room& room, bool peopleAreNear) {
   const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
-  if (room.info.roomkind == ROOMKIND_NORMAL) Idlers::LookAt(room);
+  if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kLooksEvery))
+    mood.notReady = Time::Real() - kConsiders;  // at once, before they are back
   EvenOutTeams(room, company);
   Mingle(room, company);
   if (company.master) Lead(room, company, mood);

@@ -32,7 +32,7 @@ struct Dancer {
 struct Round {
   int serial = 0;
   std::shared_ptr<ChartOutline> chart;
-  double seconds = 0;
+  double seconds = 0, ends = 0;   // of the music: how long, and when
   std::map<int, Dancer> dancers;  // by player
   std::set<int> loaded;           // watchers too
   std::set<TEAMIDX> hearts;       // couples that are in step
@@ -92,13 +92,19 @@ void Begin(Room& room) {
   room.info.state = FIELD_STATE_PLAYING;
   room.info.musicid = Choices::DancedSong(room);  // the clients on the stage name it, too
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
+  RoundOf(room).ends = Time::Real() + RoundOf(room).seconds;
   Later(room, RoundOf(room).seconds + kLongestBeyondSong, End);
   Rooms::Announce(room);
 }
 
 void GoOn(Room& room) {
   Round& round = RoundOf(room);
-  if (std::ranges::all_of(round.dancers, [](auto& each) { return each.second.finished; })) return End(room);
+  // When the music is over, nobody waits for one who has never come to dance.
+  const bool isOver = round.ends && Time::Real() >= round.ends;
+  if (std::ranges::all_of(round.dancers, [&](auto& each) {
+        return each.second.finished || (isOver && !round.loaded.contains(each.first));
+      }))
+    return End(room);
   if (std::ranges::all_of(round.dancers, [&](auto& each) { return round.loaded.contains(each.first); }))
     Begin(room);
 }
@@ -171,7 +177,9 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
   if (auto report = RoomKind::Of(room).report) return report(room, player, *request.echo);
   Dancer& dancer = Dancing(room, player);
-  RoomListener::Call(&RoomHooks::danceBegins, room, player.usersn);  // also of one who never said "ready"
+  // Also of one who never said "ready"
+  RoundOf(room).loaded.insert(player.usersn);
+  RoomListener::Call(&RoomHooks::danceBegins, room, player.usersn);
   auto& judgements = request.echo->panding;
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
   TellScore(room, player, dancer.tally, *request.echo);

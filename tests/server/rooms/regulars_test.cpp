@@ -102,3 +102,42 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   EXPECT_TRUE(
       std::ranges::any_of(words, [](auto& line) { return line->content.starts_with("We start, Ada!"); }));
 }
+
+TEST_F(Hall, WhoHopsBetweenSeatsOrSidesKeepsNobodyFromDancing) {
+  auto hops = [&](Guest& guest, int second) {
+    if (second % 5 == 4) {
+      guest.Send<CS_PacketEnterAudienceSlotReq>();
+      guest.Send<CS_PacketEnterUserSlotReq>();
+    }
+  };
+  auto returns = [&](Guest& guest, int second) {
+    if (second % 5 == 4) Leave(guest), Enter(guest, "");
+  };
+  auto changesSides = [&](Guest& guest, int second) {
+    GetReady(guest);
+    guest.Send<CS_PacketChangeTeamReq>(
+        [&](auto& request) { request.team = second % 2 ? TEAMIDX::TEAM_RED : TEAMIDX::TEAM_BLUE; });
+  };
+  Seconds(6);
+  const std::pair<bool, std::function<void(Guest&, int)>> cases[] = {
+      {false, hops}, {false, returns}, {true, changesSides}};
+  for (auto& [inTeams, plays] : cases) {
+    SCOPED_TRACE(&plays - &cases[0].second);
+    const auto rooms = List(ada);
+    number = (*std::ranges::find_if(rooms, [&](auto& room) {
+               return room->roomkind == ROOMKIND::ROOMKIND_NORMAL && (room->teammode != 0) == inTeams &&
+                      room->state == FIELD_STATE::FIELD_STATE_WAIT;
+             }))->roomno;
+    for (Guest* guest : {&ada, &ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
+    ben.Heard<CS_PacketGameStartRes>();
+    for (int second = 0; second < 60; ++second) {
+      GetReady(ben);
+      plays(ada, second);
+      plays(cleo, second + second % 3);
+      Seconds(1);
+    }
+    EXPECT_FALSE(ben.Heard<CS_PacketGameStartRes>().empty());
+    for (Guest* guest : {&ada, &ben, &cleo}) Leave(*guest);
+    Seconds(12);
+  }
+}

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "server/core/results.hpp"
 #include "server/player/guide.hpp"
+#include "server/rooms/choices.hpp"
 #include "server/rooms/tally.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -101,6 +102,17 @@ TEST_F(Rounds, NobodyWaitsForEverForOneWhoSaysNothing) {
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
   Finish(ben);
   Seconds(120);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
+TEST_F(Rounds, AfterTheMusicNobodyWaitsForOneWhoNeverCame) {
+  Load(ben);
+  Seconds(26);
+  double music = 0;
+  server.Do([&] { music = Server::Choices::Song(server, kSong, Server::kFalling)->duration; });
+  Seconds(static_cast<int>(music) + 1);
+  EXPECT_TRUE(ben.Heard<CS_PacketGameEndRes>().empty());
+  Finish(ben);
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
