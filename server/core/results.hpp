@@ -23,5 +23,6 @@ constexpr auto kNoRoomThere = static_cast<Qm::ret_error_code>(26);
 constexpr auto kPurseFull = static_cast<Qm::ret_error_code>(27);
 constexpr auto kFirstShow = static_cast<Qm::ret_error_code>(28);
 constexpr auto kManyRedPackets = static_cast<Qm::ret_error_code>(29);
+constexpr auto kNoRivals = static_cast<Qm::ret_error_code>(30);
 
 }  // namespace Server

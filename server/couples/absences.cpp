@@ -6,6 +6,7 @@
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
+#include "server/couples/singles.hpp"
 #include "server/player/mail.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -16,16 +17,10 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kWaits = 21 * kDay, kFew = 5;  // singles of each gender
+constexpr int kWaits = 21 * kDay;
 
 void NoteVisit(Session& player) {
   if (auto& love = player.My<Kept::Love>(); love.couple) love.seen = Now();
-}
-
-bool HasManySingles(GameServer& server, GENDER gender) {
-  return std::ranges::count_if(Inhabitants::All(server), [&](Session* one) {
-           return Players::Base(server, one->usersn).gender == gender && !Couples::Of(server, one->usersn);
-         }) >= kFew;
 }
 
 void StopWaiting(Session& me) {
@@ -34,7 +29,7 @@ void StopWaiting(Session& me) {
   if (!partner || server.FindPlayer(partner)) return;
   auto& love = server.store.Get<Kept::Love>(partner);
   if (!love.seen) love.seen = Now();  // they met before visits were noted
-  if (Now() - love.seen < kWaits || HasManySingles(server, Players::Base(server, me.usersn).gender)) return;
+  if (Now() - love.seen < kWaits || Singles::AreMany(me)) return;
   Couples::Part(server, love.couple);
   Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/couples/singles.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -48,12 +49,12 @@ void PairOff(GameServer& server) {
   }
 }
 
-// Whoever is single says yes.
 void AnswerLetter(Session& me, int from) {
-  const bool accept = !Couples::Of(me.server, me.usersn);
-  me.Ask<CS_PacketCoupleReplyReq>(kReadsALetter, [&](auto& request) {
-    request.sourcesn = from;
-    request.accept = accept;
+  me.After(kReadsALetter, [from](Session& me) {
+    me.Ask<CS_PacketCoupleReplyReq>(0, [&](auto& request) {
+      request.sourcesn = from;
+      request.accept = Singles::SaysYes(me, from);
+    });
   });
 }
 

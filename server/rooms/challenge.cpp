@@ -2,6 +2,7 @@
 // challenger stays.
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/core/results.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -26,9 +27,14 @@ std::shared_ptr<NpcInfo> Opponent(const PacketSlotUserInfo& slot) {
   return npc;
 }
 
+void Choose(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+  Require(Rivals::HaveTime(player), kNoRivals);
+  Choices::Dance(player, request, settings);
+}
+
 void CallOpponent(Room& room, Session& player) {
   if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
-  auto free = Inhabitants::Take(room.server, Rivals::HaveTime(player) ? 1 : 0);
+  auto free = Inhabitants::Take(room.server, 1);
   if (free.empty()) return room.After(0, [](Room& room) { Rooms::PutOut(room, 0); });
   Session& opponent = *free.front();
   opponent.gameServer = room.place.gameServer;
@@ -52,8 +58,7 @@ void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
     me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
 }
 
-const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE},
-                      {.choose = Choices::Dance, .isPrivate = true, .isDuel = true}};
+const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE}, {.choose = Choose, .isPrivate = true, .isDuel = true}};
 const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
 const Handlers kChallenges{Hears(OfferReturnMatch)};
 

@@ -75,6 +75,7 @@ ResultCodes.Add {
   ['27'] = 'Your purse is full. The letter keeps it all for you.',
   ['28'] = 'A newcomer is learning in there. The door opens after the first round.',
   ['29'] = 'Many red packets wait already. Catch some first.',
+  ['30'] = 'Nobody has time for a challenge right now. Try again in a minute.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend’s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',

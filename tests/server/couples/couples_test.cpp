@@ -368,6 +368,34 @@ TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
   });
 }
 
+TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
+  std::map<GENDER, std::vector<int>> singles;
+  auto look = [&] {
+    singles.clear();
+    server.Do([&] {
+      for (Session* one : Inhabitants::All(server))
+        if (!Couples::Of(server, one->usersn))
+          singles[Players::Base(server, one->usersn).gender].push_back(one->usersn);
+    });
+  };
+  look();
+  std::vector<std::pair<Guest, int>> crowd;
+  for (auto& [gender, all] : singles)
+    for (int one : all) crowd.emplace_back(Guest(server, Format("Guest{0}", one), "10.0.0.1"), one);
+  server.Do([&] {  // all at once
+    for (auto& [guest, target] : crowd)
+      server.FindPlayer(guest.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {
+        request.targetsn = target;
+        request.content = "Dance with me?";
+      });
+  });
+  Seconds(10);
+  EXPECT_GT(crowd.size(), 30u);
+  look();
+  for (auto& [gender, left] : singles) EXPECT_EQ(left.size(), 4u) << "more than others may need, or fewer";
+  EXPECT_EQ(singles.size(), 2u);
+}
+
 TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   Time::Turn(0);
   const std::string file = testing::TempDir() + "/sweethearts.db";

@@ -1,3 +1,4 @@
+#include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -6,14 +7,14 @@ using namespace Qm;
 namespace {
 
 bool FindsARival(Guest& guest) {
-  return guest
-             .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
-               request.roomname = "Challenge";
-               request.roomkind = ROOMKIND::ROOMKIND_CHALLENGE;
-               request.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO;
-               request.musicid = Hall::kSong;
-             })
-             ->roominfo->npc != nullptr;
+  const auto answer = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Challenge";
+    request.roomkind = ROOMKIND::ROOMKIND_CHALLENGE;
+    request.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO;
+    request.musicid = Hall::kSong;
+  });
+  EXPECT_TRUE(answer->res == Server::kNoRivals || answer->roominfo->npc);
+  return answer->res == ret_error_code::ERROR_NONE;
 }
 
 }  // namespace

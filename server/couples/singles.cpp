@@ -1,0 +1,47 @@
+#include "server/couples/singles.hpp"
+
+#include "server/couples/couples.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+namespace {
+
+struct Choice {  // before the two are a couple; many letters may be answered in one moment
+  int player = 0;
+  double until = 0;
+};
+
+int PartnerOf(Session& inhabitant) {  // 0: single
+  const int partner = Couples::PartnerOf(inhabitant.server, inhabitant.usersn);
+  const auto& choice = inhabitant.notes.Of<Choice>();
+  return partner || choice.until < Time::Real() ? partner : choice.player;
+}
+
+}  // namespace
+
+bool Singles::AreMany(Session& inhabitant) {
+  constexpr int kFew = 5;
+  auto& server = inhabitant.server;
+  const auto gender = Players::Base(server, inhabitant.usersn).gender;
+  return std::ranges::count_if(Inhabitants::All(server), [&](Session* one) {
+           return Players::Base(server, one->usersn).gender == gender && !PartnerOf(*one);
+         }) >= kFew;
+}
+
+bool Singles::SaysYes(Session& inhabitant, int player) {
+  constexpr double kSoon = 1;  // seconds
+  auto& server = inhabitant.server;
+  const std::string home = server.accounts.HomeOf(player);
+  const auto isNeighbours = [&](Session* one) {
+    const int partner = PartnerOf(*one);
+    return partner && server.accounts.HomeOf(partner) == home;
+  };
+  if (PartnerOf(inhabitant) ||
+      (!AreMany(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
+    return false;
+  inhabitant.notes.Of<Choice>() = {player, Time::Real() + kSoon};
+  return true;
+}
+
+}  // namespace Server
