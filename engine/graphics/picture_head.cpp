@@ -35,6 +35,7 @@ int OrientationIn(std::string_view segment) {
   const auto count = static_cast<std::size_t>(facts.Read(table, 2, smallFirst));
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t entry = table + 2 + i * kEntry;
+    if (entry >= segment.size()) break;  // many small segments may each claim a long table
     if (facts.Read(entry, 2, smallFirst) != kOrientation) continue;
     const auto value = static_cast<int>(facts.Read(entry + 8, 2, smallFirst));
     return value >= kUpright && value <= kLast ? value : kUpright;
@@ -45,8 +46,8 @@ int OrientationIn(std::string_view segment) {
 // A JPEG file is a chain of segments, each with a mark and its length. Between them lie the scans, in which a
 // byte of 255 is followed by 0 or by the number of a pause.
 PictureHead OfJpeg(std::string_view bytes) {
-  constexpr int kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc}, kFirstPause = 0xd0,
-                kLastPause = 0xd7, kEnd = 0xd9, kScan = 0xda, kFacts = 0xe1, kFill = 0xff;
+  constexpr int kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc}, kTemporary = 1,
+                kFirstPause = 0xd0, kLastPause = 0xd7, kEnd = 0xd9, kScan = 0xda, kFacts = 0xe1, kFill = 0xff;
   const Numbers numbers(bytes);
   PictureHead head;
   for (std::size_t at = 2; (at = bytes.find('\xff', at)) != bytes.npos;) {
@@ -57,7 +58,7 @@ PictureHead OfJpeg(std::string_view bytes) {
       continue;
     }
     at += 2;
-    if (!mark || (mark >= kFirstPause && mark <= kLastPause)) continue;
+    if (!mark || mark == kTemporary || (mark >= kFirstPause && mark <= kLastPause)) continue;
     const auto length = static_cast<std::size_t>(std::max<std::int64_t>(2, numbers.Read(at, 2)));
     if (!head.width && mark >= kFirstFrame && mark <= kLastFrame && !std::ranges::count(kNoFrames, mark)) {
       head.height = numbers.Read(at + 3, 2);

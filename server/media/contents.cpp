@@ -1,5 +1,6 @@
 #include "server/media/contents.hpp"
 
+#include "client/model/records/moments.hpp"
 #include "client/model/records/recording_limits.hpp"
 #include "client/model/records/recordings.hpp"
 #include "client/protocol/strangers.hpp"
@@ -30,7 +31,7 @@ void RequireLightRecording(std::string_view bytes) {
   if (round->roominfo->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG)
     Message::Read<KTVGameRecord>(file.GetText());
   else
-    Message::Read<DanceGameBaseRecord>(file.GetText());
+    Moments::RequireCalm(*Message::Read<DanceGameBaseRecord>(file.GetText()));
 }
 
 }  // namespace

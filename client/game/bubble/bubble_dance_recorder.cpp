@@ -1,6 +1,7 @@
 #include "client/game/bubble/bubble_dance_recorder.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/moments.hpp"
 
 CLASS(BubbleDanceRecorder, DanceRecorder);
 FIELDS(BubbleDanceRecorder, bubbleDanceRecord);
@@ -31,4 +32,5 @@ void BubbleDanceRecorder::OnLoad(ByteReader& stream) {
   SCRIPTED(BubbleDanceRecorder, OnLoad, stream);
   DanceRecorder::OnLoad(stream);
   bubbleDanceRecord = ReadBlock<Qm::BubbleDanceGameRecord>(stream);
+  Moments::RequireFew(bubbleDanceRecord->selfRate, &Qm::BubbleScoreRecords::score);
 }

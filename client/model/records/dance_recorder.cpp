@@ -1,5 +1,7 @@
 #include "client/model/records/dance_recorder.hpp"
 
+#include "client/model/records/moments.hpp"
+
 CLASS(DanceRecorder, GameRecorder);
 FIELDS(DanceRecorder, baseInfo);
 
@@ -78,4 +80,5 @@ void DanceRecorder::OnLoad(ByteReader& stream) {
   SCRIPTED(DanceRecorder, OnLoad, stream);
   GameRecorder::OnLoad(stream);
   baseInfo = ReadBlock<Qm::DanceGameBaseRecord>(stream);
+  Moments::RequireCalm(*baseInfo);
 }

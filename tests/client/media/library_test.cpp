@@ -64,7 +64,9 @@ struct Library : Playing {
     strange.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
     change(strange);
     const std::string path = Device::persistentPath + "/strange.replay";
-    ASSERT_TRUE(strange.Save(path));
+    ByteWriter file;
+    strange.OnSave(file);
+    Files::Write(path, file.bytes);
     EXPECT_THROW(records.ReplayGame(path), DamagedRecording);
   }
   std::vector<std::string> Museum() { return Files::List(records.savePath); }
@@ -249,6 +251,9 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
+  });
+  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+    for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(500, 1);
   });
   Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
   Refuses<SingGameRecorder>(

@@ -37,12 +37,14 @@ struct Arriving : testing::Test {
     const std::string reply = HttpStream(std::move(request)).ReadAll();
     return SameText(Json::Parse(MediaForm::Scrambled(reply, MediaForm::kUsualKey))["errorno"].Text(), "true");
   }
-  static std::string Dance(std::size_t chart = 0, std::size_t lyrics = 0, int judgements = 0) {
+  static std::string Dance(std::size_t chart = 0, std::size_t lyrics = 0, int judgements = 0,
+                           int atOnce = 10) {
     RoomInfoRecord room;
     room.roominfo = std::make_shared<PacketRoomInfo>();
     DanceGameBaseRecord dance;
-    dance.selfRate = {std::make_shared<DanceIntRecords>()};
-    dance.selfRate[0]->values.resize(static_cast<std::size_t>(judgements));
+    for (int i = 0; i < judgements; i += atOnce)
+      dance.selfRate.emplace_back(std::make_shared<DanceIntRecords>())
+          ->values.resize(static_cast<std::size_t>(atOnce));
     ByteWriter file;
     file.Add<std::int32_t>(3);
     for (auto& part :
@@ -90,6 +92,7 @@ TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
   EXPECT_FALSE(Send("no recording"));
   EXPECT_FALSE(Send(Dance(2'000'000))) << "a million notes";
   EXPECT_FALSE(Send(Dance(0, 0, 1'000'000)));
+  EXPECT_FALSE(Send(Dance(0, 0, 5000, 5000))) << "all in one moment";
   EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
