@@ -232,8 +232,9 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   ExpectErrors("download file", "crc not match");
   updates.faults.damageEvery = 1;
   library.Tap(2);
-  Until("the failure",
-        [&] { return Text("SongDownTip/mask/Board/progresslab") == Helper::GetLanguage(9173); });
+  Until("the failure", [&] {
+    return Text("SongDownTip/mask/Board/progresslab") == Helper::GetLanguage("recording_unfetched");
+  });
   Tap("SongDownTip/mask/Cancel");
   Seconds(3);
   EXPECT_EQ(Museum(), before) << "a file with a wrong checksum is none";
