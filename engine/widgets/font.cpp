@@ -83,7 +83,7 @@ float Font::Advance(char32_t character, int size) const {
 }
 
 float Font::Kerning(char32_t before, char32_t character, int size) const {
-  return before && face->HasFile()
+  return before && face->HasFile() && face->files[0].file->hasKerning
              ? face->files[0].file->Kerning(before, character) * static_cast<float>(size)
              : 0;
 }

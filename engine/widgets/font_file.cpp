@@ -80,6 +80,7 @@ FontFile::FontFile(std::string bytes, int index) : face(std::make_unique<Face>()
                          static_cast<FT_Long>(face->bytes.size()), index, &face->face))
     throw std::runtime_error("this is no font");
   face->perEm = static_cast<float>(std::max<int>(face->face->units_per_EM, 1));
+  hasKerning = FT_HAS_KERNING(face->face);
   if (auto* table = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face->face, FT_SFNT_OS2));
       table && table->sTypoAscender > table->sTypoDescender)
     ascent = static_cast<float>(table->sTypoAscender) /
@@ -100,7 +101,6 @@ float FontFile::Advance(char32_t character) const {
 }
 
 float FontFile::Kerning(char32_t before, char32_t character) const {
-  if (!FT_HAS_KERNING(face->face)) return 0;
   FT_Vector kerning{0, 0};
   FT_Get_Kerning(face->face, FT_Get_Char_Index(face->face, before), FT_Get_Char_Index(face->face, character),
                  FT_KERNING_UNSCALED, &kerning);

@@ -10,6 +10,7 @@ class FontFile : public Asset {
   bool Has(char32_t character) const;
   // In ems:
   float ascent = 0.88f;  // from the top of a line to the base line
+  bool hasKerning = false;
   float Advance(char32_t character) const;
   float Kerning(char32_t before, char32_t character) const;
   // `outline` is the width of a line around the letter, which is then all that is drawn; `bolder` is in ems.

@@ -22,6 +22,8 @@ bool StaysWithLast(char32_t c) {
 }
 // What joins the sign before it and is not drawn: a third mark on a letter, the rest of a picture or a flag.
 bool IsSwallowed(char32_t c, std::u32string_view before) {
+  constexpr char32_t kFirst = 0x300;
+  if (c < kFirst) return false;
   auto isMark = [](char32_t x) { return x >= 0x300 && x < 0x370; };
   auto isFlag = [](char32_t x) { return x >= 0x1F1E6 && x <= 0x1F1FF; };
   const bool isPicture = c >= 0x1F000 || (c >= 0x2600 && c < 0x2800);
