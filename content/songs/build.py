@@ -98,7 +98,7 @@ def index():
         best = s.at.get('chorus')
         levels = {'classic': [max(1, min(10, round(len(chart.classic(s, d)[0][1]) / (240 / s.bpm) * 1.9))) for d in (1, 2, 3)]}
         for mode, make in (('falling', chart.falling), ('drum', chart.drum), ('bubbles', chart.bubble)):
-            levels[mode] = [chart.level(make(s, d)[-1], s) for d in (1, 2, 3)]
+            levels[mode] = chart.levels([make(s, d)[-1] for d in (1, 2, 3)], s)
         rows.append({'id': s.id, 'name': s.name, 'artist': s.artist, 'source': f'scores/{name}.py', 'bpm': s.bpm, 'meter': chart.METER,
                      'offset': round(s.time(0), 4), 'seconds': math.ceil(s.seconds), 'preview': [int(s.time(best * 32)), int(s.time(best * 32)) + 15],
                      'karaoke': bool(s.lyrics), 'levels': levels,

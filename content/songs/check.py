@@ -12,9 +12,12 @@ import numpy as np
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path.insert(0, HERE)
+from kit.chart import APART, REACH                      # noqa: E402
 from kit.synth import SR                                # noqa: E402
 
 LANE = {'6': 0, '1': 1, '4': 2, '5': 3}
+LONGEST_REST = 5.5                                      # seconds without a note where no show is
+RHYTHMS = 8                                             # of one bar, that a hard chart has at least
 
 
 def read_bms(text):
@@ -87,6 +90,29 @@ def hands(events, sec, name, same=.15):
                 yield f'{name}: hand {hand} has {gap * 1000:.0f} ms from line {a[1]} to {b[1]}'
 
 
+def runs(notes, name):
+    """notes: (key, line). A press takes the oldest note of its key within reach: one slip would cost the next, too."""
+    last = {}
+    for key, line in sorted(notes, key=lambda n: n[1]):
+        if line - last.get(key, -REACH) < REACH:
+            yield f'{name}: key {key} again after {line - last[key]} lines, at {line}'
+        last[key] = line
+
+
+def course(spans, free, s, name):
+    """spans: (first line, last line) of each note; free: the same of each show. Nobody stands idle, and hard has ideas."""
+    sec, end = 7.5 / s.bpm, 32
+    for a, b in sorted(spans + free) + [(s.bars * 32, 0)]:
+        if (a - end) * sec > LONGEST_REST:
+            yield f'{name}: nothing to do for {(a - end) * sec:.1f} s from line {end}'
+        end = max(end, b)
+    bars = {}
+    for a, _ in spans:
+        bars.setdefault(a // 32, set()).add(a % 32)
+    if name.endswith('3') and len({tuple(sorted(b)) for b in bars.values()}) < RHYTHMS:
+        yield f'{name}: the same few bars all the time'
+
+
 def charts(s):
     onsets = sorted({e.line for t in s.tracks.values() for e in t.events})
     exact = {l: round(s.time(l) * SR) / SR for l in onsets}
@@ -106,13 +132,15 @@ def charts(s):
             on_beat(line, name)
         ev = [(l // 2, line, line, l) for l, line, _ in taps]
         for l, a, b, v in holds:
-            on_beat(a, name)
             before = [h for h in holds if h[3] == v and h[2] == a and h[1] < a]
+            on_beat(a + bool(before), name)                             # a slide turns where a hold would end
             if before and before[0][0] // 2 == l // 2:                  # one thumb slides on
                 ev.remove((l // 2, before[0][1], a, before[0][0]))
                 a = before[0][1]
             ev.append((l // 2, a, b, l))
-        faults += hands([e for e in ev], sec, name, .115)
+        faults += hands([e for e in ev], sec, name, .2)
+        faults += runs([(l, line) for l, line, _ in taps] + [(l, a) for l, a, _, _ in holds], name)
+        faults += course([(a, b) for _, a, b, _ in ev], [], s, name)
         counts['falling', d] = len(taps) + len(holds)
         name = f'{s.name} drum {d}'
         taps, holds = read_bms(open(f'{HERE}/charts/Taigu/{s.id}-{d}.txt').read())
@@ -124,16 +152,22 @@ def charts(s):
             on_beat(a, name)
             if v == 4 or any(0 < (a - r[2]) * sec < 9.5 for r in rolls):
                 faults.append(f'{name}: line {a} cannot be played')
+        faults += runs([(v & 3, a) for a, _, v in allof], name)
+        faults += course([(a, b) for a, b, _ in allof], [(a, b + 10.5 / sec) for _, a, b, _ in rolls], s, name)
         for x, y in zip(allof, allof[1:]):
-            if (y[0] - x[1]) * sec < (.115 if x[0] == x[1] else .15):
+            if (y[0] - x[1]) * sec < .14:
                 faults.append(f'{name}: {(y[0] - x[1]) * sec * 1000:.0f} ms from line {x[0]} to {y[0]}')
         counts['drum', d] = len(allof)
         name = f'{s.name} bubbles {d}'
         notes, shows = read_osu(open(f'{HERE}/charts/Bubble/{s.id}-{d}.txt').read())
         if [a for a, _ in shows] != [show, outro]:
             faults.append(f'{name}: shows at {shows}')
+        faults += course([n[:2] for n in notes], shows, s, name)
         for i, (a, b, p, path, ms) in enumerate(notes):
             on_beat(a, name, ms)
+            points = [(x * 1.875, y * 1.56) for x, y in [p] + (path or [])]
+            if any(math.dist(q, r) < APART - 2 for q, r in zip(points, points[1:])):
+                faults.append(f'{name}: the slide at {a} has points that one touch reaches')
             if any(x <= a < y for x, y in shows) or not (40 <= p[0] <= 472 and 40 <= p[1] <= 344):
                 faults.append(f'{name}: line {a} lies badly')
             for c, _, q, path2, _ in notes[i + 1:i + 9]:
@@ -166,6 +200,14 @@ def charts(s):
         if not words == told == cells:
             faults.append(f'{s.name}: {words} notes, {told} syllables, {cells} bars')
     return counts, faults
+
+
+def levels():
+    """They rise from easy to hard, or nobody knows what he chooses."""
+    for song in json.load(open(f'{HERE}/index.json'))['songs']:
+        for mode, (easy, normal, hard) in song['levels'].items():
+            if not 1 <= easy < normal < hard <= 10:
+                yield f'{song["name"]} {mode}: levels {easy}, {normal}, {hard}'
 
 
 def lesson():
@@ -216,7 +258,7 @@ def main():
         s = importlib.import_module('scores.' + name).make()
         counts, faults = charts(s)
         # The lead is as loud as its lanes ask (guide.py), and is only ever heard through the voice's mixer.
-        for part, leeway, ceiling in (('', 1, -1), ('-inst', 1, -1), ('-lead', 2, .5)):
+        for part, leeway, ceiling in [] if 'charts' in sys.argv else (('', 1, -1), ('-inst', 1, -1), ('-lead', 2, .5)):
             path = f'{HERE}/music/{s.id}{part}.mp3'
             lufs, top = measure(path)
             if abs(lufs + 14) > leeway or top > ceiling:
@@ -233,7 +275,7 @@ def main():
         for f in faults[:12]:
             print('   FAULT', f)
         bad += len(faults)
-    for f in lesson():
+    for f in lesson() + list(levels()):
         print('   FAULT', f)
         bad += 1
     size = sum(os.path.getsize(os.path.join(d, f)) for d, _, fs in os.walk(HERE) for f in fs) / 1e6

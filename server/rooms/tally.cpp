@@ -19,9 +19,11 @@ constexpr float kWorth[] = {0, 0.25f, 0.5f, 0.8f, 1};
 
 constexpr int kFullCombo = 100;  // doubles the points
 constexpr int kRollHit = 50, kMostRollHits = 300, kShowTime = 5000;
-// A classic chart has few steps, of many keys each.
-constexpr int kStepWeight = 10, kStepCombo = 5;
-constexpr float kGrades[] = {0, 0.2f, 0.4f, 0.55f, 0.7f, 0.82f, 0.93f};  // the least accuracy for F to S
+// A classic chart has few steps, of many keys each; a harder one has no more, but longer ones.
+constexpr int kStepWeight = 8, kLongerStep = 2, kStepCombo = 5;
+constexpr float kGrades[] = {0, 0.2f, 0.4f, 0.55f, 0.7f, 0.82f};  // the least accuracy for F to A
+// An S is for a steady dancer, who leaves out nothing. Singers have one where their bar is full.
+constexpr float kBestDance = 0.97f, kBestSong = 0.93f;
 
 }  // namespace
 
@@ -29,8 +31,10 @@ Tally::Tally(const ChartOutline& chart)
     : notes(static_cast<int>(chart.notes.size())),
       mostJudgements(2 * (notes + static_cast<int>(chart.holds.size()))),
       showTimes(static_cast<int>(chart.shows.size())),
-      weight(chart.mode == kClassic ? kStepWeight : 1),
-      comboStep(chart.mode == kClassic ? kStepCombo : 1) {}
+      isClassic(chart.mode == kClassic),
+      weight(isClassic ? kStepWeight + kLongerStep * chart.diff : 1),
+      comboStep(isClassic ? kStepCombo : 1),
+      best(chart.mode ? kBestDance : kBestSong) {}
 
 int Tally::Judged() const { return std::accumulate(counts.begin(), counts.end(), 0); }
 
@@ -43,7 +47,8 @@ void Tally::Count(PANJUNG judgement) {
   if (index >= counts.size() || Judged() >= mostJudgements) return;
   ++counts[index];
   score += weight * kPoints[index] * (kFullCombo + std::min(combo * comboStep, kFullCombo)) / kFullCombo;
-  combo = judgement == MISS ? 0 : combo + 1;
+  const bool goesOn = isClassic ? judgement == PERFECT : judgement != MISS;  // as the dancer's screen counts
+  combo = goesOn ? combo + 1 : 0;
   longestCombo = std::max(longestCombo, combo);
 }
 
@@ -66,8 +71,11 @@ PacketRecord Tally::Result() const {
   record.miss = Of(MISS);
   record.max_combo = longestCombo;
   record.taiko_hit_num = rollHits;
+  const float accuracy = Accuracy();
   record.rank_panding =
-      static_cast<RANK_PANDING>(std::ranges::upper_bound(kGrades, Accuracy()) - std::begin(kGrades) - 1);
+      accuracy >= best
+          ? RANK_S
+          : static_cast<RANK_PANDING>(std::ranges::upper_bound(kGrades, accuracy) - std::begin(kGrades) - 1);
   const bool decent = record.rank_panding >= RANK_C;
   record.star_desc = decent | (record.rank_panding >= RANK_A) << 1 | (decent && !record.miss) << 2;
   record.star_num = std::popcount(static_cast<unsigned>(record.star_desc));

@@ -24,7 +24,10 @@ class Tally {
   int Of(Qm::PANJUNG judgement) const { return counts[static_cast<std::size_t>(judgement)]; }
   int Judged() const;
 
-  int notes, mostJudgements, showTimes, weight, comboStep;
+  int notes, mostJudgements, showTimes;
+  bool isClassic;
+  int weight, comboStep;
+  float best;  // the least accuracy for an S
   int score = 0, combo = 0, longestCombo = 0, rollHits = 0;
   std::array<int, 5> counts{};  // by judgement
   std::set<int> shown;

@@ -38,7 +38,14 @@ PerfectPlayer::~PerfectPlayer() {
 }
 
 void PerfectPlayer::Touch(float line, int finger, TouchPhase phase, Vector2 point) {
-  planned.emplace(line, InputEvent{.phase = phase, .code = finger, .position = point});
+  Hand& hand = hands[finger];
+  if (phase == TouchPhase::Began) {
+    const double off = late + (unsteady > 0 ? std::normal_distribution(0.0, unsteady)(chance) : 0);
+    hand = {.off = static_cast<float>(off) / game->m_SongData->StickTime(),
+            .leftOut = leavesOut > 0 && ++touches % leavesOut == 0};
+  }
+  if (!hand.leftOut)
+    planned.emplace(line + hand.off, InputEvent{.phase = phase, .code = finger, .position = point});
 }
 
 void PerfectPlayer::Press(float from, float to, int finger, Vector2 point) {
@@ -52,6 +59,9 @@ void PerfectPlayer::Step() {
     if (!found || !found->m_IsStart || found->m_IsReplay) return;
     game = found;
     planned.clear();
+    hands.clear();
+    chance.seed();
+    touches = 0;
     for (auto& mode : Modes())
       if (mode.number == static_cast<int>(game->m_GameMode)) mode.plan(*game, *this);
   }

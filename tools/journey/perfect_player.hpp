@@ -1,9 +1,12 @@
 #pragma once
-// Dances every match that begins while it lives, by touches that land on the beat. It goes by the music's
-// time and the chart, never by the judge line, so it notices when the two drift apart.
+// Dances every match that begins while it lives, by touches that land on the beat, or as far off it as one
+// likes. It goes by the music's time and the chart, never by the judge line, so it notices when the two drift
+// apart.
 //
 //   PerfectPlayer hands;
 //   player.Seconds(30);
+#include <random>
+
 #include "client/game/rhythm/dance_game.hpp"
 #include "engine/input/input.hpp"
 
@@ -25,12 +28,23 @@ class PerfectPlayer {
 
   bool rests = false;  // meanwhile no finger comes down
 
+  // What people are like, from their next match on.
+  double late = 0, unsteady = 0;  // seconds; of the second, two touches in three stay within
+  int leavesOut = 0;              // every so manieth touch; 0 is none
+
   PerfectPlayer();
   PerfectPlayer(const PerfectPlayer&) = delete;
   ~PerfectPlayer();
 
  private:
+  struct Hand {
+    float off = 0;  // lines by which this touch comes late
+    bool leftOut = false;
+  };
   void Step();
   Ref<DanceGame> game;
   std::multimap<float, InputEvent> planned;  // by line
+  std::map<int, Hand> hands;                 // by finger
+  std::mt19937 chance;
+  int touches = 0;
 };

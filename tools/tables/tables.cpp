@@ -46,19 +46,34 @@ void WriteServerTables(Build& build) {
 // What the rows of songs say about the music is what the music was made with.
 void CheckSongs(Build& build) {
   auto index = Json::Parse(Build::Read(build.content / "songs/index.json"));
-  auto check = [&](const char* name, std::initializer_list<std::pair<const char*, const char*>> members) {
+  // "levels/drum/2" is the third level of the drum.
+  auto find = [](const Json& song, const std::string& path) {
+    const Json* made = &song;
+    for (auto part : Split(path, '/')) {
+      const auto place = ToNumber<std::size_t>(part);
+      made = place ? &made->Items().at(*place) : &(*made)[part];
+    }
+    return made->Int();
+  };
+  auto check = [&](const char* name, const std::vector<std::pair<std::string, std::string>>& members) {
     auto table = ReadTable(build, build.content / "tables/server" / (std::string(name) + ".table"));
     for (std::size_t i = 0; i < table.rows.size(); ++i)
       for (auto& song : index["songs"].Items())
         for (auto& [member, made] : members) {
-          auto number = [&](const char* of) { return Number(*table.rows[i], of); };
-          if (number("id") != song["id"].Int() || number(member) == song[made].Int()) continue;
+          auto number = [&](const std::string& of) { return Number(*table.rows[i], of.c_str()); };
+          if (number("id") != song["id"].Int() || number(member) == find(song, made)) continue;
           throw std::runtime_error(
               Format("content/tables/server/{0}.table:{1}: '{2}' has the {3} {4}, but was made with {5}",
-                     name, table.lines[i], song["name"].Text(), member, number(member), song[made].Int()));
+                     name, table.lines[i], song["name"].Text(), member, number(member), find(song, made)));
         }
   };
-  check("dancesong", {{"bpm", "bpm"}, {"meter", "meter"}, {"duration", "seconds"}});
+  std::vector<std::pair<std::string, std::string>> dances{
+      {"bpm", "bpm"}, {"meter", "meter"}, {"duration", "seconds"}};
+  for (auto [column, mode] :
+       {std::pair("jingdian", "classic"), {"jinyue", "falling"}, {"taigu", "drum"}, {"paopao", "bubbles"}})
+    for (int diff = 0; const char* letter : {"e", "n", "h"})
+      dances.emplace_back(Format("{0}_{1}_level", column, letter), Format("levels/{0}/{1}", mode, diff++));
+  check("dancesong", dances);
   check("ksong", {{"bpm", "bpm"}, {"duration", "seconds"}});
 }
 

@@ -213,7 +213,8 @@ TEST(Tally, GradesAndStarsGoByTheWholeChart) {
   using enum RANK_PANDING;
   for (auto& [played, grade, stars] :
        std::vector<Case>{{{{PERFECT, 100}}, RANK_S, 0b111},
-                         {{{PERFECT, 90}, {MISS, 10}}, RANK_A, 0b011},
+                         {{{PERFECT, 98}, {MISS, 2}}, RANK_S, 0b011},
+                         {{{PERFECT, 95}, {MISS, 5}}, RANK_A, 0b011},
                          {{{GREAT, 100}}, RANK_B, 0b101},
                          {{{PERFECT, 10}, {TAIKO_HIT, 90}}, RANK_F, 0},
                          {{{DECISION_COUNT, 50}, {PANJUNG(-1), 50}}, RANK_F, 0}}) {
@@ -222,6 +223,13 @@ TEST(Tally, GradesAndStarsGoByTheWholeChart) {
       for (int i = 0; i < count; ++i) tally.Count(judgement);
     EXPECT_EQ(std::pair(tally.Result().rank_panding, tally.Result().star_desc), std::pair(grade, stars));
   }
+  for (auto [mode, combo] : {std::pair(Server::kDrum, 3), {Server::kClassic, 1}}) {
+    chart.mode = mode;
+    Server::Tally tally(chart);
+    for (auto judgement : {PERFECT, GREAT, PERFECT}) tally.Count(judgement);
+    EXPECT_EQ(tally.Result().max_combo, combo) << "other than the dancer's screen counts";
+  }
+  chart.mode = Server::kDrum;
   Server::Tally greedy(chart);
   for (int i = 0; i < 10000; ++i) greedy.Count(PERFECT), greedy.CountShowTime(i % 5, true);
   EXPECT_LT(greedy.Score(), 210000);
