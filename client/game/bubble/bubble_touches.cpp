@@ -141,8 +141,8 @@ void BubbleDanceController::RecordKey(int touchId, int state, float x, float y) 
 void BubbleDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(BubbleDanceController, Replay, recorder);
   if (auto* bubbles = dynamic_cast<BubbleDanceRecorder*>(recorder.get()))
-    UpdateReplayScores(bubbles->GetBubbleDanceRate(m_MusicTime));
-  UpdateReplayKeys(recorder->GetSelfHitTouch(m_MusicTime));
+    while (auto due = bubbles->GetBubbleDanceRate(m_MusicTime)) UpdateReplayScores(due);
+  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) UpdateReplayKeys(due);
 }
 
 void BubbleDanceController::UpdateReplayScores(std::shared_ptr<Qm::BubbleScoreRecords> record) {

@@ -5,11 +5,17 @@
 void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(ClassicsDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  if (auto due = recorder->GetSelfHitKeys(m_MusicTime)) UpdateHitKeys(due);
-  auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder);
-  if (!classic) return;
-  if (auto due = classic->GetGameKeys(m_MusicTime)) UpdateGameKeys(due);
-  if (auto due = classic->GetUICtrls(m_MusicTime)) UpdateUICtrls(due);
+  // A long frame may hold a row, the keys that answered it, and the next row.
+  std::multimap<float, std::function<void()>> events;
+  while (auto due = recorder->GetSelfHitKeys(m_MusicTime))
+    events.emplace(due->time, [this, due] { UpdateHitKeys(due); });
+  if (auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder)) {
+    while (auto due = classic->GetGameKeys(m_MusicTime))
+      events.emplace(due->time, [this, due] { UpdateGameKeys(due); });
+    while (auto due = classic->GetUICtrls(m_MusicTime))
+      events.emplace(due->time, [this, due] { UpdateUICtrls(due); });
+  }
+  for (auto& [time, happen] : events) happen();
 }
 
 // A tap at the last moment may find its step missed already, as the frames fall otherwise now. It must not

@@ -308,7 +308,7 @@ void TaiguDanceController::AutoPress(int hands, float seconds) {
 void TaiguDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(TaiguDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  if (auto due = recorder->GetSelfHitKeys(m_MusicTime)) UpdateHitKeys(due);
+  while (auto due = recorder->GetSelfHitKeys(m_MusicTime)) UpdateHitKeys(due);
 }
 
 void TaiguDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {

@@ -42,20 +42,22 @@ void DanceKey::Wake() {
 void DanceKey::Start() {
   LuaBehaviour::Start();
   m_EffectPos = OverPanel::Place(node);
-  auto add = [&](int id) {
-    EffectTarget* effect = OverPanel::AddEffect(id);
-    effect->node->SetPosition(m_EffectPos);
-    return effect;
-  };
-  for (int i = 0; i < kHitsAtOnce; ++i) m_HitEffect.push_back(add(kHitEffect));
-  m_PressEffect = add(kHoldEffect);
-  m_BoomHit = add(kHitEffect);
+  for (int i = 0; i < kHitsAtOnce; ++i) m_HitEffect.push_back(OverPanel::AddEffect(kHitEffect));
+  m_PressEffect = OverPanel::AddEffect(kHoldEffect);
+  m_BoomHit = OverPanel::AddEffect(kHitEffect);
 }
 
 // The window outlives the panel when the player leaves in the middle of a hold.
 void DanceKey::OnDestroy() {
   LuaBehaviour::OnDestroy();
   if (m_PressEffect) Destroy(m_PressEffect->node);
+}
+
+// Where the key is now: the screen may have changed its shape.
+void DanceKey::Show(EffectTarget& effect, float seconds) {
+  m_EffectPos = OverPanel::Place(node);
+  effect.node->SetPosition(m_EffectPos);
+  effect.ShowEffect(seconds);
 }
 
 void DanceKey::ShowPressed(bool pressed) {
@@ -94,7 +96,7 @@ void DanceKey::HitEffet() {
   if (m_HitEffect.empty()) return;
   m_ShowHit.push_back(m_HitEffect.front());
   m_HitEffect.erase(m_HitEffect.begin());
-  m_ShowHit.back()->ShowEffect(kHitSeconds);
+  Show(*m_ShowHit.back(), kHitSeconds);
   CallLater("HitEnd", kHitSeconds);
 }
 
@@ -108,12 +110,12 @@ void DanceKey::HitEnd() {
 
 void DanceKey::BoomEffet() {
   SCRIPTED(DanceKey, BoomEffet);
-  if (m_BoomHit) m_BoomHit->ShowEffect(kHitSeconds);
+  if (m_BoomHit) Show(*m_BoomHit, kHitSeconds);
 }
 
 void DanceKey::PressEffectStart() {
   SCRIPTED(DanceKey, PressEffectStart);
-  if (m_PressEffect) m_PressEffect->ShowEffect(0);
+  if (m_PressEffect) Show(*m_PressEffect, 0);
 }
 
 void DanceKey::PressEffectEnd() {

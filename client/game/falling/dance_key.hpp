@@ -45,5 +45,6 @@ class DanceKey : public LuaBehaviour {
   void OnDestroy() override;
 
  private:
+  void Show(EffectTarget& effect, float seconds);
   void ShowPressed(bool pressed);
 };

@@ -110,7 +110,7 @@ void VosDanceController::RecordKey(int touchId, int state, Vector2 pos) {
 void VosDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(VosDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  UpdateReplayKeys(recorder->GetSelfHitTouch(m_MusicTime));
+  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) UpdateReplayKeys(due);
 }
 
 void VosDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record) {

@@ -27,15 +27,24 @@ void MusicDanceGame::OnAwake() {
 void MusicDanceGame::LoadGameData() {
   SCRIPTED(MusicDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 91;
-  UseLesson(kLessonTempo, "GUIDE_VOS");
-  Node* panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
+  UseLesson(kLessonTempo);
+  panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
   if (!panel) throw std::runtime_error("the notes panel did not load");
-  // Its camera goes by the screen's height: on a tablet the outer keys would be cut off.
-  panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
+  FitPanel();
   constexpr float kBelowSpeech = 0.6f;  // or the teacher's bubble would hide the dancers' heads
   if (m_isGuide) panel->NeedInChildren<StageLift>()->middle = kBelowSpeech;
   m_Controller = panel->GetInChildren<DanceController>();
   DanceGame::LoadGameData();
+}
+
+void MusicDanceGame::OnUpdateGame(float tick) {
+  DanceGame::OnUpdateGame(tick);
+  FitPanel();  // a desktop's window may change its shape
+}
+
+// The panel's camera goes by the screen's height: on a tablet the outer keys would be cut off.
+void MusicDanceGame::FitPanel() {
+  if (panel) panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
 }
 
 void MusicDanceGame::OnGetScore(DanceScore score) {

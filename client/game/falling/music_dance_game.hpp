@@ -11,5 +11,10 @@ class MusicDanceGame : public DanceGame {
   void SetRecorder() override;
   void OnAwake() override;
   void LoadGameData() override;
+  void OnUpdateGame(float tick) override;
   void OnGetScore(DanceScore score) override;
+
+ private:
+  void FitPanel();
+  Ref<Node> panel;
 };

@@ -410,7 +410,7 @@ Held<DanceRecorder> DanceController::Recording() const {
 
 void DanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(DanceController, Replay, recorder);
-  if (auto due = recorder->GetSelfDanceRate(m_MusicTime)) UpdateReplayScores(due);
+  while (auto due = recorder->GetSelfDanceRate(m_MusicTime)) UpdateReplayScores(due);
 }
 
 void DanceController::UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record) {

@@ -1,6 +1,5 @@
 #include "client/game/rhythm/dance_game.hpp"
 
-#include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_rank_info.hpp"
@@ -122,7 +121,7 @@ void DanceGame::Wake() {
 }
 
 // Where no teacher is at hand, the lesson's song stands for the newcomer's first one.
-void DanceGame::UseLesson(unsigned bpm, const std::string& firstSongKey) {
+void DanceGame::UseLesson(unsigned bpm) {
   if (!m_SongData) throw std::runtime_error("the room's song is not in the catalogue");
   if (m_SongData->ID() != DanceSongData::kLesson) return;
   m_SongData->SetBpm(bpm);
@@ -131,8 +130,8 @@ void DanceGame::UseLesson(unsigned bpm, const std::string& firstSongKey) {
   m_isGuide = Qm::UIManager::GetWindow<DanceGuideWindow>() != nullptr;
   if (m_isGuide) return;
   m_isNewBee = !m_IsReplay;  // the oldest recordings still name the lesson
-  m_SongData = MusicManager::Instance().GetDanceSongData(Helper::GetGlobalConfig(firstSongKey));
-  if (!m_SongData) throw std::runtime_error(firstSongKey + " names no song");
+  m_SongData = MusicManager::Instance().WithoutTeacher(DanceSongData::kLesson, m_GameMode);
+  if (!m_SongData) throw std::runtime_error("newcomers have no first song");
   // So that the results and the recording name what was danced.
   if (mRoom) mRoom->RoomInfo->musicid = static_cast<int>(m_SongData->ID());
 }
@@ -191,12 +190,13 @@ void DanceGame::Update() {
   if (m_IsReplay && m_IsStart) PlayBack();
   if (IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
     auto& battle = GuildBattleMgr::Instance();
-    UpdateActions(battle.GetDanceIntIntIntRecords(m_MusicTime));
-    const auto scores = battle.GetDanceIntIntRecords(m_MusicTime);
+    while (auto due = battle.GetDanceIntIntIntRecords(m_MusicTime)) UpdateActions(due);
     auto recorder = GameRecordManager::Instance().Dance();
-    if (scores && recorder)
-      for (auto& score : scores->scores) recorder->AddPlayerScore(m_MusicTime, score);
-    UpdateScores(scores);
+    while (auto due = battle.GetDanceIntIntRecords(m_MusicTime)) {
+      if (recorder)
+        for (auto& score : due->scores) recorder->AddPlayerScore(m_MusicTime, score);
+      UpdateScores(due);
+    }
   }
 }
 
@@ -393,8 +393,8 @@ void DanceGame::OnReplayDance() {
   auto recorder = GameRecordManager::Instance().Dance();
   if (!recorder) return;
   m_Controller->Replay(recorder);
-  UpdateActions(recorder->GetPlayerActions(m_MusicTime));
-  UpdateScores(recorder->GetPlayerScore(m_MusicTime));
+  while (auto due = recorder->GetPlayerActions(m_MusicTime)) UpdateActions(due);
+  while (auto due = recorder->GetPlayerScore(m_MusicTime)) UpdateScores(due);
 }
 
 void DanceGame::UpdateActions(std::shared_ptr<Qm::DanceIntIntIntRecords> record) {

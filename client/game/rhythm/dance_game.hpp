@@ -168,6 +168,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
+  bool KeepsRoom() const;  // when he leaves the round now
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();
@@ -221,7 +222,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // above the two pairs
 
-  void UseLesson(unsigned bpm, const std::string& firstSongKey);  // does nothing for other songs
+  void UseLesson(unsigned bpm);  // does nothing for other songs
   void Record(int player, Action action, int value);
   void BufferScore(
       DanceScore score);  // for the next second's message; a fresh miss is shown and sent at once

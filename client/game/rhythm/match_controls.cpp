@@ -9,6 +9,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -166,11 +167,17 @@ void DanceGame::StopMatch() {
   RemoveNotesPanel();
 }
 
+// Who dances alone in his own room ends the round for all.
+bool DanceGame::KeepsRoom() const {
+  return mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID();
+}
+
 void DanceGame::OnBack() {
   SCRIPTED(DanceGame, OnBack);
   if (!Enabled()) return;  // he is on his way already
   if (IsLive()) {
-    Box::Ask("leave_round", Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack}, {"leave"});
+    Box::Ask("leave_round", KeepsRoom() ? Box::Text(Texts::kWantToLeave) : "leave_round_and_room",
+             {this, &DanceGame::LeaveCallBack}, {"leave"});
     return;
   }
   StopMatch();
@@ -181,8 +188,11 @@ void DanceGame::OnBack() {
     return;
   }
   ClearWaitRoomStack();
-  SceneManager::Instance().ChangeScene("Community", MethodCallback1([] { UIManager::ReturnOpenWindow(); }),
-                                       1);
+  auto arrived = [] {
+    UIManager::ReturnOpenWindow();
+    NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes);
+  };
+  SceneManager::Instance().ChangeScene("Community", MethodCallback1(arrived), 1);
   SoundController::Instance->PlayBackground(1, true, 0);
   DanceMovieMgr::Instance().Stop();
 }
@@ -192,7 +202,7 @@ void DanceGame::LeaveCallBack(bool b) {
   if (!b || !Enabled()) return;
   mRoom->WaitingRoomAutoReady();
   StopMatch();
-  if (mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID()) {
+  if (KeepsRoom()) {
     mRoom->Game = nullptr;
     Room::GameEndReq(0);
     ShowScenery(true);

@@ -320,7 +320,8 @@ void DanceSettingWindow::OnClickHardLock() {
 void DanceSettingWindow::Preview() {
   if (_randSong) return EndPreview();
   SoundController::Instance->StopRoutine(kPreview);
-  SoundController::Instance->StartRoutine(kPreview, _songId);
+  const auto danced = MusicManager::Instance().WithoutTeacher(static_cast<std::uint32_t>(_songId), _gameMode);
+  SoundController::Instance->StartRoutine(kPreview, danced ? static_cast<int>(danced->ID()) : _songId);
 }
 
 void DanceSettingWindow::EndPreview() {

@@ -37,7 +37,6 @@ void DanceSongItem::SetData(std::shared_ptr<DanceSongData> data, MethodCallback2
   m_Data = data;
   m_OnSelect = onSelect;
   m_Diff = diff;
-  GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(data ? static_cast<int>(data->ID()) : 0));
   GetChild("RandTag")->SetActive(!data);
   if (data)
     ShowSong(mode, isRandMode);
@@ -46,6 +45,7 @@ void DanceSongItem::SetData(std::shared_ptr<DanceSongData> data, MethodCallback2
 }
 
 void DanceSongItem::ShowChance() {
+  GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(0));
   m_Root->name = "00_00000";
   Write("Clip/Name", Helper::GetLanguage(Texts::kAnySong));
   Write("Bpm", "BPM ??");
@@ -60,8 +60,11 @@ void DanceSongItem::ShowSong(Qm::GAMEMODE mode, bool isRandMode) {
   const bool leads = song.Type() == DanceSongData::kOnlyForTheGuide && IsForceGuiding();
   m_Root->name = Format("{0}_{1:00000}", leads ? "00" : "01", kHeaviestSort - song.Sort());
   mKey = Format("{0}_{1}_{2}", NameOf(mode), id, m_Diff);
-  Write("Clip/Name", song.Name());
-  Write("Bpm", Format("BPM {0}", song.BPM()));
+  auto danced = MusicManager::Instance().WithoutTeacher(song.ID(), mode);
+  if (!danced) danced = m_Data;  // the note tester's
+  GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(static_cast<int>(danced->ID())));
+  Write("Clip/Name", danced->Name());
+  Write("Bpm", Format("BPM {0}", danced->BPM()));
   Write("Level", isRandMode ? "LV ??" : Format("LV {0}", song.GetSongLevel(mode, m_Diff)));
 
   const bool isHot = song.Type() == DanceSongData::kHot;

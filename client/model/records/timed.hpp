@@ -18,7 +18,8 @@ Group& At(List<Group>& list, float time) {
 
 enum Due { kAtItsTime, kAfterItsTime };
 
-// Takes the oldest group out if it is due, else gives none.
+// Takes the oldest group out if it is due, else gives none. A frame has as many due as it lasted: ask until
+// there is none.
 template <class Group>
 std::shared_ptr<Group> TakeDue(List<Group>& list, float time, Due due = kAtItsTime) {
   if (list.empty() || !(due == kAtItsTime ? time >= list.front()->time : time > list.front()->time))

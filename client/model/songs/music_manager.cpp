@@ -118,6 +118,14 @@ Held<DanceSongData> MusicManager::GetDanceSongDataOffline(std::uint32_t id) {
   return Find(mDanceSongsOffline, id);
 }
 
+Held<DanceSongData> MusicManager::WithoutTeacher(std::uint32_t id, Qm::GAMEMODE mode) {
+  SCRIPTED(MusicManager, WithoutTeacher, id, mode);
+  constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
+  const auto index = static_cast<std::size_t>(static_cast<int>(mode) % 100 - 1);
+  if (id != DanceSongData::kLesson || index >= std::size(kFirstSongs)) return GetDanceSongData(id);
+  return GetDanceSongData(static_cast<std::uint32_t>(Helper::GetGlobalConfig(kFirstSongs[index])));
+}
+
 Held<Qm::DanceSongInfo> MusicManager::GetDanceSongInfo(int id) {
   SCRIPTED(MusicManager, GetDanceSongInfo, id);
   for (auto [key, row] : DataManager::Instance()._danceSongDatas->GetUnits())

@@ -25,6 +25,8 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   void AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data);  // for the note tester
   Held<DanceSongData> GetDanceSongData(std::uint32_t id);
   Held<DanceSongData> GetDanceSongDataOffline(std::uint32_t id);
+  // What is danced in a room with this song: without a teacher, the lesson stands for a newcomer's first one.
+  Held<DanceSongData> WithoutTeacher(std::uint32_t id, Qm::GAMEMODE mode);
   Held<Qm::DanceSongInfo> GetDanceSongInfo(int id);
   const DanceSongs& AllDanceSongs() const { return mDanceSongs; }
   const DanceSongs& AllDanceSongsOffline() const { return mDanceSongsOffline; }

@@ -100,7 +100,7 @@ void DanceWaitingWindow::ShowNextRound() {
   constexpr int kModeNames = 380, kDifficultyNames = 123;
   const Qm::PacketRoomInfo& info = *Here().RoomInfo;
   auto& stages = DataManager::Instance()._sceneDatas;
-  mSongData = MusicManager::Instance().GetDanceSongData(info.musicid);
+  mSongData = MusicManager::Instance().WithoutTeacher(info.musicid, info.gamemode);
   const bool knowsSong = !info.randmusic && mSongData,
              knowsStage = !info.randstage && stages->ContainsKey(info.stageid);
   auto show = [this](const char* label, const std::string& text) {

@@ -73,10 +73,10 @@ function Results.ShowOwnBlock(window, isWinner)
   window._myRate:SetSprite(record and DanceResultWindow._rateName[record.rank_panding + 1] or '')
   window._myIndex:SetSprite(#window._results > 1 and DanceResultWindow._rankName[place] or '')
   if not record then return end
-  if window.own then showRewards(window, record) end
+  if window.paid then showRewards(window, record) end
   local isGood = record.rank_panding >= Qm.RANK_PANDING.RANK_C
   local note = DanceMovieMgr.Instance.IsPlaying and 'lesson_film_no_gifts'
-    or not window.own and isGood and 'result_watched' or record.miss_heartgift and 'result_no_gift'
+    or not window.own and isGood and 'result_watched' or window.paid and record.miss_heartgift and 'result_no_gift'
   window._infoTexts:Part('Label', 'Label').text = note and Text(note) or ''
   window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
   window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)
@@ -100,8 +100,8 @@ function DanceResultWindow:OnOpen(pars)
   if room and RoomKinds.Of(room).voice then self._roomkind = kinds.ROOMKIND_KTV end  -- a host's songs have the same results
   self._btncloseclick = false
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
-  local paid = not isReplay and self.own
-  self._gifts, self._gaingcash = paid and paid.giftid or {}, paid and paid.base_gcash or 0
+  self.paid = self.own ~= nil and not isReplay  -- watching a recording earns nothing
+  self._gifts, self._gaingcash = self.paid and self.own.giftid or {}, self.paid and self.own.base_gcash or 0
   local points = self._roomkind == kinds.ROOMKIND_KTV and 'hot' or 'score'
   self._selfhotgoals = self.own and self.own[points] or 0  -- by which the library ranks the recording
 

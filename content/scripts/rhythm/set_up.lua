@@ -51,18 +51,15 @@ end
 
 local function pathOf(id) return 'Optional_2/music/' .. id .. '.mp3' end
 
-local FIRST_SONGS = { 'GUIDE_CLASSIC', 'GUIDE_VOS', 'GUIDE_TAIGU', 'GUIDE_BUBBLE' } -- by mode: danced in place of the lesson
-
 -- The room's song comes while all wait for the round. One that is drawn comes with its start.
 function DanceWaitingWindow:UpdateUI()
   body(DanceWaitingWindow, 'UpdateUI')(self)
   local room = Room.CurrentRoom().RoomInfo
   local song = not room.randmusic and self.mSongData
   if not song then return end
-  local id = song:ID() == LESSON and Helper.GetGlobalConfig(FIRST_SONGS[room.gamemode % 100]) or song:ID()
-  if id == self.songAhead then return end
-  self.songAhead = id
-  OptionalFiles.Fetch(self.Root, pathOf(id), function() end)
+  if song:ID() == self.songAhead then return end
+  self.songAhead = song:ID()
+  OptionalFiles.Fetch(self.Root, pathOf(song:ID()), function() end)
 end
 
 local function say(game, text) -- nil: he waits no longer

@@ -144,13 +144,27 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   library.Tap(0);
   Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Watch(Room::Replay->Game.get());
-  DanceTo(26);
+  const auto& due = *GameRecordManager::Instance().Dance()->baseInfo;
+  auto waits = [&](auto& events) { return !events.empty() && events.front()->time < game->m_MusicTime; };
+  DanceTo(26, 1.0 / 15);
+  EXPECT_FALSE(waits(due.selfRate) || waits(due.selfHitKeys) || waits(due.selfHitTouchs)) << "it lags behind";
   Shot("playback");
   DanceTo(recorder->baseInfo->gamelen + 1);
   EXPECT_EQ(judged, danced);
   EXPECT_EQ(game->m_RoleScores, scores);
   EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
+  EXPECT_FALSE(Sees("DanceResultWindow/SelfResult/Rewards/Gold")) << "nobody is paid for watching";
+  Guest ada(server, "Ada");
+  ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomname = "Come over"; });
+  server.Do([&] {
+    server.FindPlayer(ada.usersn)->Ask<Qm::CS_PacketInviteReq>(0, [&](auto& request) {
+      request.targetsn = {usersn};
+    });
+  });
+  Seconds(0.5);
   Tap("DanceResultWindow/Buttons/OK");
+  Tap("RoomAcceptInviteWindow/Cancel");
   Until("the list", [&] { return !game && Reaches(library.kBack); }, 60);
 }
 
