@@ -142,7 +142,10 @@ void BubbleDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(BubbleDanceController, Replay, recorder);
   if (auto* bubbles = dynamic_cast<BubbleDanceRecorder*>(recorder.get()))
     while (auto due = bubbles->GetBubbleDanceRate(m_MusicTime)) UpdateReplayScores(due);
-  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) UpdateReplayKeys(due);
+  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
+    const AtTouch then = When(due->time);
+    UpdateReplayKeys(due);
+  }
 }
 
 void BubbleDanceController::UpdateReplayScores(std::shared_ptr<Qm::BubbleScoreRecords> record) {

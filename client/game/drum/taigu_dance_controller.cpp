@@ -308,7 +308,10 @@ void TaiguDanceController::AutoPress(int hands, float seconds) {
 void TaiguDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(TaiguDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  while (auto due = recorder->GetSelfHitKeys(m_MusicTime)) UpdateHitKeys(due);
+  while (auto due = recorder->GetSelfHitKeys(m_MusicTime)) {
+    const AtTouch then = When(due->time);
+    UpdateHitKeys(due);
+  }
 }
 
 void TaiguDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {

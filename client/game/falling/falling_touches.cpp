@@ -110,7 +110,10 @@ void VosDanceController::RecordKey(int touchId, int state, Vector2 pos) {
 void VosDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(VosDanceController, Replay, recorder);
   DanceController::Replay(recorder);
-  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) UpdateReplayKeys(due);
+  while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
+    const AtTouch then = When(due->time);
+    UpdateReplayKeys(due);
+  }
 }
 
 void VosDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record) {

@@ -215,7 +215,7 @@ float DanceController::MoveLine(float startline, float ticktime) {
 
 DanceController::AtTouch::AtTouch(DanceController& notes, double realTime)
     : notes(notes), before(notes.m_JudgeLine) {
-  if (!notes.m_Start || notes.m_IsReplay || notes.IsWaiting()) return;
+  if (!notes.m_Start || notes.IsWaiting()) return;
   const auto later = static_cast<float>(realTime - notes.lineTime);
   notes.m_JudgeLine += std::max(later, -kOldestTouch) * notes.m_LinePerSecond;
 }

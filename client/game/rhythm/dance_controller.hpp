@@ -120,6 +120,7 @@ class DanceController : public LuaBehaviour {
     DanceController& notes;
     const float before;
   };
+  AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // in a playback
   double lineTime = 0;  // the real time at which the judge line stood where it stands
 
   void Wake() override;

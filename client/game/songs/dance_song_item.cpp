@@ -65,7 +65,7 @@ void DanceSongItem::ShowSong(Qm::GAMEMODE mode, bool isRandMode) {
   GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(static_cast<int>(danced->ID())));
   Write("Clip/Name", danced->Name());
   Write("Bpm", Format("BPM {0}", danced->BPM()));
-  Write("Level", isRandMode ? "LV ??" : Format("LV {0}", song.GetSongLevel(mode, m_Diff)));
+  Write("Level", isRandMode ? "LV ??" : Format("LV {0}", danced->GetSongLevel(mode, m_Diff)));
 
   const bool isHot = song.Type() == DanceSongData::kHot;
   GetChild("Tag")->SetActive(song.Type() != 0);

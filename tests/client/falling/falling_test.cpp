@@ -5,6 +5,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
@@ -179,6 +180,19 @@ TEST_F(Falling, TheLessonWaitsAtEveryNote) {
   Until("the lesson's end", [&] { return std::ranges::count(sent, "end 100") == 1; });
   EXPECT_EQ(Count(DS_Miss), 0);
   Input::PostTouch(0, TouchPhase::Ended, mouse);
+}
+
+TEST_F(Falling, KeepItsKeysInAWindowThatChangesItsShape) {
+  constexpr int kHalfAKey = 80;
+  Rehearse({.mode = 2, .stage = "roof_terrace"});
+  DanceTo(3);
+  for (auto [width, height] : {std::pair(800, 800), {1400, 640}, {960, 640}}) {
+    Screen::SetSize(width, height);
+    Step(0.1);
+    Shot("keys");
+    for (auto& key : panel().m_Keys)
+      EXPECT_LT(std::abs(OverPanel::OnScreen(key->node).x - width / 2.f) + kHalfAKey, width / 2.f) << width;
+  }
 }
 
 TEST_F(Falling, RunsInTheNoteTester) {

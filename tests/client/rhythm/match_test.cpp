@@ -189,6 +189,9 @@ TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   EXPECT_TRUE(Sees(Hud("Top/Waiting/Finish")));
   Shot("waiting");
   Tap(Hud("Right/Live/Pads/Back"));
+  EXPECT_NE(Text("MessageBoxWindow/Mask/Background/Board/Label").find("leave the room, too"),
+            std::string::npos);
+  Shot("way_out");
   Tap("MessageBoxWindow/Mask/Background/OK");
   EXPECT_EQ(sent, std::vector<std::string>{"leave"});
 }
