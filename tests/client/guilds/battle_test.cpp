@@ -272,8 +272,10 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
   WaitFor("DanceGameArenaStageWindow/Battle/Go");
   SetClock({.year = 2026, .month = 6, .day = 7, .hour = 23});
   Tap("DanceGameArenaStageWindow/Battle/Go");
-  Until("the marks",
-        [&] { return Sees(kWindow + "title/leftscore1") != Sees(kWindow + "title/rightscore1"); });
+  auto sees = [&](const char* ours, const char* theirs) {
+    return Sees(kWindow + "title/leftscore" + ours) && Sees(kWindow + "title/rightscore" + theirs);
+  };
+  Until("a victory, a defeat or a draw", [&] { return sees("1", "2") || sees("2", "1") || sees("3", "3"); });
   Seconds(0.7);
   Shot("review");
 }
