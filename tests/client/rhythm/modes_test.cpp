@@ -196,6 +196,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   const int frames = Lua("return Match.current.framesBefore").To<int>();
   escape();
   WaitFor("MessageBoxWindow");
+  Seconds(0.5);  // a new box takes no answer at once
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
   for (auto& [moment, hasCome] : moments) {
