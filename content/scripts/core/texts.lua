@@ -28,8 +28,13 @@ end
 
 Helper.GetLanguage = text
 
--- With its blanks filled, {0} first: Text('friends_in_room', 12)
+-- With its blanks filled, {0} first: Text('friends_in_room', 12). After a number, {0:day|days} is the word that goes with it.
 function Text(id, ...)
   local values = { ... }
-  return (text(id):gsub('{(%d)}', function(place) return values[place + 1] and tostring(values[place + 1]) end))
+  return (text(id):gsub('{(%d):?([^{}]*)}', function(place, words)
+    local value = values[place + 1] and tostring(values[place + 1])
+    if not value or words == '' then return value end
+    local one, many = words:match '^(.-)|(.*)$'
+    return value == '1' and one or many
+  end))
 end

@@ -4,7 +4,7 @@ Texts.Add('en', {
   [2288] = 'Wear',
   [9121] = 'Wear',
   [2496] = 'You have no badge yet. The badge hall shows how to earn your first.',
-  [2497] = 'This player has no badge yet.',
+  [2497] = 'No badges yet. The night is young.',
   badges_badges = 'Badges',
   badges_hall = 'Badge hall',
   badges_all = 'All badges',

@@ -28,7 +28,7 @@ Texts.Add('en', {
   -- A line on a board: {0} the name, {3} its colour. The menu of a name.
   [2507] = '[{4}]to [-][{3}]{0}:[-]',
   [2508] = '[{3}]{0}:[-]',
-  chat_sender = '{0}  [9a6f7e]Lv.{1}   {2}[-]',
+  chat_sender = '{0}  [74425a]Lv.{1}   {2}[-]',
   chat_to = 'to {0}',
   chat_hint = 'Tap here to chat',
   chat_say = 'Say something',

@@ -21,7 +21,7 @@ Texts.Add('en', {
   chat_window_hint_private = 'Whisper to {0}',
   chat_window_hint_nobody = 'Choose somebody first',
   chat_window_write_first = 'Write something first.',
-  chat_window_empty = 'Nothing has been said here yet.',
+  chat_window_empty = 'Quiet here. Say the first word!',
   chat_window_no_partner = 'Tap "New" to choose somebody to whisper to.',
   chat_window_partners_hidden = 'Tap "Whisper" again to choose somebody.',
   chat_window_no_room = 'You are in no room.',

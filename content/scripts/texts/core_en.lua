@@ -1,6 +1,6 @@
 Texts.Add('en', {
   [361] = 'Leave the game?',
-  [10001] = '{0} days',
+  [10001] = '{0} {0:day|days}',
   [10002] = 'Forever',
   unknown_result = 'That did not work ({0}). Please try again.',
 })

@@ -6,9 +6,9 @@ Texts.Add('en', {
 
   -- Amounts
   item_days = '{0} d',
-  [176] = 'You already own {0} for good.',
+  [176] = 'You already own {0} forever.',
   [6000] = 'Forever',
-  [6001] = 'Yours, {0} days left',
+  [6001] = 'Yours, {0} {0:day|days} left',
   [8221] = '×{0}',
 
   -- Buying
@@ -67,7 +67,7 @@ Texts.Add('en', {
   item_used = '{0} is in use now.',
   fragment_join = 'Put together',
   fragment_whole = 'All in one piece',
-  fragment_made = 'The {0} is yours for good.',
+  fragment_made = 'The {0} is yours forever.',
 
   -- Glitter
   glitter_choose = 'Choose what it shall shine on. Then tap the stars beside you.',
@@ -123,9 +123,9 @@ ResultCodes.Add {
   ERROR_ITEM_SELL_CANNOT_DEL = 'This cannot be sold.',
   ERROR_SHOP_BUY_NO_ITEM = 'This is not for sale like that.',
   ERROR_SHOP_BUY_NO_MONEY = 'You cannot pay for this yet. Dance a little more!',
-  ERROR_SHOP_BUY_WRONG_GENDER = 'This is not made for your figure.',
+  ERROR_SHOP_BUY_WRONG_GENDER = 'This is made for the other avatar.',
   ERROR_SHOP_BUY_CANNOT_USECARD = 'This coupon does not apply here.',
-  ERROR_SHOP_BUY_ZHEKOU_FOREVER = 'You already own this for good.',
+  ERROR_SHOP_BUY_ZHEKOU_FOREVER = 'You already own this forever.',
   ERROR_ITEM_USE_NO_ITEM = 'You have none of these left.',
   ERROR_ITEM_USE_LIMITED = 'That would change nothing.',
   ERROR_ITEM_USE_FAILED = 'This cannot be used here.',

@@ -1,7 +1,7 @@
 -- The ladder.
 Texts.Add('en', {
   ladder_title = 'Ladder',
-  ladder_season_days = '{0}, {1} days left',
+  ladder_season_days = '{0}, {1} {1:day|days} left',
   ladder_season_hours = '{0}, ends within {1} h',
   ladder_points = 'Ladder points',
   ladder_place = 'My place',
@@ -15,18 +15,18 @@ Texts.Add('en', {
   ladder_stakes = 'A win brings {0}, a loss costs {1}',
   ladder_closed = 'The ladder is closed just now',
   ladder_rules = 'You and a rival dance a song that is drawn for you. The higher score wins points, the lower loses '
-    .. 'some. Who leaves during the song has lost.',
+    .. 'some. Whoever leaves during the song loses.',
   ladder_find = 'Find a rival',
   ladder_looking = 'Looking for a rival',
   ladder_cancel = 'Cancel',
   ladder_found = 'Your rival is',
-  ladder_n_points = '{0} points',
+  ladder_n_points = '{0} {0:point|points}',
   ladder_escaped = 'Left before the end',
   ladder_streak = '{0} wins in a row!',
   ladder_rung_up = 'From {0} to {1}',
   ladder_rung_reward = 'Its reward, once a season: {0}',
   ladder_rewards = 'Rewards',
-  ladder_rewards_note = 'A rung pays at once, once a season. Places pay at its end; then all points are halved.',
+  ladder_rewards_note = 'Each new rung brings a reward once a season. Your place brings one at its end; then all points are halved.',
   [4201] = 'Your rival has left. The fight is off, and costs you nothing.',
   [4221] = 'Your rival has left.',
 })

@@ -3,7 +3,7 @@ Texts.Add('en', {
   [378] = '{0}', -- strokes of a roll, in the drawn digits; the word is a picture
   [412] = '0',
   [8053] = 'Waiting for the others: {0}',
-  [814000] = 'Waiting for the others…',
+  [814000] = 'Waiting for the others...',
   [814001] = 'Space',
   [814002] = 'The steps of this song cannot be read.',
   [814003] = 'The song could not be fetched.',

@@ -48,7 +48,7 @@ Texts.Add('en', {
   store_silent = 'Never answer',
 
   -- VIP
-  [2051] = 'Today\'s present for VIP {0}',
+  [2051] = 'Today\'s gift for VIP {0}',
   [4113] = ' days', one_day = ' day',
   [9181] = 'The gift is yours.',
   vip_level = 'VIP {0}',
@@ -61,11 +61,11 @@ Texts.Add('en', {
   vip_gift_short = 'Gift',
   vip_gift = 'Gift of this level',
   pay_gift_tip = 'A thank-you from the town.',
-  vip_present = 'Daily present',
+  vip_present = 'Daily gift',
   vip_collect = 'Collect',
   vip_collected = 'Collected',
   vip_privileges = 'Privileges',
-  vip_privilege_list = '{0} gold as a present every day\n{1} hearts and some roses with it\n'
+  vip_privilege_list = '{0} gold as a gift every day\n{1} hearts and some roses with it\n'
     .. 'VIP rooms for twenty players\nThis level\'s mark beside your name',
 
   -- The platform

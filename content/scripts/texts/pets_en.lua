@@ -2,7 +2,7 @@
 
 Texts.Add('en', {
   [2445] = 'That name cannot be used.',
-  [9193] = 'Type a name first.',
+  [9193] = 'Enter a name first.',
   [7001] = 'Stage {0} of 3',
   [7002] = 'The next stage needs {0}',
   [7003] = 'Your pet is fully grown.',

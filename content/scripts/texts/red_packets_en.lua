@@ -33,9 +33,9 @@ Texts.Add('en', {
 })
 
 ResultCodes.Add {
-  ERROR_HONGBAO_NO_MONEY = 'You have too few diamonds.',
+  ERROR_HONGBAO_NO_MONEY = 'You do not have enough diamonds.',
   ERROR_HONGBAO_NOT_INROOM = 'They have left the wedding.',
-  ERROR_HONGBAO_SEND_NOMONEY = 'You have too few diamonds.',
+  ERROR_HONGBAO_SEND_NOMONEY = 'You do not have enough diamonds.',
   ERROR_HONGBAO_SEND_NOTROOM = 'Red packets are for weddings.',
   ERROR_HONGBAO_SEND_NO_CHARM = 'A packet this big needs more charm.',
   ERROR_HONGBAO_SEND_NOTICE = 'A red packet is out!',

@@ -7,7 +7,7 @@ Texts.Add('en', {
   service_name = 'Your name (optional)',
   service_phone = 'Telephone (optional)',
   service_pictures = 'Pictures (up to three)',
-  service_drop = 'To attach a file, drop it on this window, then click the empty frame.',
+  service_drop = 'Drop a picture here, or click an empty frame to choose one.',
   service_no_picture = 'That is no PNG or JPEG picture, or it is too large.',
   service_parse_error = 'Parse error!',
   service_send = 'Send',

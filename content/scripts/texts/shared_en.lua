@@ -8,7 +8,7 @@ Texts.Add('en', {
   [32] = 'Diamonds',
   [123] = 'Forever',
   [170] = '×{0}',
-  [171] = 'For {0} days',
+  [171] = 'For {0} {0:day|days}',
   [2210] = 'The reward is yours.',
   reward_title = 'For you',
 

@@ -1,6 +1,6 @@
 Texts.Add('en', {
   world_needs_name = 'What shall we call you?',
-  world_level_up = 'You have reached a new level.',
+  world_level_up = 'A new level! The whole square heard that one.',
   [448] = '{0} is not open yet.',
   [2389] = 'For you',
   [7022] = 'Your pet is hungry.',
@@ -52,7 +52,7 @@ Texts.Add('en', {
   menu_shop = 'Shop',
   menu_tasks = 'Tasks',
   menu_today = 'Today',
-  menu_together = 'Together',
+  menu_together = 'Friendship',
   menu_top_up = 'Top up',
   place_claw_corner = 'Claw Corner',
   place_dance_hall = 'Dance Hall',
@@ -71,5 +71,5 @@ Texts.Add('en', {
 
 ResultCodes.Add {
   ERROR_ITEM_CHANGE_NICK_ALREADY = 'Somebody already has this name.',
-  ERROR_ITEM_CHANGE_NICK_INVALID = 'This name has signs that nobody can call.',
+  ERROR_ITEM_CHANGE_NICK_INVALID = 'This name has characters that cannot be used.',
 }

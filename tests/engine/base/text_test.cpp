@@ -10,6 +10,7 @@ TEST(Text, PlacesAreFilledOnceAndOthersStay) {
     std::string made, wanted;
   } cases[] = {{Format("{0} of {1}", 1, 2), "1 of 2"},
                {Format("{0}{2}{", "a"), "a{2}{"},
+               {Format("{0} {0:day|days}, {1} {1:day|days}", 1, 0), "1 day, 0 days"},
                {Format("{0}", "{1}", "x"), "{1}"},
                {Format("{0:D3}|{0:00}|{0:N0}", 7), "007|07|7"},
                {Format("{0:N0}|{0:D2}", -1234567), "-1,234,567|-1234567"},
