@@ -75,9 +75,12 @@ void StartWindow::ShowServer(int serverId) {
   server = serverId;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(server);
-  bool isKnown = found != list.end();
+  const bool isKnown = found != list.end();
+  const bool isUsual = isKnown && found->second->serverStatus == static_cast<int>(ServerStatus_Normal);
   GetChildComponent<Label>("Server/Face/Label")
-      ->SetText(isKnown ? found->second->serverName : Helper::GetLanguage("choose_server"));
+      ->SetText(!isKnown  ? Helper::GetLanguage("choose_server")
+                : isUsual ? found->second->serverName
+                          : found->second->serverName + " (" + WordOf(*found->second) + ")");
   GetChildComponent<Sprite>("Server/State")
       ->SetColor(isKnown ? ColorOf(*found->second, true) : Color{1, 1, 1, 0.3f});
 }

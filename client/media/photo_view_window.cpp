@@ -20,8 +20,7 @@ FIELDS(PhotoViewWindow, mPhoto, mPraiseNumLabel, CommentNumLab, mediaInfo, mText
 
 namespace {
 constexpr int kHeadSide = 128, kMargin = 70;
-constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128,
-              kCommentsChanged = 9129;
+constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 }  // namespace
 
@@ -108,7 +107,7 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
       static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid)
     return;
   mediaInfo->commentlimit = asksToClose;
-  TopUI::Instance().ShowTip(kCommentsChanged);
+  TopUI::Instance().ShowTip(Helper::GetLanguage(asksToClose ? "photo_comments_off" : "photo_comments_on"));
   OnCloseComment();  // the player may have changed his mind meanwhile
 }
 

@@ -184,7 +184,8 @@ std::string Argument::ToText(double value, int digits) {
 }
 
 std::string Argument::In(std::string_view form) const {
-  if (const auto bar = form.find('|'); bar != form.npos)  // the word that goes with a number: "{0} {0:day|days}"
+  if (const auto bar = form.find('|');
+      bar != form.npos)  // the word that goes with a number: "{0} {0:day|days}"
     return std::string(text == "1" ? form.substr(0, bar) : form.substr(bar + 1));
   if (form.empty() || plain) return text;
   if (form[0] == 'D' || form[0] == 'd') {

@@ -21,12 +21,12 @@ void BattleParts::OpenRules() {
                             {Helper::GetLanguage(kTitle), Helper::GetLanguage(kText)});
 }
 
-std::shared_ptr<BattleParts::Tick> BattleParts::CountDown(Label* label, int seconds, int text) {
+std::shared_ptr<BattleParts::Tick> BattleParts::CountDown(Label* label, int seconds,
+                                                          const std::string& text) {
   auto tick = std::make_shared<Tick>(1.f, nullptr, seconds);
   tick->fun = [label = Ref<Label>(label), seconds, text, counts = tick.get()] {
     const int left = std::max(seconds - 1 - counts->num(), 0);
-    label->SetText(Helper::GetLanguage(text) + " " +
-                   Helper::CovertNumberToHHMMSS(static_cast<float>(left), true));
+    label->SetText(text + " " + Helper::CovertNumberToHHMMSS(static_cast<float>(left), true));
   };
   tick->fun();
   return tick;

@@ -12,6 +12,7 @@ using Tick = DanceGame1v1Window::Tick;
 void ShowPlace(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();
-std::shared_ptr<Tick> CountDown(Label* label, int seconds, int text);  // each second, with the text before it
+std::shared_ptr<Tick> CountDown(Label* label, int seconds,
+                                const std::string& text);  // each second, with the text before it
 
 }  // namespace BattleParts

@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language { kStepEnds = 4269, kSignedUp = 4283 };
+enum Language { kSignedUp = 4283 };
 constexpr const char *kArena = "DanceGameArenaStageWindow", *kWinnersReward = "FAMILY_MATCH_SENIOR_GIFT",
                      *kUsualReward = "FAMILY_MATCH_ORDINARY_GIFT";
 
@@ -122,9 +122,12 @@ void GuildBattleEnteredWindow::SetTimerTick() {
   auto& battle = GuildBattleMgr::Instance();
   _GuildBattlePlan = battle.GetNextBattlePlan();
   const auto left = static_cast<int>(_GuildBattlePlan->stependtime - battle.GetCurDateTime());
-  _guildbattleticks = {BattleParts::CountDown(_timelab.get(), left, kStepEnds),
-                       std::make_shared<BattleParts::Tick>(
-                           static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
+  _guildbattleticks = {
+      BattleParts::CountDown(
+          _timelab.get(), left,
+          Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)))),
+      std::make_shared<BattleParts::Tick>(
+          static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
 }
 
 void GuildBattleEnteredWindow::SetGuildNum(int cnt) {

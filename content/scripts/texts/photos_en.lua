@@ -83,7 +83,7 @@ Texts.Add('en', {
   [9126] = 'This photo takes no comments.',
   [9127] = 'Likes are for others to give!',
   [9128] = 'That is you from now on!',
-  [9129] = 'So be it.',
+  photo_comments_off = 'Comments are off.', photo_comments_on = 'Comments are on.',
   [2387] = 'That is you from now on!',
   [2388] = 'Your picture was not changed. {0}',
 })

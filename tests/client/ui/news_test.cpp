@@ -61,8 +61,8 @@ TEST_F(News, AreListedAndRead) {
     rows += row->Find("Row/New")->Active() ? "new\n" : "\n";
   }
   EXPECT_EQ(rows,
-            "Welcome to the festival!, 20 min ago, \nKofi likes you, 1 h ago, new\n"
-            "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n"
+            "Welcome to the festival!, 20 min ago, \nKofi likes your photo, 1 h ago, new\n"
+            "100% Noor gave your recording a flower, 3 h ago, new\nMika likes your photo, 5 h ago, new\n"
             "Mikalangelos wrote about your recording, 8 h ago, new\n");
   EXPECT_FALSE(Sees(button + "/Dot"));
 
@@ -147,7 +147,7 @@ TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
     if (row->Active()) rows += row->Find("Row/Text")->Get<Label>()->Text() + "\n";
   EXPECT_EQ(rows,
             "Ada asks to be your partner\nAda has a present for you: Rose\nAda has thrown an egg at you\n"
-            "Ada gives you flowers\nAda likes you\n");
+            "Ada gave your recording a flower\nAda likes your photo\n");
 }
 
 TEST_F(Playing, NewsAreReadOnce) {
