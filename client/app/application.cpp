@@ -27,6 +27,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/sound/sound.hpp"
+#include "engine/sound/sound_card.hpp"
 #include "engine/templates/scenes.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -83,7 +84,9 @@ void Application::Start(const Options& options) {
                options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
-  if (options.window) Sound::Open();
+  // The usual offset is a phone's. A player may still set it.
+  if (options.window && Sound::Open() && !Settings::Has("MusicOffset"))
+    Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardDelay()));
   (new Node("GameStart"))->Add<GameStart>();
 }
 

@@ -69,10 +69,22 @@ void FetchEvents() {
   }
 }
 
+// F11, or Alt and Return, as on any desktop. The game does not see that Return.
+bool FillsScreen(const SDL_Event& event) {
+  if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
+  const SDL_Keysym& key = event.key.keysym;
+  if (key.sym != SDLK_F11 && !(key.sym == SDLK_RETURN && key.mod & KMOD_ALT)) return false;
+  const bool isFull = SDL_GetWindowFlags(state.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
+  if (SDL_SetWindowFullscreen(state.window, isFull ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP) != 0)
+    LogInfo(std::string("The window does not fill the screen: ") + SDL_GetError());
+  return true;
+}
+
 void HandleEvents() {
   if (!state.window) return;
   FetchEvents();
   for (const SDL_Event& event : std::exchange(state.events, {})) {
+    if (FillsScreen(event)) continue;
     switch (event.type) {
       case SDL_QUIT:
         state.wantsToQuit = true;
@@ -210,6 +222,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // widgets make one kind of touch of both
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
+  if (!title.empty()) SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   if (kind == Kind::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   auto require = [](bool done) {
     if (done) return;

@@ -57,6 +57,8 @@ void Hear(int frames) {
 }
 
 void Record(void* self, Uint8* stream, int bytes) {
+  // One that was unplugged would give silence for ever.
+  if (SDL_GetAudioDeviceStatus(static_cast<Recording*>(self)->card) == SDL_AUDIO_STOPPED) return;
   auto* samples = reinterpret_cast<float*>(stream);
   std::scoped_lock lock(mutex);
   Take(*static_cast<Recording*>(self), {samples, samples + static_cast<std::size_t>(bytes) / sizeof(float)});

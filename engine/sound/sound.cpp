@@ -84,6 +84,8 @@ struct Library {
   std::int64_t made = 0;  // frames
   HeardClock heard;
   SDL_AudioDeviceID card = 0;
+  double cardDelay = 0;
+  double opensAgain = 0;  // when a card that went is looked for next, by Now(); 0: none has gone
   const StandInCard* standIn = nullptr;
   bool HasCard() const { return card || standIn; }
   bool isPaused = false;
@@ -223,6 +225,24 @@ const bool joined = [] {
   return true;
 }();
 
+// The sound server starts anew, or the headphones are unplugged: the library has lost every device by then.
+void WatchCard() {
+  constexpr double kBetweenTries = 2;  // seconds
+  auto& lib = Lib();
+  if (lib.card && SDL_GetAudioDeviceStatus(lib.card) == SDL_AUDIO_STOPPED) {
+    LogInfo("The sound card has gone");
+    // Another way to the same card would keep the sound server from it.
+    if (const char* driver = SDL_GetCurrentAudioDriver()) SDL_SetHint(SDL_HINT_AUDIODRIVER, driver);
+    Sound::Close();
+    lib.opensAgain = Now();
+  }
+  if (lib.opensAgain == 0 || Now() < lib.opensAgain) return;
+  while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  lib.opensAgain = Sound::Open() ? 0 : Now() + kBetweenTries;
+  if (lib.card && lib.isPaused) SDL_PauseAudioDevice(lib.card, 1);
+}
+const bool watches = (World::On(World::Phase::After, "the sound card", WatchCard), true);
+
 double HeardSeconds(Library& lib) {
   return lib.HasCard() ? lib.heard.At(Now()) : static_cast<double>(lib.made) / Sound::kRate;
 }
@@ -235,6 +255,11 @@ double Ahead(Library& lib) { return static_cast<double>(lib.made) / Sound::kRate
 bool HasSoundCard() {
   std::scoped_lock lock(Lib().mutex);
   return Lib().HasCard();
+}
+
+double SoundCardDelay() {
+  std::scoped_lock lock(Lib().mutex);
+  return Lib().cardDelay;
 }
 
 int Voice::State::ReadStereo(int frame, int count, float* samples) const {
@@ -480,6 +505,7 @@ bool Sound::Open() {
   {
     std::scoped_lock lock(lib.mutex);
     lib.card = card;
+    lib.cardDelay = static_cast<double>(got.samples) / got.freq;
     lib.heard.Block(Now(), static_cast<double>(lib.made) / kRate, 0);
   }
   SDL_PauseAudioDevice(card, 0);

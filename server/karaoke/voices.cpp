@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kRate = 44100, kReading = kRate / 15, kBlock = 2 * kReading;  // samples
 constexpr double kListenersLoad = 3, kTail = 3;                             // seconds
-constexpr float kMusicOffset = 0.14f;  // by which clients play the music ahead of their clock
+constexpr float kMusicOffset = 512.0f / kRate;  // by which desktops play the music ahead of their clock
 constexpr float kLoudness = kRate * 0.03f / 32768;
 constexpr int kSungToTheEnd = 100;
 

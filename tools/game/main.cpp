@@ -52,6 +52,7 @@ void StandFor(const std::string& edition, DesktopPhone& phone) {
 }  // namespace
 
 int main(int count, char** words) {
+  setenv("SDL_VIDEO_X11_WMCLASS", "Tamboree", 0);  // what a dock calls the window, on Wayland too
   Application::Options options{.package = "build/content/package.zip", .home = "home/player", .window = true};
   std::string pictures, lastWindow;
   bool followsOrders = false;

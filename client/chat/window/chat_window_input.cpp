@@ -31,6 +31,11 @@ void ChatWindow::BuildInputs() {
     auto input = GetChildComponent<InputField>(path);
     input->onChange.Set(changed);
     input->onSubmit.Set(submitted);
+    // Who chats writes on.
+    if (submitted)
+      input->onSubmit.Add([written = Ref<InputField>(input)] {
+        if (written && written->node->IsActive()) written->SetFocus(true);
+      });
     return input;
   };
   reselectBtn = GetChildComponent<ChatChannelPop>(kFloor + "SwitchChannel/Popup Menu");

@@ -127,6 +127,7 @@ void SingController::OnDestroy() {
 
 void SingController::Halt() {
   _isfinish = true;
+  if (IsLiveSinger()) microphoneLevel.Keep();
   StopMicrophone();
   if (IsLiveSinger() && _room->_micRecord) _room->_micRecord->StopRecord();  // a script may have started it
   if (receiver) receiver->Silence();

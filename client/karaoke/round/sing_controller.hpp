@@ -1,6 +1,7 @@
 #pragma once
 #include "client/karaoke/round/sing_lyric.hpp"
 #include "client/karaoke/round/sing_note.hpp"
+#include "client/karaoke/voice/microphone_level.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
 #include "engine/base/held.hpp"
 
@@ -99,7 +100,8 @@ class SingController : public VoiceController {
   void StartReceiving();
   Routine WatchMicrophone();
   void NoMicrophone();
-  bool FeedRecorded(float until);  // one chunk
+  std::optional<float> WantedLoudness() const;  // of the note that is sung now
+  bool FeedRecorded(float until);               // one chunk
   void TakeLoudness();
   void Sending(const std::shared_ptr<Packet>& packet) override;
   void Heard(const Packet& packet) override;
@@ -118,6 +120,7 @@ class SingController : public VoiceController {
   void StartDance();
 
   Held<SingGameRecorder> recorder;
+  MicrophoneLevel microphoneLevel;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   bool isWithoutVoice = false;
   double openedAt = 0, _beginTime = 0, pauseTime = 0;

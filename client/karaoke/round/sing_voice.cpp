@@ -57,8 +57,18 @@ void SingController::OnStartSing() {
   StartClock(_waitTime);
 }
 
+std::optional<float> SingController::WantedLoudness() const {
+  constexpr float kReading = 0.1f;  // seconds; one that began before the note tells nothing
+  if (!_bmsData) return {};
+  for (auto& note : _bmsData->Notes())
+    if (musicTime() - kReading >= note.Time() && musicTime() <= note.FEnd())
+      return MINI_VOLUME + MAX_VOLUME * static_cast<float>(note.Level() + 1) / kTopLane;
+  return {};
+}
+
 void SingController::UpdateVolume(float volume) {
   SCRIPTED(SingController, UpdateVolume, volume);
+  if (IsLiveSinger()) volume = microphoneLevel.Scaled(volume, WantedLoudness());
   const float share = std::clamp((volume - MINI_VOLUME) / MAX_VOLUME, 0.0f, 1.0f);
   _voiceChanel = kTopLane * share;
   const Vector3 foot = _notePoses.at(0)->LocalPosition(), top = _notePoses.back()->LocalPosition();

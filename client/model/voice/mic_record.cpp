@@ -1,6 +1,8 @@
 #include "client/model/voice/mic_record.hpp"
 
+#include "client/model/chat/chat_texts.hpp"
 #include "client/model/voice/audio_tool.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/microphone.hpp"
@@ -13,6 +15,7 @@ namespace {
 constexpr int kClipSamples = MicRecord::RECORD_TIME * AudioTool::kRate, kReadsInABlock = 2;
 constexpr float kLoudnessScale = 0.03f;
 constexpr double kLongestGap = 600;  // seconds; longer than any song
+constexpr double kPatience = 2;      // seconds
 }  // namespace
 
 Maybe<MicRecord> MicRecord::Init() {
@@ -41,14 +44,39 @@ bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, 
   mOnMicStart = onMicStart;
   mOnGetVolume = onGetVolume;
   mOnEncode = onEncode;
-  mAudioSource->Stop();
-  mAudioSource->loop = mAudioSource->mute = true;
-  mAudioSource->volume = 1;
-  mAudioSource->clip = Microphone::Start(mMicArray.at(0), true, RECORD_TIME, AudioTool::kRate);
-  if (!mAudioSource->clip) return false;
-  mAudioSource->Play();
+  if (!OpenDevice()) return false;
   if (auto routine = Run(CheckIfBegin()); routine && !routine->IsDone()) beginning = routine;
   return true;
+}
+
+// One that was plugged in again may have another name.
+bool MicRecord::OpenDevice() {
+  mAudioSource->Stop();
+  mAudioSource->clip = nullptr;
+  auto devices = Microphone::Devices();
+  if (devices.empty()) return false;
+  mMicArray = std::move(devices);
+  mAudioSource->loop = mAudioSource->mute = true;
+  mAudioSource->volume = 1;
+  mAudioSource->clip = Microphone::Start(mMicArray[0], true, RECORD_TIME, AudioTool::kRate);
+  if (!mAudioSource->clip) return false;
+  mAudioSource->Play();
+  return true;
+}
+
+void MicRecord::OpenAnew() {
+  constexpr float kTipSeconds = 3;
+  mPatienceEnds = Time::Real() + kPatience;
+  if (!std::exchange(isLost, true)) TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);
+  Microphone::Stop(mMicArray.at(0));
+  mLastRecordPos = 0;
+  wasAway = true;
+  OpenDevice();
+}
+
+void MicRecord::OnPause(bool) {
+  wasAway = true;
+  mPatienceEnds = Time::Real() + kPatience;
 }
 
 Routine MicRecord::CheckIfBegin() {
@@ -62,7 +90,8 @@ Routine MicRecord::CheckIfBegin() {
   mLastRecordPos = Microphone::Position(mMicArray[0]);
   AudioTool::LogLine(Format("mLastRecordPos:{0}", mLastRecordPos));
   mLastRecordTime = Time::Real();
-  wasAway = false;
+  mPatienceEnds = mLastRecordTime + kPatience;
+  wasAway = isLost = false;
   mbStartRecord = true;
   mOnMicStart();
 }
@@ -88,7 +117,12 @@ void MicRecord::OnDestroy() { StopAndSettle(); }
 void MicRecord::Update() {
   if (!mbStartRecord || Time::Real() - mLastRecordTime < msOnceTime) return;
   const int position = Microphone::Position(mMicArray.at(0));
-  if (position == mLastRecordPos) return;
+  if (position == mLastRecordPos) {
+    if (Time::Real() > mPatienceEnds) OpenAnew();
+    return;
+  }
+  isLost = false;
+  mPatienceEnds = Time::Real() + kPatience;
   const double now = Time::Real(), seconds = now - std::exchange(mLastRecordTime, now);
   const int from = std::exchange(mLastRecordPos, position);
   if (std::exchange(wasAway, false) || seconds >= RECORD_TIME) {  // the device stood still, or went round

@@ -26,7 +26,7 @@ class MicRecord : public LuaBehaviour {
                          float& volume);
 
   void Update() override;
-  void OnPause(bool) override { wasAway = true; }
+  void OnPause(bool) override;
   void OnDestroy() override;
 
   std::vector<std::string> mMicArray;
@@ -35,6 +35,8 @@ class MicRecord : public LuaBehaviour {
 
  private:
   Routine CheckIfBegin();
+  bool OpenDevice();
+  void OpenAnew();
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();
 
@@ -44,7 +46,9 @@ class MicRecord : public LuaBehaviour {
   Bytes audioBuffer;
   int mLastRecordPos = 0, mTotalPcmSize = 0;  // samples: in the clip, and since the start
   double mLastRecordTime = 0;
-  bool wasAway = false;  // since the last read
+  double mPatienceEnds = 0;  // without samples until then, the device has gone
+  bool wasAway = false;      // since the last read
+  bool isLost = false;
   VoidCallBack mOnMicStart;
   OnFloatChange mOnGetVolume;
   OnEncodeBuffer mOnEncode;

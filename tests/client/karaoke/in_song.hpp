@@ -1,12 +1,15 @@
 #pragma once
 #include "client/karaoke/round/sing_controller.hpp"
 #include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 
 // A karaoke round, from either side of the microphone.
 struct InSong : AtKaraoke {
   inline static const std::string kScreen = "SingGameWindow/Container/",
                                   kPads = kScreen + "BottomRight/Normal/";
+
+  InSong() { ::Settings::SetFloat("MusicOffset", 512.0f / 44100); }  // as a desktop's first start stores it
 
   static std::shared_ptr<AudioClip> LeadTrack() {
     auto lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));

@@ -10,6 +10,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/device/settings.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/karaoke/anchors_kept.hpp"
@@ -46,6 +47,23 @@ float BestLikeness(InSong& listener, AudioClip& lead) {
 }
 
 }  // namespace
+
+TEST_F(InSong, AQuietMicrophoneHitsTheNotesToo) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  auto lead = LeadTrack();
+  std::vector<float> samples(static_cast<std::size_t>(lead->Frames() * lead->Channels()));
+  lead->Read(0, samples);
+  for (float& sample : samples) sample /= 4;
+  auto quiet = AudioClip::Create("quiet", lead->Frames(), lead->Channels(), lead->Rate());
+  quiet->Write(0, samples);
+  Microphone::StandIn(quiet);
+  Begin();
+  PlayUntil(40);
+  EXPECT_GT(song->_hitNoteNum, song->_allNoteNum * 0.7) << "of " << song->_allNoteNum;
+  song->Halt();
+  EXPECT_NEAR(::Settings::GetFloat("MicrophoneGain"), 4, 1) << "the next song begins with it";
+}
 
 TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   OpenOwnRoom();

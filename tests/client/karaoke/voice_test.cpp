@@ -128,6 +128,22 @@ TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
   EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
 }
 
+TEST_F(Voices, AMicrophoneThatWasUnpluggedIsHeardAgainAtItsPlaceInTheSong) {
+  Seconds(4);  // the test at the game's start
+  Microphone::StandIn(Steady(0.1f));
+  MicRecord* microphone = MicRecord::Init();
+  int samples = 0;
+  ASSERT_TRUE(
+      microphone->StartRecord(nullptr, nullptr, [&](auto&, int, int, int, int end) { samples = end; }));
+  Seconds(2);
+  Microphone::StandIn(nullptr);
+  Seconds(5);
+  Microphone::StandIn(Steady(0.1f));
+  Seconds(4);
+  microphone->StopAndSettle();
+  EXPECT_NEAR(samples, 11 * kRate, kRate / 5);
+}
+
 TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
   constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // it ends beyond the clip's end
   PlayAudioData* player = PlayAudioData::Init();

@@ -1,0 +1,37 @@
+#include "client/karaoke/voice/microphone_level.hpp"
+
+#include "engine/device/settings.hpp"
+
+namespace {
+
+constexpr const char* kKey = "MicrophoneGain";
+constexpr float kSilence = 4;          // what a quiet room sounds like
+constexpr float kMostGain = 12;        // in both directions; beyond it, it is not a voice
+constexpr float kForgets = 1.0f / 90;  // with each reading: some six seconds of notes count
+constexpr float kUsual = 130;          // a reading, as large as the guide's are; what is kept weighs like 30
+constexpr float kKeptReadings = 30;
+
+}  // namespace
+
+MicrophoneLevel::MicrophoneLevel() {
+  if (!Settings::Has(kKey)) return;
+  wantedSum = kKeptReadings * kUsual;
+  readSum = wantedSum / std::clamp(Settings::GetFloat(kKey, 1), 1 / kMostGain, kMostGain);
+}
+
+float MicrophoneLevel::Gain() const {
+  return readSum > 0 ? std::clamp(wantedSum / readSum, 1 / kMostGain, kMostGain) : 1;
+}
+
+float MicrophoneLevel::Scaled(float reading, std::optional<float> wanted) {
+  if (wanted && reading > kSilence) {
+    wantedSum += *wanted - wantedSum * kForgets;
+    readSum += reading - readSum * kForgets;
+    hasLearned = true;
+  }
+  return reading * Gain();
+}
+
+void MicrophoneLevel::Keep() const {
+  if (hasLearned) Settings::SetFloat(kKey, Gain());
+}
