@@ -2,6 +2,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/label.hpp"
+#include "server/core/days.hpp"
 #include "server/core/names.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
@@ -14,6 +15,9 @@ constexpr int kGold = 123'456'789, kDiamonds = 12'345'678, kSomething = 43'210, 
 const char* const kNames[] = {"Łukasz",  "Nguyễn", "김민지",     "Šárka", "Їжачок",
                               "Γιάννης", "臺灣人", "渡邊さくら", "Oğuz"};
 
+const char* const kGreeting =
+    "Cześć! Ďakujem, çok güzel, xin chào Nguyễn, 안녕 민지, привіт, Γειά σου, 臺灣見";
+
 struct OldHand : Playing {
   OldHand() {
     server.Do([&] {
@@ -24,6 +28,7 @@ struct OldHand : Playing {
       auto& character = server.store.Get<Kept::Character>(usersn);
       character.partyCoins = kGold;
       Server::Bag::Give(server, usersn, kRose, kSomething);
+      FillTheBag();
       auto next = std::begin(kNames);
       for (auto* one : Server::Inhabitants::All(server))
         if (next != std::end(kNames))
@@ -32,6 +37,18 @@ struct OldHand : Playing {
     });
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the purse", [] { return RoleManager::Instance().SelfData()->Gold == kGold; });
+  }
+
+  // With clothes, some of them for less than an hour more.
+  void FillTheBag() {
+    constexpr std::size_t kClothes = 180;
+    constexpr int kMinutes = 44;
+    const auto all = server.catalogue.Items(static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVATAR));
+    for (auto* thing : std::span(all).first(std::min(kClothes, all.size())))
+      Server::Bag::Give(server, usersn, thing->id, 1);
+    for (auto& item : Server::Bag::Items(server, usersn))
+      if (item->expireddate)
+        item->expireddate = static_cast<std::uint32_t>(Server::Now() + kMinutes * Server::kMinute);
   }
 
   // Numbers that end in dots, or are too small to be read.
@@ -56,6 +73,7 @@ TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
         "FriendShipWindow", "ChatWindow", "DanceHallWindow", "RechargeWindow"}) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
+    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she has risen at once
     EXPECT_EQ(Unreadable(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {
