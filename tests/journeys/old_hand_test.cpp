@@ -15,9 +15,6 @@ constexpr int kGold = 123'456'789, kDiamonds = 12'345'678, kSomething = 43'210, 
 const char* const kNames[] = {"Łukasz",  "Nguyễn", "김민지",     "Šárka", "Їжачок",
                               "Γιάννης", "臺灣人", "渡邊さくら", "Oğuz"};
 
-const char* const kGreeting =
-    "Cześć! Ďakujem, çok güzel, xin chào Nguyễn, 안녕 민지, привіт, Γειά σου, 臺灣見";
-
 struct OldHand : Playing {
   OldHand() {
     server.Do([&] {
