@@ -14,12 +14,12 @@ FIELDS(DataManager, _levelExpDatas, _coupleLevelExpDatas, _popularLevelExpDatas,
        _consumeLevelExpDatas, _singSongDatas, _danceSongDatas, _sceneDatas, _starRewardDatas,
        _partyChallengeBuffDatas, _loadingBGDatas, _guildLevelDatas, _guildRightDatas,
        _contributeLevelExpDatas, _contributeReturnDatas, _guildGiftDatas, _guildGiftOpenDatas,
-       _guildBadgeDatas, _heartGiftDatas, _rechargeDatas, _buyMoneyDatas, _buyTiliDatas, _exchangeShopDatas,
-       _mysteryShopDatas, _chatSettingDatas, _signInfoDatas, _bannerInfoDatas, _BadgeDatas, _SevenDaysDatas,
-       _petInfoDatas, _petStarUpDatas, _petLevelListDatas, _friendTaskInfoDatas, _friendGiftInfoDatas,
-       _inviteTaskInfo, _pinTuTaskInfo, _rankInfoDatas, _rankRewardInfo, _ladderLevellistDatas,
-       _ladderRewardlistDatas, _clawBuyCoinDatas, _clawListDatas, _wawaExchange, _ServerConfigPath,
-       _serverDataLoaders);
+       _guildBadgeDatas, _heartGiftDatas, _rechargeDatas, _buyMoneyDatas, _buyTiliDatas, _offers, _values,
+       _exchangeShopDatas, _mysteryShopDatas, _chatSettingDatas, _signInfoDatas, _bannerInfoDatas,
+       _BadgeDatas, _SevenDaysDatas, _petInfoDatas, _petStarUpDatas, _petLevelListDatas, _friendTaskInfoDatas,
+       _friendGiftInfoDatas, _inviteTaskInfo, _pinTuTaskInfo, _rankInfoDatas, _rankRewardInfo,
+       _ladderLevellistDatas, _ladderRewardlistDatas, _clawBuyCoinDatas, _clawListDatas, _wawaExchange,
+       _ServerConfigPath, _serverDataLoaders);
 
 namespace {
 
@@ -71,6 +71,8 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
 
   Make(_rankRewardInfoDatas, "id");
   Make(_DanceMovie);
+  Make(_offers, "shopID");
+  Make(_values, "name");
 
   auto served = [this](const char* name, auto& table, auto... keys) {
     Make(table, keys...);

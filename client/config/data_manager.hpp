@@ -3,6 +3,7 @@
 // server's are filled each time their files have been brought up to date.
 #include <map>
 
+#include "client/config/rows/catalogue.hpp"
 #include "client/config/rows/events.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/config/rows/guilds.hpp"
@@ -79,6 +80,8 @@ class DataManager : public Singleton<DataManager> {
   std::shared_ptr<DataRechargeLoader> _rechargeDatas;
   Vector<Qm::BuyMoneyInfo> _buyMoneyDatas;
   Vector<Qm::BuyTiliInfo> _buyTiliDatas;
+  Hash<Qm::CatalogueOffer> _offers;  // they hold over the package's; see content/scripts/items/prices.lua
+  Hash<Qm::CatalogueValue> _values;
   Hash<Qm::ExchangeShopInfo> _exchangeShopDatas;
   Hash<Qm::ShenmiShopDetail> _mysteryShopDatas;
   // Events and decoration

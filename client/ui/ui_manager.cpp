@@ -9,7 +9,7 @@
 namespace Qm {
 
 CLASS(UIManager, LuaObjectBase);
-METHODS(UIManager, OpeningHoverWindow);
+METHODS(UIManager, OpeningHoverWindow, CurOpenWindow);
 
 namespace {
 const std::string kEffects = "EffectWindow", kEmpty = "EmptyWindow";

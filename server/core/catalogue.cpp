@@ -2,14 +2,18 @@
 
 namespace Server {
 
-Catalogue::Catalogue(std::string_view bytes) {
-  auto all = Message::Read<Qm::Catalogue>(bytes);
-  for (auto& item : all->items) items[item->id] = item;
-  for (auto& offer : all->offers) offers[offer->shopID] = offer;
-  for (auto& offer : all->offers) firstOffers.try_emplace(offer->item, offer);
-  for (auto& value : all->values) values[value->name] = value->value;
-  for (auto& text : all->texts) texts[text->name] = text->text;
-  starters = all->starters;
+Catalogue::Catalogue(const Qm::Catalogue& all) {
+  for (auto& item : all.items) items[item->id] = item;
+  for (auto& offer : all.offers) offers[offer->shopID] = offer;
+  for (auto& offer : all.offers) firstOffers.try_emplace(offer->item, offer);
+  for (auto& value : all.values) values[value->name] = value->value;
+  for (auto& text : all.texts) texts[text->name] = text->text;
+  starters = all.starters;
+}
+
+void Catalogue::Renew(const Qm::Catalogue& all) {
+  auto before = std::exchange(*this, Catalogue(all));
+  items.merge(before.items);
 }
 
 const Qm::CatalogueItem* Catalogue::Item(int code) const {

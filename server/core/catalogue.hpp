@@ -9,7 +9,9 @@ namespace Server {
 // Things, prices, tuning values and texts: what stands in the scripts, as the content builder wrote it down.
 class Catalogue {
  public:
-  explicit Catalogue(std::string_view bytes);
+  explicit Catalogue(const Qm::Catalogue& all);
+  // In place of an older one. What has been taken out is no longer for sale, but its owners keep it.
+  void Renew(const Qm::Catalogue& all);
 
   const Qm::CatalogueItem* Item(int code) const;                // none when there is no such thing
   const Qm::CatalogueOffer* Offer(int shopID) const;            // likewise

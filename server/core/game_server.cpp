@@ -14,7 +14,9 @@ constexpr std::size_t kRecorded = 100;
 }  // namespace
 
 GameServer::GameServer(ServerOptions given)
-    : options(std::move(given)), catalogue(ReadContent("catalogue.bytes")), store(options.database) {
+    : options(std::move(given)),
+      catalogue(*Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"))),
+      store(options.database) {
   // What may throw comes before the first job; the first line comes behind it.
   std::promise<void> opened;
   loop.Post([&] {

@@ -40,7 +40,7 @@ class GameServer {
   const ServerOptions options;
 
   // For handlers.
-  const Catalogue catalogue;
+  Catalogue catalogue;
   // A table of content/tables/server: Rows<Qm::SceneInfo>("scene"), Rows<int>("charmlevellist"). The
   // reference holds until the end of the job.
   template <class Row>
@@ -58,6 +58,7 @@ class GameServer {
   void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
+  bool KnowsPrices(Session& player);              // false: her game still shows older ones
   VoiceRelay& Voices() { return *voices; }
 
   // For other threads: on the server's own. Returns when it is done: false when that came to nothing.
@@ -106,6 +107,7 @@ class GameServer {
   void Tick();
   std::string ReadContent(const std::string& file) const;
   void LoadTables(const std::string& folder);
+  bool LoadCatalogue();  // true when running games must hear of it
   void LogOnce(LogLevel level, const std::string& line);
 
   std::map<std::string, std::filesystem::file_time_type> tableTimes;

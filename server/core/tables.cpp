@@ -13,6 +13,15 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
+constexpr const char* kPriceList = "PRICES";  // among the values: the number of all these prices
+
+// Price lists that a game has been sent, and shows. It shows what it has been sent when it asks for the
+// versions again. 0: none; what it came with is that of its day.
+struct PriceLists {
+  int sent = 0, shown = 0;
+};
+
 // Packing all takes a tenth of a second: the tests, which start a server each, do it once.
 CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
   struct Packed {
@@ -47,6 +56,8 @@ std::optional<int> NumberOf(const std::string& name) {
 
 const Handlers kTables{
     On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
+      auto& lists = session.notes.Of<PriceLists>();
+      if (lists.sent) lists.shown = std::exchange(lists.sent, 0);
       session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
         for (auto& [number, table] : session.server.tables) {
           answer.configtype.push_back(number);
@@ -57,7 +68,10 @@ const Handlers kTables{
     }),
     On<CS_PacketBinFileReq>([](Session& session, const auto& request) {
       auto found = session.server.tables.find(request.configtype);
-      if (found != session.server.tables.end()) session.Send(found->second);
+      if (found == session.server.tables.end()) return;
+      session.Send(found->second);
+      if (request.configtype == kValues)
+        session.notes.Of<PriceLists>().sent = session.server.catalogue.Value(kPriceList);
     }),
 };
 
@@ -67,13 +81,45 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
   tables[number] = Pack(number, name, rows);
 }
 
+bool GameServer::KnowsPrices(Session& player) {
+  const int shown = player.notes.Of<PriceLists>().shown;
+  return !shown || shown == catalogue.Value(kPriceList);
+}
+
+bool GameServer::LoadCatalogue() {
+  const std::string path = options.content + "/catalogue.bytes";
+  std::error_code none;
+  const auto time = std::filesystem::last_write_time(path, none);
+  if (none || std::exchange(tableTimes[path], time) == time) return false;
+  auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
+  CatalogueOffers offers;
+  offers.rows = all->offers;
+  CatalogueValues values;
+  values.rows = all->values;
+  auto& list = all->values.emplace_back(std::make_shared<CatalogueValue>());
+  list->name = kPriceList;
+  list->value = static_cast<int>(Crc32(offers.Encode() + values.Encode()) | 1);  // never 0
+  values.rows.push_back(list);
+  const bool isFirst = !tables.contains(kValues);
+  const int before = isFirst ? 0 : catalogue.Value(kPriceList);
+  catalogue.Renew(*all);
+  if (list->value == before) return false;
+  SetTable(kOffers, "offers.bytes", offers.Encode());
+  SetTable(kValues, "values.bytes", values.Encode());
+  for (Session* player : Players())
+    if (auto& shown = player->notes.Of<PriceLists>().shown; !shown && !player->isInhabitant) shown = before;
+  return true;
+}
+
 // Takes what is new in the folder, now and from then on: authors see their tables in the running game.
 void GameServer::LoadTables(const std::string& folder) {
   bool changed = false;
+  Guarded("the catalogue", [&] { changed = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
   for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
+    rows.clear();
     const auto name = entry.path().stem();
     if (name == "drawprize" || name == "giftcode" || name == "RedBag")
       continue;  // the first two are secret; the package has the other
@@ -86,10 +132,8 @@ void GameServer::LoadTables(const std::string& folder) {
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
     changed = true;
   }
-  if (changed) {
-    rows.clear();
+  if (changed)
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
-  }
   After(1, [this, folder] { LoadTables(folder); });
 }
 

@@ -65,11 +65,11 @@ int Pockets(GameServer& server, int usersn) {
   return pockets ? pockets->itemcnt : 0;
 }
 
-// A kind of thing takes one place, and fragments take none.
+// A kind of thing takes one place. Fragments take none, and so does what has been taken back: nobody sees it.
 bool HasRoomFor(GameServer& server, int usersn, int code) {
   auto takesAPlace = [&](int code) {
     auto* thing = server.catalogue.Item(code);
-    return code != kPocket && (!thing || TypeOf(*thing) != BIGTYPE_FRAG);
+    return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;
   };
   const int places =
       server.catalogue.Value("BAG_LIMIT") + Pockets(server, usersn) * server.catalogue.Value("BAG_POCKET");

@@ -12,8 +12,9 @@
 // A path through a feature, in the whole game: see LiveGame, and Player for what a finger can do.
 // PICTURES=folder keeps what Shot sees.
 struct Playing : testing::Test, LiveGame {
-  Playing()
+  explicit Playing(const std::string& content = Server::ServerOptions().content)
       : LiveGame({.home = Device::persistentPath,
                   .pictures = PicturesFolder(),
-                  .draws = !PicturesFolder().empty()}) {}
+                  .draws = !PicturesFolder().empty(),
+                  .content = content}) {}
 };

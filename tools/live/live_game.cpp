@@ -17,8 +17,10 @@
 #include "tools/journey/guest.hpp"
 
 LiveGame::LiveGame(const Options& options)
-    : Player(options.pictures), server({.tables = "build/content/server/tables"}), options(options) {
-  ServeUpdates(updates, "build/content/server", server.Port());
+    : Player(options.pictures),
+      server({.content = options.content, .tables = options.content + "/tables"}),
+      options(options) {
+  ServeUpdates(updates, options.content, server.Port());
   Launch();
   ServeMedia(updates, server, Device::persistentPath + "/uploads");
   ServeFeedback(updates, server, Device::persistentPath + "/uploads/feedback");

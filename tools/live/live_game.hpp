@@ -12,6 +12,7 @@ class LiveGame : public Player {
     std::string home;      // where the game keeps its files
     std::string pictures;  // the folder for what Shot sees
     bool draws = false, window = false;
+    std::string content = Server::ServerOptions().content;  // what the server hands out
   };
   explicit LiveGame(const Options& options);
 

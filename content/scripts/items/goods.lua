@@ -40,6 +40,9 @@ function Goods.Add(fields)
   return item
 end
 
+-- A game that was open when a thing came does not know it until it starts anew.
+function Goods.Knows(code) return places[code] ~= nil end
+
 function Goods.InGold(entry)
   return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)
 end

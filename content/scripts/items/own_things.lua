@@ -15,7 +15,11 @@ local function looksOf(me)
 end
 
 -- The own record has come. Nobody changes clothes in the middle of a round.
-function OwnThings.Take(infos)
+function OwnThings.Take(owned)
+  local infos = {}
+  for _, info in ipairs(owned) do
+    if Goods.Knows(info.itemcode) then infos[#infos + 1] = info end  -- else it is new, or has been taken back
+  end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
   bag.BagLimit = BagRoom.Count(infos)

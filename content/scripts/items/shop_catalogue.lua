@@ -2,6 +2,7 @@
 -- more digit, which counts its durations from 1.
 
 require 'Lua.items.goods'
+require 'Lua.items.prices'
 
 local kDurations = { { days = 7, percent = 20 }, { days = 30, percent = 50 }, { days = -1, percent = 100 } }
 local kOnePiece = { { days = 1, percent = 100 } }
@@ -15,12 +16,19 @@ local function entryOf(terms, choice)
   local duration = (item.BagType == BagType.TIME and kDurations or kOnePiece)[choice]
   if not duration then return end
   local id = item.ID * 10 + choice
-  entries[id] = entries[id] or ShopItem {
+  if entries[id] then return entries[id] end
+  local entry, offer = ShopItem {
     ID = item.ID, ShopID = id, Name = item.Name, Times = terms.pieces or duration.days, Sale = true, IsShow = not terms.unlisted,
     Cost = ((terms.gold or terms.diamonds) * duration.percent + 99) // 100,
     CostType = terms.gold and CostType.Gold or CostType.Diamond, NeedVipLv = terms.vip or 0,
-    Status = terms.status or SaleStatus.Common, Order = terms.order or 0, ShopType = terms.shop or kNormalShop }
-  return entries[id]
+    Status = terms.status or SaleStatus.Common, Order = terms.order or 0, ShopType = terms.shop or kNormalShop }, Prices.Of(id)
+  if offer then
+    entry.Cost, entry.CostType, entry.Times, entry.NeedVipLv = offer.cost, offer.costType, offer.times, offer.needVipLv
+  elseif offer == nil then
+    entry.Sale = false
+  end
+  entries[id] = entry
+  return entry
 end
 
 function ShopDataManager:GetItem(shopID)
@@ -32,7 +40,10 @@ function ShopDataManager:GetItemByItemId(code) return self:GetItem(code * 10 + 1
 
 function ShopDataManager:GetItemShops(code)
   local terms, found = Goods.terms[code], {}
-  for choice = 1, terms and #kDurations or 0 do found[choice] = entryOf(terms, choice) end
+  for choice = 1, terms and #kDurations or 0 do
+    local entry = entryOf(terms, choice)
+    if entry and entry.Sale then found[#found + 1] = entry end
+  end
   return found
 end
 
@@ -80,7 +91,8 @@ local function pageOf(manager, class)
   if pages[key] then return pages[key] end
   local page, compare = {}, class == sc.SC_Lovers and manager.ComepareLovers or manager.Comepare
   for _, terms in ipairs(Goods.listed) do
-    if standsOn(class, terms) then page[#page + 1] = { terms = terms, entry = entryOf(terms, 1) } end
+    local entry = standsOn(class, terms) and entryOf(terms, 1)
+    if entry and entry.Sale then page[#page + 1] = { terms = terms, entry = entry } end
   end
   table.sort(page, function(left, right)
     local order = compare(manager, left.entry, right.entry)
@@ -95,7 +107,8 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   for _, line in ipairs(pageOf(self, class)) do
     local terms, item = line.terms, line.terms.item
     if (terms.shop or kNormalShop) == shop and (item.Gender == Gender.Both or item.Gender == gender) and
-        (money ~= kOnlyGold or terms.gold) and (money ~= kOnlyDiamonds or terms.diamonds) and
+        (money ~= kOnlyGold or line.entry.CostType == CostType.Gold) and
+        (money ~= kOnlyDiamonds or line.entry.CostType == CostType.Diamond) and
         (tag == 0 or tag == terms.status) and (word == '' or item.Name:lower():find(word, 1, true)) then
       found[#found + 1] = line.entry
     end

@@ -10,6 +10,7 @@ Texts.Add('en', {
   [2116] = 'That is in your cart already.',
   [2171] = 'This is for VIP {0} and above.',
   [2725] = 'Your cart is full.',
+  shop_new_prices = 'The shop has new prices.',
   shop_clothes = 'Clothes', shop_things = 'Things', shop_extras = 'Extras', shop_couples = 'Couples',
   shop_couples_note = 'Looks that belong together.',
   shop_boutique_note = 'The finest things in town.',

@@ -12,7 +12,7 @@ inline const std::string kShop = "ShopWindow/Right/", kCart = "CartWindow/Right/
 
 // Juno in the shop, with gold to spare.
 struct Shopping : Playing {
-  Shopping() {
+  explicit Shopping(const std::string& content = Server::ServerOptions().content) : Playing(content) {
     server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
     Tap("CommunityWindow/BottomRight/ShopWindow");
     Seconds(0.5);

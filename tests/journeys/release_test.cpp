@@ -1,0 +1,81 @@
+// The town's content is built anew while people play.
+#include "client/protocol/messages/shop.hpp"
+#include "engine/device/files.hpp"
+#include "tests/client/shop/shopping.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kKite = 990001;  // comes while the game runs
+
+std::string OwnContent() {
+  const std::string own = Device::persistentPath + "/content";
+  std::filesystem::create_directories(own);
+  for (auto& part : std::filesystem::directory_iterator(Server::ServerOptions().content)) {
+    const auto place = own / part.path().filename();
+    if (part.is_directory())
+      std::filesystem::create_directory_symlink(std::filesystem::absolute(part.path()), place);
+    else
+      std::filesystem::copy_file(part.path(), place);
+  }
+  return own;
+}
+
+struct ReleaseJourney : Shopping {
+  ReleaseJourney() : Shopping(OwnContent()) {}
+
+  void Release(const std::function<void(Catalogue&)>& change) {
+    const std::string file = server.options.content + "/catalogue.bytes";
+    auto all = Message::Read<Catalogue>(*Files::Read(file));
+    change(*all);
+    Files::Write(file, all->Encode());
+  }
+  ret_error_code Buys(Guest& guest, int thing) {
+    return guest
+        .Ask<CS_PacketItemShopBuyRes, CS_PacketItemShopBuyReq>([&](auto& request) {
+          request.shopbatch = std::make_shared<ShopBatch>();
+          request.shopbatch->shopid = {thing * 10 + 1};
+          request.shopbatch->buycnt = {1};
+        })
+        ->res;
+  }
+};
+
+TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
+  Tap(kShop + "Shelves/Tabs/Words/item_01");
+  const int thing = Pick(1), other = Pick(2), gold = Me().Gold;
+  Tap(kShop + "Cart");
+  const std::string price = Format("{0}Lines/View/Grid/{1}/Price", kCart, thing);
+  const int before = std::stoi(Text(price));
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000); });
+
+  Release([&](Catalogue& all) {
+    for (auto& offer : all.offers)
+      if (offer->item == thing) offer->cost *= 3;
+    std::erase_if(all.offers, [&](auto& offer) { return offer->item == other; });
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = 1;
+  });
+  Until("that the cart with the old price closes", [&] { return !Sees("CartWindow"); });
+  Shot("new_prices");
+  EXPECT_EQ(Me().Gold, gold);
+  EXPECT_EQ(Buys(ada, thing), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "her game shows the old prices";
+
+  Until("the shop", [&] { return Reaches("CommunityWindow/BottomRight/ShopWindow"); });
+  Tap("CommunityWindow/BottomRight/ShopWindow");
+  Tap(kShop + "Cart");
+  EXPECT_EQ(std::stoi(Text(price)), 3 * before);
+  EXPECT_FALSE(Sees(Format("{0}Lines/View/Grid/{1}", kCart, other))) << "it is no longer for sale";
+  Tap(kCart + "Pay");
+  Until("the purchase", [&] { return Owns(thing); });
+  EXPECT_EQ(Me().Gold, gold - 3 * before);
+
+  const int things = BagDataManager::Instance().Size();
+  server.Do([&] { Server::Bag::Give(server, usersn, kKite, 1); });
+  Seconds(2);
+  EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
+}
+
+}  // namespace
