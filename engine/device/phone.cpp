@@ -129,7 +129,7 @@ void DesktopPhone::Function(const std::string& text) {
     command["res"] = !answerDialog || answerDialog(command) ? "0" : "1";
   } else if (type == "BindPhoneNumber" || type == "lumoshare" || type.starts_with("weiboshare")) {
     command["res"] = "0";
-  } else if (type == "getplatform" && !sdk.empty()) {
+  } else if (type == "getplatform" && !platform.empty()) {
     command["sdk"] = sdk;
     command["platform"] = platform;
     command["platformSource"] = platformSource;

@@ -54,9 +54,10 @@ class Phone {
 // what it was told. Its settings are plain members.
 class DesktopPhone : public Phone {
  public:
-  std::string sdk, platform, platformSource;  // the edition; until they are set "getplatform" is only echoed
-  std::string account, password;              // of the sign-in; until they are set, this device's own
-  std::string loginType;  // "2": with Facebook, "3": with Google, where that can be chosen
+  std::string sdk, platform,
+      platformSource;             // the edition; until it has a platform, "getplatform" is only echoed
+  std::string account, password;  // of the sign-in; until they are set, this device's own
+  std::string loginType;          // "2": with Facebook, "3": with Google, where that can be chosen
   // The store takes no money. It answers as `rechargeResult` says, after three seconds; until that is set, it
   // shows the order with `showOrder`, and Settle answers.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";

@@ -19,6 +19,7 @@
 #include "engine/net/settle.hpp"
 #include "server/http/update_service.hpp"
 #include "server/player/players.hpp"
+#include "tools/journey/guest.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
@@ -49,8 +50,9 @@ struct PayJourney : testing::Test, Player {
     Application::Start(
         {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
     eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}), SettleSockets(); };
-    WaitFor("FirstWindow", kLong);
+    WaitFor(HasStore() ? "FirstWindow" : "LoginWindow", kLong);
   }
+  bool HasStore() const { return !edition.empty() && edition != "nosdk"; }
   void SignIn() {
     if (edition == "yyb") Tap("yybLoginWindow/mask/br/qqlogin");
     Until(
@@ -62,9 +64,11 @@ struct PayJourney : testing::Test, Player {
         kLong);
   }
   void Enter() {
-    SignIn();
-    Tap("FirstWindow/Start");
-    if (!std::exchange(hasAvatar, true)) MakeAnAvatar(*this);
+    if (HasStore())
+      SignIn(), Tap("FirstWindow/Start");
+    else
+      SignInAsGuest(*this);
+    if (hasAvatar.insert(HasStore()).second) MakeAnAvatar(*this);
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
   }
   void Look(const char* name) { Seconds(0.6), Shot(name); }
@@ -75,7 +79,7 @@ struct PayJourney : testing::Test, Player {
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   DesktopPhone* phone = nullptr;
-  bool hasAvatar = false;
+  std::set<bool> hasAvatar;  // the platform's account, and this device's own
 };
 
 TEST_F(PayJourney, SheBuysTakesHerGiftsAndFindsThemAfterARestart) {
@@ -218,13 +222,13 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   EXPECT_EQ(Me().ID, usersn);
 }
 
-// Every edition that signs in by its platform: in, a purchase, out, and out she stays until she taps.
-TEST_F(PayJourney, EachStoresEditionLetsHerInAndOut) {
+// In, a purchase, out, and out she stays until she taps.
+TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
+  Launch();
   std::vector<std::pair<std::string, std::string>> editions;
-  edition = "vivo", Launch();
   for (auto row : DataManager::Instance()._channelConfigDatas->GetUnits())
-    if (!row->sdk.empty() && row->sdk != "nosdk") editions.emplace_back(row->sdk, row->platform);
-  ASSERT_GT(editions.size(), 10u);
+    editions.emplace_back(row->sdk, row->platform);
+  ASSERT_GT(editions.size(), 15u);
   for (auto& [sdk, system] : editions) {
     SCOPED_TRACE(sdk + " on " + system);
     edition = sdk, platform = system;
@@ -240,12 +244,15 @@ TEST_F(PayJourney, EachStoresEditionLetsHerInAndOut) {
     Tap("CommunityWindow/BottomRight/More");
     Tap("CommunityWindow/Drawer/Plate/Settings");
     Tap("SysSet/Board/SignOut");
-    Until("the start screen", [&] { return Reaches("FirstWindow/Start") || Sees("yybLoginWindow"); }, kLong);
+    const std::string start = !HasStore()    ? "LoginWindow"
+                              : sdk == "yyb" ? "yybLoginWindow"
+                                             : "FirstWindow/Start";
+    Until("the start screen", [&] { return Sees(start); }, kLong);
     const auto asked = server.Received<CS_PacketLoginLoginReq>().size();
     Seconds(10), Look((sdk + "_" + system + "_out").c_str());
     EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), asked) << "nobody asked her in";
-    if (sdk != "yyb")
-      Tap("FirstWindow/Start");  // once: it signs in, and enters
+    if (start == "FirstWindow/Start")
+      Tap(start);  // once: it signs in, and enters
     else
       Enter();
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
