@@ -101,7 +101,7 @@ while(reading) # of the client they have what they include, and what that includ
   endforeach()
 endwhile()
 set_target_properties(thread_test_sources PROPERTIES SOURCES "${sources}")
-target_sources(thread_test_sources PRIVATE engine/graphics/picture.cpp)
+target_sources(thread_test_sources PRIVATE engine/graphics/picture.cpp engine/graphics/picture_head.cpp engine/graphics/jpeg.cpp)
 target_precompile_headers(thread_test_sources PRIVATE "<engine/common.hpp>")
 program(thread_tests FLOORS thread_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
 set_target_properties(thread_test_sources thread_tests PROPERTIES EXCLUDE_FROM_ALL TRUE)

@@ -1,8 +1,6 @@
 #include "client/model/voice/mic_record.hpp"
 
-#include "client/model/chat/chat_texts.hpp"
 #include "client/model/voice/audio_tool.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/microphone.hpp"
@@ -65,9 +63,8 @@ bool MicRecord::OpenDevice() {
 }
 
 void MicRecord::OpenAnew() {
-  constexpr float kTipSeconds = 3;
   mPatienceEnds = Time::Real() + kPatience;
-  if (!std::exchange(isLost, true)) TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);
+  if (!std::exchange(isLost, true) && whenLost) whenLost();
   Microphone::Stop(mMicArray.at(0));
   mLastRecordPos = 0;
   wasAway = true;

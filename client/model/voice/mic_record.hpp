@@ -13,6 +13,8 @@ class MicRecord : public LuaBehaviour {
   static constexpr float msOnceTime = 1.0f / 15, msRescaleFactor = 32767;
   static constexpr int RECORD_TIME = 2;  // seconds that the device's clip holds
 
+  static inline VoidCallBack whenLost;  // the device has gone in the middle
+
   static Maybe<MicRecord> Init();  // on an object of its own that outlasts scenes; none without a device
 
   // False while it records or begins to. onEncode runs on the worker's thread.

@@ -4,7 +4,9 @@
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_texts.hpp"
+#include "client/model/voice/mic_record.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
 #include "engine/sound/microphone.hpp"
 
@@ -14,7 +16,13 @@ METHODS(RecordPermission, TellRefused);
 
 namespace {
 constexpr double kSecondsToBegin = 3;  // a device that takes longer counts as refused
+
+void TellOfLostDevice() {
+  constexpr float kTipSeconds = 3;
+  TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);
 }
+const bool tells = (MicRecord::whenLost = TellOfLostDevice, true);
+}  // namespace
 
 RecordPermission::RecordPermission() { Listen(MH_Activity, MA_Focus, {this, &RecordPermission::AppFocus}); }
 
