@@ -80,7 +80,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
 
   Tap("WonderfulActivities/Page/Events/Event8");
   Tap(code + "Ok");
-  reads("Write your code first");
+  reads("Enter your code first");
   Type(code + "Words", " lantern");
   Input::PostKey(Key::Return);
   reads("no such gift code");

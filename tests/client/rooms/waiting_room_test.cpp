@@ -339,7 +339,7 @@ TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
 }
 
 TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
-  Guest ada(server, "Ada");
+  Guest ada(server, "Ada"), ben(server, "Ben");
   Seconds(5);
   int number = 0;
   server.Do([&] { number = Server::Rooms::All(server).front()->Number(); });
@@ -347,7 +347,9 @@ TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
   WaitForRoom();
   Join(ada);
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
-  Seconds(25);
+  Seconds(15);
+  Join(ben);  // who has only just come, and for whom the round waits a little longer
+  Seconds(10);
   EXPECT_TRUE(Sees(kButtons + "Ready"));
   Tap(kButtons + "Enter");
   WaitFor(kButtons + "Ready");
