@@ -58,8 +58,7 @@ TEST_F(Mishap, AChartThatCannotBeReadLeadsBackToTheRoomAndTheNextRoundBegins) {
   Begin();
 }
 
-TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
-  ExpectErrors("the tempo is no number");
+TEST_F(Mishap, ARecordingWithADamagedChartLeavesHerAtTheList) {
   DanceRecorder recorder;
   auto& info = *(recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>());
   info.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
@@ -70,8 +69,9 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
   const InLibrary library{*this};
   library.Enter();
   library.Tap(0);
-  ASSERT_TRUE(GameRecordManager::Instance().IsReplay());
-  Until("the list", [&] { return !Room::Replay && Reaches(library.kBack); });
+  Until("why", [&] { return Sees("TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("library_damaged"));
+  EXPECT_TRUE(!GameRecordManager::Instance().IsReplay() && Reaches(library.kBack));
 }
 
 TEST_F(Mishap, ASlowSongIsAwaitedWithAWordAndADoor) {

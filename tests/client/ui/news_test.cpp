@@ -145,9 +145,10 @@ TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
   std::string rows;
   for (Node* row : WaitFor("DynamicActivityWindow/Board/News/View/board")->Children())
     if (row->Active()) rows += row->Find("Row/Text")->Get<Label>()->Text() + "\n";
-  EXPECT_EQ(rows,
-            "Ada asks to be your partner\nAda has a present for you: Rose\nAda threw an egg at your recording\n"
-            "Ada gave your recording a flower\nAda likes your photo\n");
+  EXPECT_EQ(
+      rows,
+      "Ada asks to be your partner\nAda has a present for you: Rose\nAda threw an egg at your recording\n"
+      "Ada gave your recording a flower\nAda likes your photo\n");
 }
 
 TEST_F(Playing, NewsAreReadOnce) {
