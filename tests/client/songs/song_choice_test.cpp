@@ -56,8 +56,8 @@ TEST_F(Songs, TheCatalogueHasEveryChartAndDrawsWhatFits) {
 
   RoleManager::Instance().newerChannels = {RoleManager::Instance().Channel};
   std::set<int> drawn;
-  for (int i = 0; i < 200; ++i) drawn.insert(Catalogue().RandDanceSong(SINGLE_GAMEMODE_VOS, 3));
-  EXPECT_EQ(drawn, (std::set{20023, 20024, 20028}));
+  for (int i = 0; i < 200; ++i) drawn.insert(Catalogue().RandDanceSong(SINGLE_GAMEMODE_VOS, 2));
+  EXPECT_EQ(drawn, (std::set{20021, 20022, 20023, 20024, 20026, 20028}));
   ExpectErrors("Rand song fail!");
   EXPECT_EQ(Catalogue().RandDanceSong(SINGLE_GAMEMODE_CLASSIC, 3), 0);
 
