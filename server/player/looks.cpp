@@ -33,7 +33,12 @@ namespace {
 
 // Hair also runs out while its owner is away, and others see the portrait.
 const Handlers kPortraits{Starts([](GameServer& server) {
-  Every(server, kHour, [](GameServer& server) { ForEach<Kept::Character>(server, Looks::RenewPortrait); });
+  Every(server, kHour, [](GameServer& server) {
+    ForEach<Kept::Character>(server, [](GameServer& server, int usersn) {
+      if (Players::Exists(server, usersn))
+        Looks::RenewPortrait(server, usersn);  // not who has only signed in
+    });
+  });
 })};
 
 }  // namespace

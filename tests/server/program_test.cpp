@@ -28,6 +28,7 @@ class Program {
   }
   int Port() {
     const std::string line = NextLine();
+    if (line.find("listens on") == line.npos) throw std::runtime_error("instead: " + line);
     return std::stoi(line.substr(line.find(':') + 1));
   }
   int Wait() {

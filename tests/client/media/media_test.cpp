@@ -64,12 +64,13 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
                                   [&](auto& request) { request.mode = mode; })
                                ->phpname;
   };
-  auto photo = Photo("a photo");
+  const std::string bytes = Picture(8, 8).Png();
+  auto photo = Photo(bytes);
   auto form = photo.form();
   form->file->name = "../../outside";
   auto stored = Post(photo.url, form);
   ASSERT_TRUE(stored.ok) << stored.info;
-  EXPECT_EQ(Fetch(stored.extra["url"]), "a photo");
+  EXPECT_EQ(Fetch(stored.extra["url"]), bytes);
   EXPECT_THROW(Fetch(updates.Url() + "media/files/%2e%2e/photo"), HttpError);
 
   for (auto& url : {addressOfAda(MEDIA_MODE::MEDIA_UPLOAD), updates.Url() + "media/upload/", std::string()})
@@ -82,7 +83,7 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
   UpMp3FileInfo song(photo.filepath, "Glass Harbour");
   EXPECT_EQ(Fetch(Post(song.url, song.form()).extra["media_url"]), "a song");
 
-  DelMediaFileInfo job(MEDIA_TYPE::MEDIA_PHOTO, std::stoi(stored.extra["mediaid"]), Md5("a photo"));
+  DelMediaFileInfo job(MEDIA_TYPE::MEDIA_PHOTO, std::stoi(stored.extra["mediaid"]), Md5(bytes));
   auto theft = job.form();
   theft->fields[0].second = httpconfuse::converToRc4(std::to_string(ada.usersn));
   EXPECT_FALSE(Post(addressOfAda(MEDIA_MODE::MEDIA_DEL), theft).ok);
