@@ -13,38 +13,36 @@ struct Person {
 };
 constexpr Person kExact{}, kLate{.late = 0.02}, kCasual{.late = 0.02, .unsteady = 0.045, .leavesOut = 20};
 
-struct Fingers : Rehearsing, testing::WithParamInterface<int> {
-  Qm::PacketRecord Dance(int song, int diff, const Person& person) {
+struct Fingers : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {  // mode and song
+  const int mode = std::get<0>(GetParam()), song = std::get<1>(GetParam());
+
+  Qm::PacketRecord Dance(int diff, const Person& person) {
     PerfectPlayer hands;
     hands.late = person.late, hands.unsteady = person.unsteady, hands.leavesOut = person.leavesOut;
-    Rehearse({.mode = GetParam(), .song = song, .diff = diff});
+    Rehearse({.mode = mode, .song = song, .diff = diff});
     DanceTo(game->m_LeftTime, 1.0 / 15);
     std::optional<Server::Tally> tally;
-    server.Do([&] { tally.emplace(*Server::Rounds::ChartOf(server, song, GetParam(), diff)); });
+    server.Do([&] { tally.emplace(*Server::Rounds::ChartOf(server, song, mode, diff)); });
     for (DanceScore score : judged) tally->Count(static_cast<Qm::PANJUNG>(score));
     return tally->Result();
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(, Fingers, testing::Values(1, 2, 3, 4),
-                         [](auto& each) { return PerfectPlayer::Modes().at(each.index).name; });
+INSTANTIATE_TEST_SUITE_P(, Fingers, testing::Combine(testing::Range(1, 5), testing::Range(20021, 20029)));
 
 }  // namespace
 
 TEST_P(Fingers, GetWhatTheyDeserve) {
   using enum Qm::RANK_PANDING;
-  for (int song = 20021; song <= 20028; ++song) {
-    SCOPED_TRACE(song);
-    int exact = 0;
-    for (int diff = kEasy; diff <= kHard; ++diff) {
-      const int easier = std::exchange(exact, Dance(song, diff, kExact).score);
-      EXPECT_GT(exact, easier) << "difficulty " << diff;
-    }
-    const auto late = Dance(song, kHard, kLate), casual = Dance(song, kHard, kCasual);
-    EXPECT_EQ(late.rank_panding, RANK_S);
-    EXPECT_LE(late.score, exact);
-    EXPECT_LT(casual.rank_panding, RANK_S);
-    EXPECT_LT(casual.score, late.score);
-    EXPECT_GE(Dance(song, kEasy, kCasual).rank_panding, RANK_C) << "beginners are treated kindly";
+  int exact = 0;
+  for (int diff = kEasy; diff <= kHard; ++diff) {
+    const int easier = std::exchange(exact, Dance(diff, kExact).score);
+    EXPECT_GT(exact, easier) << "difficulty " << diff;
   }
+  const auto late = Dance(kHard, kLate), casual = Dance(kHard, kCasual);
+  EXPECT_EQ(late.rank_panding, RANK_S);
+  EXPECT_LE(late.score, exact);
+  EXPECT_LT(casual.rank_panding, RANK_S);
+  EXPECT_LT(casual.score, late.score);
+  EXPECT_GE(Dance(kEasy, kCasual).rank_panding, RANK_C) << "beginners are treated kindly";
 }
