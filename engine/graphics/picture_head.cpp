@@ -1,11 +1,15 @@
 #include "engine/graphics/picture_head.hpp"
 
+#include <zlib.h>
+
 #include <algorithm>
+#include <array>
 #include <stdexcept>
 
 namespace {
 
 constexpr std::int64_t kLargestSide = 16384, kMostLightPixels = 2048 * 2048;
+constexpr std::string_view kPng = "\x89PNG";
 
 class Numbers {  // of a file; beyond its end all are 0
  public:
@@ -73,12 +77,61 @@ PictureHead OfJpeg(std::string_view bytes) {
   return head;
 }
 
+// How much packed data would be, without keeping it.
+class Unpacking {
+ public:
+  explicit Unpacking(std::int64_t most) : most(most) {
+    if (inflateInit(&zlib) != Z_OK) throw std::runtime_error("zlib did not start");
+  }
+  Unpacking(const Unpacking&) = delete;
+  ~Unpacking() { inflateEnd(&zlib); }
+  void Add(std::string packed) {  // throws beyond the most
+    std::array<Bytef, 32 << 10> unpacked;
+    zlib.next_in = reinterpret_cast<Bytef*>(packed.data());
+    zlib.avail_in = static_cast<uInt>(packed.size());
+    int result = Z_OK;
+    do {
+      zlib.next_out = unpacked.data();
+      zlib.avail_out = unpacked.size();
+      result = inflate(&zlib, Z_NO_FLUSH);
+      if (std::cmp_greater(zlib.total_out, most))
+        throw std::runtime_error("there is more in the picture than its pixels");
+    } while (result == Z_OK && (zlib.avail_in || !zlib.avail_out));
+  }
+
+ private:
+  const std::int64_t most;
+  z_stream zlib{};
+};
+
+// A PNG file is a chain of chunks, each with its length, its name and a checksum. The decoder unpacks what
+// follows the last pixel, too, and all texts, each of which may have megabytes.
+void RequireLightPng(std::string_view bytes, std::int64_t pixels) {
+  constexpr std::size_t kFirst = 8, kHead = 8, kSum = 4;
+  constexpr std::string_view kPixels = "IDAT", kPackedTexts[] = {"zTXt", "iTXt", "iCCP"};
+  constexpr int kMostTexts = 10, kLargestPixel = 8;
+  const Numbers numbers(bytes);
+  Unpacking picture(pixels * kLargestPixel + 2 * kLargestSide);  // each row has a byte more, in two passes
+  int texts = 0;
+  for (std::size_t at = kFirst; at + kHead < bytes.size();) {
+    const auto length = static_cast<std::size_t>(numbers.Read(at, 4));
+    const auto name = bytes.substr(at + 4, 4);
+    if (name == kPixels) picture.Add(std::string(bytes.substr(at + kHead, length)));
+    texts += static_cast<int>(std::ranges::count(kPackedTexts, name));
+    if (texts > kMostTexts) throw std::runtime_error("the picture has too many texts");
+    at += kHead + length + kSum;
+  }
+}
+
 }  // namespace
 
 PictureHead PictureHead::Of(std::string_view bytes) {
-  constexpr std::size_t kPngWidth = 16, kPngHeight = 20;
+  constexpr std::size_t kPngName = 12, kPngWidth = 16, kPngHeight = 20;
   if (bytes.starts_with("\xff\xd8")) return OfJpeg(bytes);
-  if (!bytes.starts_with("\x89PNG")) throw std::runtime_error("neither a PNG nor a JPEG picture");
+  if (!bytes.starts_with(kPng)) throw std::runtime_error("neither a PNG nor a JPEG picture");
+  // The decoder passes over what it does not know, and takes the size that comes then.
+  if (!bytes.substr(std::min(kPngName, bytes.size())).starts_with("IHDR"))
+    throw std::runtime_error("a damaged picture: it does not begin with its size");
   const Numbers numbers(bytes);
   return {.width = numbers.Read(kPngWidth, 4), .height = numbers.Read(kPngHeight, 4)};
 }
@@ -93,4 +146,5 @@ void RequireLightPicture(std::string_view bytes) {
   const auto head = PictureHead::Of(bytes);
   RequirePictureSize(head.width, head.height, kMostLightPixels);
   if (head.scans > kMostPictureScans) throw std::runtime_error("the picture has too many scans");
+  if (bytes.starts_with(kPng)) RequireLightPng(bytes, head.width * head.height);
 }
