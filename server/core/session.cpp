@@ -24,22 +24,38 @@ constexpr std::chrono::milliseconds kAtOnce{20};
 // that the server does for one.
 constexpr double kNewsTogether = 0.1;
 
-// How much each player has made others hear of late. It goes by account, so that a new line changes nothing.
+// How much has been heard of somebody of late.
+template <class Whose, int kPerSecond, int kAtOnce>
 class Noise {
  public:
-  // For how many seconds that player has to be quiet now.
-  double Add(int usersn, int messages) {
+  // For how many seconds there should be quiet now.
+  double Add(const Whose& whose, int messages) {
     const double now = Time::Real();
     std::erase_if(fadesAt, [&](auto& each) { return each.second <= now; });
-    double& end = fadesAt.try_emplace(usersn, now).first->second;
-    end += messages / kPerSecond;
-    return end - now - kAtOnce / kPerSecond;
+    double& end = fadesAt.try_emplace(whose, now).first->second;
+    end += messages / double{kPerSecond};
+    return end - now - kAtOnce / double{kPerSecond};
   }
 
  private:
-  static constexpr double kPerSecond = 20, kAtOnce = 100;  // messages to any one client
-  std::map<int, double> fadesAt;
+  std::map<Whose, double> fadesAt;
 };
+// The most that any one client hears of a player. It goes by account, so that a new line changes nothing.
+using NoiseOfPlayers = Noise<int, 20, 100>;
+// What a client hears of all players at an address. It takes 150 messages a second.
+using NoiseOfAddresses = Noise<std::string, 60, 300>;
+
+// For how many seconds the next request of somebody who floods other clients waits, whatever the feature.
+double QuietAfter(Session& player, const std::map<Session*, int>& told) {
+  int most = 0;
+  double quiet = 0;
+  const std::string address = player.Address();
+  for (auto& [listener, messages] : told) {
+    most = std::max(most, messages);
+    quiet = std::max(quiet, listener->notes.Of<NoiseOfAddresses>().Add(address, messages));
+  }
+  return std::max(quiet, player.server.notes.Of<NoiseOfPlayers>().Add(player.usersn, most));
+}
 
 struct Lines {
   Turns<std::weak_ptr<Session>> turns;
@@ -283,17 +299,16 @@ bool Session::Open(std::string body) {
   } catch (const std::exception&) {
     return false;
   }
-  // Whatever the feature: the next request of somebody who floods other clients waits.
-  int most = 0;
+  double quiet = 0;
   const auto handle = [&] {
     server.Handle(*this, body);
-    std::map<const Session*, int> told;
+    std::map<Session*, int> told;
     for (auto& step : server.outbox)
-      if (step.to && step.to.get() != this && step.to->line) most = std::max(most, ++told[step.to.get()]);
+      if (step.to && step.to.get() != this && step.to->line) ++told[step.to.get()];
+    if (!told.empty()) quiet = QuietAfter(*this, told);
   };
   server.Job(handle, this);
-  const double quiet = most && !waits ? server.notes.Of<Noise>().Add(usersn, most) : 0;
-  if (quiet <= 0) return true;
+  if (quiet <= 0 || waits) return true;
   waits = true;
   server.timers.emplace(Time::Real() + quiet, [weak = weak_from_this()] {
     if (auto self = weak.lock()) self->waits = false, self->ServeLater();

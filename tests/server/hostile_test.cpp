@@ -128,6 +128,34 @@ TEST_F(Hostile, ANewLineBringsNoNewAllowance) {
   EXPECT_TRUE(isAllowed(again));
 }
 
+// Whatever the feature. A client takes only so many messages.
+TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
+  constexpr int kCrowd = 10, kTimes = 90;  // within each one's own limit
+  server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
+    for (Session* other : player.server.Players()) other->Send<CS_PacketSetInLobbyRes>();
+  });
+  line.EnterAsGuest();
+  std::deque<Line> crowd;
+  for (int i = 0; i < kCrowd; ++i)
+    crowd.emplace_back(server.Port(), kElsewhere).EnterAsGuest(1, Format("a device with number {0}", i));
+  for (auto& stranger : crowd) stranger.Say<CS_PacketInviteReq>(nullptr, kTimes);
+  const auto hearAll = [&] {
+    int before = 0;
+    do {
+      before = line.heard + 1;  // the answer to the ping
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+    } while (line.heard > before);
+    return before;
+  };
+  const int heard = hearAll();
+  EXPECT_LT(heard, kCrowd * kTimes / 2);
+  Line friendly(server.Port());
+  friendly.EnterAsGuest(1, "the device of a friend");
+  friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
+  EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
+}
+
 // Strangers ask for what takes a while, and the first of them waits until all are there.
 struct Busy : Hostile {
   Busy() {
