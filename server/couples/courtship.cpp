@@ -81,6 +81,8 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
     letters.erase(first);
   }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
+  if (!Relations::MayInterrupt(server, target, player.usersn, "love letters"))
+    return;  // it waits at the tree
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
     push.sourcesn = player.usersn;

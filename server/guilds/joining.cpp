@@ -250,7 +250,8 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   Require(Players::Base(server, usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
           ERROR_GUILD_INVITE_NOLEVEL);
   Require(player.Allows("guild invitation", kInvitationsPerMinute, 60) &&
-              player.Allows(Format("guild invitation of {0}", usersn), kInvitationsOfOne, 60),
+              player.Allows(Format("guild invitation of {0}", usersn), kInvitationsOfOne, 60) &&
+              Relations::MayInterrupt(server, usersn, player.usersn, "guild invitations"),
           ERROR_GUILD_INVITE_FAILED);
   auto& invited = place.guild.invited;
   std::erase(invited, usersn);

@@ -1,5 +1,7 @@
 #include "server/player/relations.hpp"
 
+#include "server/core/allowances.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
 
@@ -47,6 +49,14 @@ bool Relations::Part(GameServer& server, int fan, int usersn) {
   Count(server, fan);
   Count(server, usersn);
   return true;
+}
+
+bool Relations::MayInterrupt(GameServer& server, int usersn, int sender, const std::string& with) {
+  constexpr int kTimes = 3;
+  const Session* player = server.FindPlayer(usersn);
+  return (player && player->isInhabitant) || Follows(server, usersn, sender) ||
+         server.notes.Of<Allowances>().Take(
+             Format("{0} from {1} to {2}", with, server.accounts.HomeOf(sender), usersn), kTimes, kMinute);
 }
 
 std::size_t Relations::FirstToGo(GameServer& server, const std::vector<int>& senders,

@@ -16,6 +16,10 @@ const std::vector<int>& Followed(GameServer& server, int usersn);
 void Link(GameServer& server, int fan, int usersn);  // without a check, and nobody is told
 bool Part(GameServer& server, int fan, int usersn);  // false when he did not follow
 
+// Whether such a thing of the sender's may come up by itself on a player's screen, whatever she is doing.
+// Strangers may be a crowd, so those of one address are counted together.
+bool MayInterrupt(GameServer& server, int usersn, int sender, const std::string& with);
+
 // Which of the things that wait, by their senders, makes room for a later one: the oldest of a stranger, of
 // those whose address most of it comes from. So a crowd of accounts pushes out its own. What comes from
 // people who are known goes only when there is nothing else.

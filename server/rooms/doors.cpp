@@ -156,7 +156,9 @@ bool MayInvite(Session& host, Session& guest) {
   constexpr int kTimes = 6, kWithin = 30;  // seconds, as long as one is open
   double& until = guest.notes.Of<FriendsInvitation>().until;
   if (!Relations::Follows(host.server, guest.usersn, host.usersn))
-    return Time::Real() >= until && guest.Allows("invitation by strangers", kTimes, kWithin);
+    return Time::Real() >= until &&
+           Relations::MayInterrupt(host.server, guest.usersn, host.usersn, "invitations") &&
+           guest.Allows("invitation by strangers", kTimes, kWithin);
   if (!host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kWithin)) return false;
   until = Time::Real() + kWithin;
   return true;

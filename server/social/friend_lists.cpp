@@ -109,7 +109,9 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Relations::Link(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
   Raise(player, BeganToFollow{usersn});
-  if (!player.Allows("new fan", kNoticesPerMinute, 60)) return;
+  if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
+      !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))
+    return;
   Tell<CS_PacketFriendAddNoticeRes>(server, usersn, [&](auto& push) {
     push.usersn = player.usersn;
     push.nick = Players::Base(server, player.usersn).nick;

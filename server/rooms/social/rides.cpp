@@ -87,7 +87,9 @@ void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request
   Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
   Require(!guest->My<Kept::RideWishes>().refusesOffers, ERROR_INVITE_HIDEME_REJECT);
   Require(!Relations::HasBlocked(room.server, guest->usersn, player.usersn), ERROR_INVITE_HIDEME_REJECT);
-  Require(player.Allows("offer a ride", 3, 10), ERROR_ROOM_ACTION_CD);
+  Require(player.Allows("offer a ride", 3, 10) &&
+              Relations::MayInterrupt(room.server, guest->usersn, player.usersn, "rides"),
+          ERROR_ROOM_ACTION_CD);
   room.notes.Of<Offers>().until[{player.usersn, guest->usersn}] = Time::Real() + kOfferHolds;
   guest->Send<CS_PacketInviteHidemeRes>([&](auto& push) {
     push.driversn = player.usersn;

@@ -2,12 +2,15 @@
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/social_kept.hpp"
@@ -74,6 +77,33 @@ TEST_F(ServerRelations, ABlockPartsTwoAndKeepsThemApart) {
   EXPECT_EQ(Follow(ben, ada.usersn), kDone);
   EXPECT_EQ(Unfollow(ben, ada.usersn), kDone);
   EXPECT_EQ(Unfollow(ben, ada.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+}
+
+TEST_F(ServerRelations, ACrowdAtOneAddressSeldomInterruptsAnybody) {
+  std::vector<Guest> crowd;
+  for (int i = 0; i < 10; ++i) crowd.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
+  auto bother = [&](Guest& guest) {
+    Follow(guest, ben.usersn);
+    guest.Send<CS_PacketCoupleConfessionReq>(
+        [&](auto& request) { request.targetsn = ben.usersn, request.content = "Me!"; });
+    guest.Send<CS_PacketRoomCreateReq>([](auto& request) {
+      request.roomname = "Ours";
+      request.gamemode = static_cast<GAMEMODE>(Server::kFalling);
+    });
+    guest.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ben.usersn}; });
+  };
+  auto heard = [&] {
+    return std::array{ben.Heard<CS_PacketFriendAddNoticeRes>().size(),
+                      ben.Heard<CS_PacketCoupleConfessionRes>().size(),
+                      ben.Heard<CS_PacketInviteRes>().size()};
+  };
+  for (auto& guest : crowd) bother(guest);
+  EXPECT_EQ(heard(), (std::array<std::size_t, 3>{3, 3, 3}));
+  EXPECT_EQ((ben.Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.size()),
+            crowd.size())
+      << "they wait at the tree";
+  bother(ada);
+  EXPECT_EQ(heard(), (std::array<std::size_t, 3>{1, 1, 1})) << "somebody elsewhere";
 }
 
 TEST_F(ServerRelations, AnInhabitantFollowsBack) {
