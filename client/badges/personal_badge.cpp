@@ -32,6 +32,9 @@ void PersonalBadge::OnOpen() {
   Listen<CS_PacketBadgeInfoRes>({this, &PersonalBadge::OnBadgeInfoRes});
   Listen<CS_PacketBadgeEquipRes>({this, &PersonalBadge::OnEquipBadgeRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalBadge::RefreshUI});
+  AskWhileOpen::Often(m_Root, [this] {
+    if (!isMine) RefreshUI();
+  });
 }
 
 void PersonalBadge::OnClose() {
@@ -39,6 +42,7 @@ void PersonalBadge::OnClose() {
   StopListening();
   for (auto& tab : std::exchange(tabGoPool, {})) DestroyNow(tab.get());
   badgeGoPool.clear();
+  shown.clear();
   labNoBadge->node->SetActive(false);
   ChildWindow::OnClose();
 }
@@ -57,6 +61,7 @@ void PersonalBadge::OnBadgeInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnBadgeInfoRes, stream);
   auto& manager = BadgeMgr::Ins();
   if (!mData || !manager.StoreBadges(stream, mData->ID)) return;
+  if (std::exchange(shown, stream) == stream && !isMine) return;  // it asks often
   BadgeDic = manager.GetBadgeLstByOwneIds(*manager.HasFinishBadgeIdLst);
   FillBage();
 }

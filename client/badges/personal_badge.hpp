@@ -30,4 +30,7 @@ class PersonalBadge : public ChildWindow {
   BadgeMgr::Categories BadgeDic;
   Held<RoleData> mData;
   Ref<Node> curSelectGo, hasBadgeGo;
+
+ private:
+  Bytes shown;  // the answer
 };

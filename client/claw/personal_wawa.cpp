@@ -28,6 +28,11 @@ PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
 void PersonalWawa::OnOpen() {
   SCRIPTED(PersonalWawa, OnOpen);
   AskWhileOpen::Now(m_Root, {this, &PersonalWawa::RefreshUI});
+  AskWhileOpen::Often(m_Root, [this] {
+    if (isMine) return;
+    sendMineMsgOnce = false;
+    RefreshUI();
+  });
 }
 
 void PersonalWawa::RefreshUI() {

@@ -47,6 +47,7 @@ class PersonalCouple : public ChildWindow {
  private:
   bool HasCouple() const { return m_Data && m_Data->CoupleID; }
   void OnCoupleChange(Args pars);
+  void FollowOthers();
   void ShowPanel(const std::string& which);
   void Write(const std::string& label, const std::string& text);
   void ShowPartner(const std::string& place, const std::string& end, int usersn, const std::string& nick,
@@ -106,6 +107,7 @@ void PersonalCouple::OnOpen() {
   Listen<CS_PacketCoupleInfoRes>({this, &PersonalCouple::OnCoupleInfoRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &PersonalCouple::OnCoupleChange});
   AskWhileOpen::Now(m_Root, {this, &PersonalCouple::RefreshUI});
+  AskWhileOpen::Often(m_Root, {this, &PersonalCouple::FollowOthers});
 }
 
 void PersonalCouple::OnClose() {
@@ -130,6 +132,17 @@ void PersonalCouple::RefreshUI() {
   if (HasCouple()) SendCoupleInfoReq();
   SetUI();
   if (HasCouple() && m_CoupleInfo) ShowBoard();
+}
+
+// Nobody tells when two others marry, part or grow closer.
+void PersonalCouple::FollowOthers() {
+  if (!m_Data || isMine) return;
+  const bool haveParted = !HasCouple() && m_CoupleInfo;
+  if (haveParted) m_CoupleInfo = nullptr;
+  if (haveParted) ShowPlayer();
+  sendCoupleInfoOnce = false;
+  if (HasCouple()) SendCoupleInfoReq();
+  SetUI();
 }
 
 void PersonalCouple::ShowBoard() {

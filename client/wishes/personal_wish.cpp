@@ -72,6 +72,9 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
 void PersonalWish::OnOpen() {
   SCRIPTED(PersonalWish, OnOpen);
   AskWhileOpen::EachDay(m_Root, {this, &PersonalWish::RefreshUI});
+  AskWhileOpen::Often(m_Root, [this] {
+    if (!isMine) sendMineGiftReq(true);
+  });
 }
 
 void PersonalWish::Destroy() {

@@ -1,9 +1,11 @@
 // Pages, cards, lists and rankings, by taps.
+#include "client/model/badges/badge_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
@@ -13,6 +15,9 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "server/badges/badges_kept.hpp"
+#include "server/claw/claw_kept.hpp"
+#include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
@@ -25,6 +30,7 @@ using namespace Qm;
 
 const std::string kDetails = "PersonalWindow/Mask/Page/Details/",
                   kBack = "PersonalWindow/Mask/TopLeft/Return";
+constexpr int kRose = 25001;
 const std::string kBoards = "PersonalBoardSelect/Mask/Container/Sprite/", kFriends = "SocialSystemWindow/";
 
 struct Pages : Playing {
@@ -266,7 +272,7 @@ TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow");
-    Server::Bag::Reward(server, ben.usersn, 25001, 5);
+    Server::Bag::Reward(server, ben.usersn, kRose, 5);
   });
   relations.GoLookPlayer(ada.usersn);
   WaitFor(kDetails + "Motto/Label");
@@ -279,8 +285,53 @@ TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
   Tap(tabs + "6");
   WaitFor(page + "Gifts/NoGift");
   ben.Send<CS_PacketItemSendPresentReq>(
-      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 1, request.targetsn = ada.usersn; });
+      [&](auto& request) { request.itemcode = kRose, request.itemcnt = 1, request.targetsn = ada.usersn; });
   WaitFor(page + "Gifts/HasGift");
+}
+
+TEST_F(Pages, EachTabFollowsWhatNobodyTells) {
+  const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab",
+                    couple = page + "CoupleTab/";
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  auto happens = [&](const char* tab, const std::string& before, std::function<void()> deed,
+                     const std::string& after) {
+    Tap(tabs + tab);
+    WaitFor(page + before);
+    server.Do(std::move(deed));
+    WaitFor(page + after);
+  };
+  relations.GoLookPlayer(ada.usersn);
+  happens(
+      "9", "Toys/NoGift",
+      [&] {
+        auto& toys = server.store.Get<Kept::CaughtToys>(ada.usersn);
+        toys.codes = {kRose}, toys.counts = {1};
+      },
+      "Toys/HasGift");
+  happens(
+      "2", "Badges/OtherNoBadge",
+      [&] {
+        server.store.Get<Kept::Badges>(ada.usersn).owned = {BadgeMgr::Ins().BadgesAt(2).front()->badgeid};
+      },
+      "Badges/HasBadge");
+  int pair = 0;
+  happens(
+      "4", "CoupleTab/OtherNoCouple",
+      [&] { pair = Server::Couples::Join(server, ada.usersn, ben.usersn, "Rain"); }, "CoupleTab/CoupleData");
+  WaitFor("CoupleBoardWindow");
+  server.Do([&] { Server::Couples::Grow(server, pair, 100'000); });
+  Until("that they are closer",
+        [&] { return Text(couple + "CoupleData/coupleInfo/couplelevel/LabelCoupleLevel") != "Lv.1"; });
+  server.Do([&] { Server::Couples::Part(server, pair); });
+  WaitFor(couple + "OtherNoCouple");
+  WaitFor("RoleBoardWindow");  // alone again
+  Tap(tabs + "10");
+  WaitFor(page + "Wishes/OtherNoGift");
+  ada.Send<CS_PacketItemWishReq>([](auto& request) {
+    request.shopbatch = std::make_shared<ShopBatch>();
+    request.shopbatch->shopid = {250011}, request.shopbatch->buycnt = {1};
+  });
+  WaitFor(page + "Wishes/HasGift");
 }
 
 TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
@@ -353,7 +404,7 @@ TEST_F(Pages, NeighboursComePageByPage) {
 TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketItemSendPresentReq>(
-      [&](auto& request) { request.targetsn = usersn, request.itemcode = 25001, request.itemcnt = 1; });
+      [&](auto& request) { request.targetsn = usersn, request.itemcode = kRose, request.itemcnt = 1; });
   DynamicActivityMgr::Instance().SendDynamicListReq();
   WaitFor("CommunityWindow/TopLeft/News/Dot");
   Seconds(1);
