@@ -67,7 +67,7 @@ namespace {
 constexpr int kHours = 2175, kMinutes = 2176;
 const std::string kBox = "Container/Mask/Wish/Box/", kView = kBox + "WishPool/DragablePanel";
 constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170,
-              kFirstStockWish = 2190;
+              kFirstStockWish = 2190, kStockWishes = 3;
 }  // namespace
 
 void WishPoolWindow::OnInit() {
@@ -206,7 +206,8 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   show("singlesound", isVoice);
   show("LabWish", !isVoice);
   if (isVoice) cell->Need("singlesound")->Need<SingleSoundRecord>()->SetContent(wish->title, 0);
-  write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + Random(0, 3))
+  // The same words to everybody, and each time.
+  write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + wish->id % kStockWishes)
                                        : Helper::ValidateText(wish->title, false));
 
   const bool isOwn = wish->usersn == static_cast<int>(RoleManager::Instance().SelfData()->ID);

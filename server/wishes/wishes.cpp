@@ -56,8 +56,9 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   auto& server = reader.server;
   auto chosen = Pool(server);
   std::erase_if(chosen, [&](auto& wish) { return !fits(*wish); });
-  std::ranges::sort(chosen, std::greater{},
-                    [&](auto& wish) { return std::pair(wish->top && IsOpen(server, *wish), wish->id); });
+  std::ranges::sort(chosen, std::greater{}, [&](auto& wish) {
+    return std::tuple(wish->top && IsOpen(server, *wish), wish->lastsec, wish->id);
+  });
   chosen.resize(std::min(chosen.size(), kMostListed));
   for (auto& wish : chosen) wish = Shown(reader, *wish);
   return chosen;

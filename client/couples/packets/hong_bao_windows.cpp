@@ -6,6 +6,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/lists/table_view.hpp"
 
@@ -17,6 +18,17 @@ constexpr const char* kList = "HongBaoListWindow";
 const std::string kBoard = "mask/Board/";
 
 HongBaoMgr& Packets() { return HongBaoMgr::Instance(); }
+
+HongBaoMgr::Packet Find(int id) {
+  const auto packets = Packets().getHongbaoSortInfo();
+  const auto found = std::ranges::find(packets, id, &HongbaoInfo::id);
+  return found == packets.end() ? nullptr : *found;
+}
+
+// Others catch meanwhile.
+void Follow(Ref<Node> root) {
+  AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
+}
 
 // Not when the party is left and takes all its windows with it.
 void BackToList() {
@@ -71,6 +83,7 @@ void HongBaoListWindow::OnOpen(Args pars) {
   _boardHongBao = std::make_shared<TableView::ScrollList>(GetChild(kBoard + "Scroll View/Container/Element"));
   setData(false);
   CalcMineGain();
+  Follow(Root);
 }
 
 void HongBaoListWindow::OnClose() {
@@ -146,7 +159,9 @@ class HongBaoDetailWindow : public UIWindow {
   bool _empty = false;
 
  private:
+  void ShowShares();
   void ListShares(const std::string& view);
+  void Refresh(Args pars);
   const HongbaoRecv& ShareAt(int slot) { return *_HongbaoInfo->recv.at(static_cast<std::size_t>(slot)); }
 };
 CLASS(HongBaoDetailWindow, UIWindow);
@@ -158,6 +173,7 @@ CLASS(HongBaoDetailWindow::HongBaoRecord, MediaLogWindow::PraiseRecord);
 void HongBaoDetailWindow::OnInit() {
   SCRIPTED(HongBaoDetailWindow, OnInit);
   UIWindow::OnInit();
+  Listen(MH_HongBao, MA_Refresh, {this, &HongBaoDetailWindow::Refresh});
 }
 void HongBaoDetailWindow::OnDestroy() {
   SCRIPTED(HongBaoDetailWindow, OnDestroy);
@@ -166,18 +182,28 @@ void HongBaoDetailWindow::OnDestroy() {
 
 void HongBaoDetailWindow::OnOpen(Args pars) {
   SCRIPTED(HongBaoDetailWindow, OnOpen, pars);
-  constexpr int kWasFrom = 2480;
   UIWindow::OnOpen(pars);
   _detailid = pars.Get<int>(0);
   OnTap("mask/ButtonOK", {this, &HongBaoDetailWindow::onOKClick});
-  const auto packets = Packets().getHongbaoSortInfo();
-  const auto found = std::ranges::find(packets, _detailid, &HongbaoInfo::id);
-  _HongbaoInfo = found == packets.end() ? nullptr : *found;
+  _HongbaoInfo = Find(_detailid);
+  ShowShares();
+  Follow(Root);
+}
+
+void HongBaoDetailWindow::Refresh(Args) {
+  const auto now = Find(_detailid);
+  if (!IsOpen() || !now || !_HongbaoInfo || now->recv.size() == _HongbaoInfo->recv.size()) return;
+  _HongbaoInfo = now;
+  ShowShares();
+}
+
+void HongBaoDetailWindow::ShowShares() {
+  constexpr int kWasFrom = 2480;
   const std::int64_t taken =
       !_HongbaoInfo ? 0
                     : std::accumulate(_HongbaoInfo->recv.begin(), _HongbaoInfo->recv.end(), std::int64_t{0},
                                       [](std::int64_t sum, auto& share) { return sum + share->mcash; });
-  _empty = _HongbaoInfo && taken == _HongbaoInfo->mcash;
+  const bool wasEmpty = std::exchange(_empty, _HongbaoInfo && taken == _HongbaoInfo->mcash);
   GetChild(kBoard + "pinglun")->SetActive(!_empty);
   GetChild(kBoard + "pinglun2")->SetActive(_empty);
   _bottom = GetChild(kBoard + "bottom");
@@ -192,7 +218,7 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
   _NumLabel = GetChildComponent<Label>(kBoard + "bottom/LabelNum");
   _NumLabel->SetText(std::to_string(_HongbaoInfo->mcash));
   GetChild(kBoard + "pinglun/Empty")->SetActive(_HongbaoInfo->recv.empty());
-  ListShares(kBoard + (_empty ? "pinglun2" : "pinglun") + "/pinglun");
+  if (!_tableUI || wasEmpty != _empty) ListShares(kBoard + (_empty ? "pinglun2" : "pinglun") + "/pinglun");
   setData(false);
 }
 

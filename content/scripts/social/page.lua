@@ -72,6 +72,8 @@ local function follow(self, detail)
   if not tab or Profile.IsOwn(data.ID) or not detail.baseinfo or detail.baseinfo.usersn ~= data.ID then return end
   data:UpdateUserInfoDetail(detail)
   if tab.kind.redraw then tab.kind.redraw(tab.panel, data) end
+  local menu = Qm.UIManager.GetWindow 'SocialSystemMenu'
+  if menu and menu.m_Data == data then menu:ShowInfo(menu.lastpersonalboard, data, menu.m_Return.active) end
 end
 
 function PersonalWindow:OnInit()

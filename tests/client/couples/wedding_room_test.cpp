@@ -451,6 +451,36 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
+TEST_F(WeddingRoom, OpenRedPacketsFollowWhoeverCatches) {
+  const std::string row = "HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/";
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Engage("Ada");
+  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 500); });
+  OpenGarden(kPassword);
+  for (Guest* each : {&ada, &ben}) Enter(*each);
+  const int packet = ada.Ask<CS_PacketHongbaoSendRes, CS_PacketHongbaoSendReq>(
+                            [](auto& request) { request.mcash = 50, request.cnt = 3; })
+                         ->hongbaoid;
+  auto caughtBy = [&](Guest& guest) {
+    guest.Send<CS_PacketHongbaoGetReq>([&](auto& request) { request.id = packet; });
+  };
+  Tap(kRoom + "TopRight/ButtonHongbao");
+  Until("the packet", [&] { return Text(row + "LabelShares") == "0 of 3 caught"; });
+  caughtBy(ben);
+  Until("his share", [&] { return Text(row + "LabelShares") == "1 of 3 caught"; });
+  Tap(row + "Back");
+  WaitFor("HongBaoDetailWindow/mask/ButtonOK");
+  auto shares = [] {
+    return std::ranges::count_if(
+        UIManager::GetWindow("HongBaoDetailWindow")->Root->AllInChildren<Label>(), [](auto* label) {
+          return label->node->IsActive() && label->Text().find("got a share") != std::string::npos;
+        });
+  };
+  EXPECT_EQ(shares(), 1);
+  caughtBy(ada);
+  Until("her share", [&] { return shares() == 2; });
+}
+
 TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   Engage();
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });

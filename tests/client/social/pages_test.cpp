@@ -319,6 +319,7 @@ TEST_F(Pages, EachTabFollowsWhatNobodyTells) {
       "4", "CoupleTab/OtherNoCouple",
       [&] { pair = Server::Couples::Join(server, ada.usersn, ben.usersn, "Rain"); }, "CoupleTab/CoupleData");
   WaitFor("CoupleBoardWindow");
+  EXPECT_FALSE(Sees("SocialSystemMenu/Actions/kissit")) << "no letters to her any more";
   server.Do([&] { Server::Couples::Grow(server, pair, 100'000); });
   Until("that they are closer",
         [&] { return Text(couple + "CoupleData/coupleInfo/couplelevel/LabelCoupleLevel") != "Lv.1"; });

@@ -52,6 +52,15 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   EXPECT_EQ(wish(), ERROR_NONE);
 }
 
+TEST(Wishes, StandNewestFirst) {
+  GameServer server;
+  Guest ada(server, "Ada");
+  WishForRoses(ada);
+  const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
+  ASSERT_GT(pool->wishinfo.size(), 1u);  // the inhabitants have wished for hours
+  EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
+}
+
 TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   Time::Turn(0);
   GameServer server;
