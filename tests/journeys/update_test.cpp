@@ -10,6 +10,7 @@
 #include "client/core/rc4.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/data/rc4.hpp"
 #include "engine/data/zip.hpp"
 #include "engine/device/device.hpp"
@@ -307,6 +308,22 @@ TEST_F(UpdateJourney, ARepairThatIsAskedForOutlastsTheRestartForNewScripts) {
   GoOnWithTheUpdate();
   player.Until("the restart", [&] { return restarts == 1; }, 60);
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1) << "the next start repairs";
+}
+
+TEST_F(UpdateJourney, MusicGoesRoundWithWhatIsHereUntilTheServerIsKnown) {
+  Start();
+  Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
+  auto& sound = SoundController::Instance;
+  player.Until("music", [&] { return sound && sound->BgAudio()->IsPlaying(); });
+  std::set<std::string> heard;
+  for (int track = 0; track < 4; ++track) {
+    const int before = sound->mBgIndex;
+    heard.insert(sound->CurrBgMusicID());
+    sound->SetBackgroundProgress(0.999f);
+    player.Until(
+        "the next track", [&] { return sound->mBgIndex != before && sound->BgAudio()->IsPlaying(); }, 20);
+  }
+  EXPECT_EQ(heard.size(), 2) << "the others are to be fetched";
 }
 
 TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {

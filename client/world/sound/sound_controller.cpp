@@ -184,8 +184,16 @@ Routine SoundController::StartBgMusic(float delay) {
   auto fetch = [&](int index) {
     return FetchTrack(node, mBgMusics.at(static_cast<std::size_t>(index % count)));
   };
+  auto canCome = [&](int index) {
+    return !Common::ResourceManager::ResourceUrl.empty() ||
+           OptionalFiles::AreHere(TrackPath(mBgMusics.at(static_cast<std::size_t>(index % count))));
+  };
   // The playlist goes on without a track that does not load, for one lap at most.
   for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count) {
+    if (!canCome(mBgIndex)) {
+      if (++lost == count) co_return;
+      continue;
+    }
     auto track = fetch(mBgIndex);
     mBgAudio->clip = nullptr;
     while (!track->has_value()) co_await NextFrame();
@@ -209,7 +217,7 @@ Routine SoundController::StartBgMusic(float delay) {
       co_return;
     }
     const double time = mBgAudio->Time(), length = mBgAudio->clip->Length();
-    if (length - time < kLoadsAhead && !next) next = fetch(mBgIndex + 1);
+    if (length - time < kLoadsAhead && !next && canCome(mBgIndex + 1)) next = fetch(mBgIndex + 1);
     if (next) nextTrack = next->value_or(nullptr);
     if (MusicBox::Instance && std::abs(time - shownAt) >= kProgressEvery) {
       shownAt = time;
