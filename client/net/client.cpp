@@ -4,6 +4,7 @@
 
 CLASS(Client, LuaObjectBase);
 FIELDS(Client, tcpClient, gslist);
+METHODS(Client, ServerDay);
 
 // Scripts know the line by a second name.
 static constexpr reflect::Field kLine{"_tcpClient", &reflect::TypeOf<decltype(Client::tcpClient)>::type,
@@ -45,3 +46,9 @@ std::uint32_t Client::ServerTime() const {
 void Client::SetServerTime(std::uint32_t time) {
   startedAt = static_cast<std::int64_t>(time) - static_cast<std::int64_t>(Time::Real());
 }
+
+WallClocks Client::Clocks() const { return serverClocks ? *serverClocks : WallClocks::Here(ServerTime()); }
+
+int Client::ServerDay(std::uint32_t time) const { return Clocks().Day(time); }
+
+std::int64_t Client::Midnight(int daysLater) const { return Clocks().Midnight(ServerTime(), daysLater); }

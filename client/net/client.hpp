@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/singleton.hpp"
 #include "client/net/tcp_client.hpp"
+#include "client/protocol/wall_clocks.hpp"
 
 // The session with the game server.
 class Client : public Singleton<Client> {
@@ -13,6 +14,11 @@ class Client : public Singleton<Client> {
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);
+  // Days, like the guilds' weeks, go by the clocks on the server's walls; the device's, until it tells them.
+  WallClocks Clocks() const;
+  int ServerDay(std::uint32_t time) const;  // since 1970
+  std::int64_t Midnight(int daysLater) const;
+  std::optional<WallClocks> serverClocks;
 
   Ref<Qm::TCPClient> tcpClient;
   std::vector<int> gslist;  // the game servers that the account has played on

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 
 namespace GuildBattles {
 
@@ -16,21 +15,11 @@ struct Cycle {
 
 }  // namespace
 
-Plan PlanAt(std::int64_t now, const std::function<int(const std::string&)>& value) {
-  const std::time_t time = now;
-  std::tm date{};
-  localtime_r(&time, &date);
-  const int weekday = (date.tm_wday + 6) % 7;
-  const int second = ((weekday * 24 + date.tm_hour) * 60 + date.tm_min) * kMinute + date.tm_sec;
-  auto at = [&](int minute) -> std::int64_t {  // as the local clock will show it, also across a change of it
-    std::tm moment{};
-    moment.tm_year = date.tm_year;
-    moment.tm_mon = date.tm_mon;
-    moment.tm_mday = date.tm_mday - weekday;
-    moment.tm_min = minute;
-    moment.tm_isdst = -1;
-    return std::mktime(&moment);
-  };
+Plan PlanAt(std::int64_t now, const WallClocks& clocks, const std::function<int(const std::string&)>& value) {
+  const int weekday = (clocks.Day(now) + 3) % 7;  // 1970 began on a Thursday
+  const std::int64_t monday = std::int64_t{clocks.Day(now) - weekday} * WallClocks::kDay;
+  const std::int64_t second = clocks.Shown(now) - monday;
+  auto at = [&](int minute) { return clocks.MomentOf(monday + std::int64_t{minute} * kMinute); };
   auto read = [&](const std::string& number) {
     return Cycle{value("FAMILY_REGISTRATION_START" + number), value("FAMILY_REGISTRATION_DURATION" + number),
                  value("FAMILY_MATCH_START" + number), value("FAMILY_MATCH_DURATION" + number),

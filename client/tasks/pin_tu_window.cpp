@@ -3,7 +3,6 @@
 #include "client/config/data_manager.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/quests.hpp"
-#include "client/protocol/midnight.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -108,7 +107,7 @@ void PinTuWindow::FillTargetIcon() {
 
 void PinTuWindow::RequestPintuInfo() {
   SCRIPTED(PinTuWindow, RequestPintuInfo);
-  nextDay = LocalMidnight(Client::Instance().ServerTime(), 1);
+  nextDay = Client::Instance().Midnight(1);
   Client::Send<CS_PacketPicTaskInfoReq>();
 }
 

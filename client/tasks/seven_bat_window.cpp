@@ -10,7 +10,6 @@
 #include "client/model/tasks/seven_bat_mgr.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
-#include "client/protocol/midnight.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/let_go.hpp"
@@ -113,7 +112,7 @@ void SevenBatWindow::onSevenDaysRes(const Bytes& ms) {
   _createday = info->createday;
   if (!staysOnItsDay) _dayselect = std::max(1, std::min(_createday, Days()));
   const int daysLeft = SevenBatMgr::Instance().extday + Days() + 1 - _createday;
-  _endtime = static_cast<std::uint32_t>(LocalMidnight(Client::Instance().ServerTime(), daysLeft));
+  _endtime = static_cast<std::uint32_t>(Client::Instance().Midnight(daysLeft));
   _curtype = Days() < _createday ? kForRewards : kForTasks;
   wholeDaysLeft = (std::int64_t{_endtime} - Client::Instance().ServerTime()) / kDay;
   reFlash(staysOnItsDay);

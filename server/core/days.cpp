@@ -1,6 +1,6 @@
 #include "server/core/days.hpp"
 
-#include "client/protocol/midnight.hpp"
+#include <ctime>
 
 namespace Server {
 
@@ -11,6 +11,14 @@ int DayOf(int time) {
   return static_cast<int>((moment + local.tm_gmtoff) / kDay);
 }
 
-int Midnight(int daysLater) { return static_cast<int>(LocalMidnight(Now(), daysLater)); }
+int Midnight(int daysLater) {
+  const std::time_t now = Now();
+  std::tm date{};
+  localtime_r(&now, &date);
+  date.tm_hour = date.tm_min = date.tm_sec = 0;
+  date.tm_mday += daysLater;
+  date.tm_isdst = -1;
+  return static_cast<int>(std::mktime(&date));
+}
 
 }  // namespace Server

@@ -1,5 +1,5 @@
 #pragma once
-// Days begin at midnight on the server's machine, as the clients' count-downs expect.
+// Days begin at midnight on the server's machine, which tells its clocks to the clients at sign-in.
 #include "server/core/game_server.hpp"
 
 namespace Server {

@@ -3,7 +3,6 @@
 #include "server/pay/vip.hpp"
 
 #include "client/protocol/messages/rewards.hpp"
-#include "client/protocol/midnight.hpp"
 #include "server/core/days.hpp"
 #include "server/player/mail.hpp"
 
@@ -57,9 +56,8 @@ void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRecharg
   answer.gotvipreward = paid.gifts;
   if (paid.dayOfPresent == DayOf(Now())) answer.gotvipreward.push_back(kDailyPresent);
   for (auto& card : paid.cards)  // seconds that are left
-    (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) =
-        static_cast<int>(std::clamp<std::int64_t>(
-            LocalMidnight(Now(), card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
+    (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) = static_cast<int>(
+        std::clamp<std::int64_t>(Midnight(card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
 }
 
 void Unpack(Session& player, int code) {

@@ -1,5 +1,6 @@
 // Making an account, and signing in to it.
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/wall_clocks.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
@@ -107,6 +108,11 @@ void LetIn(Session& session, int usersn) {
     answer.gslist = login.servers;
     answer.lastgsid = login.servers.empty() ? kFirstWorld : login.servers[0];
     answer.time = static_cast<std::uint32_t>(Now());
+    const auto clocks = WallClocks::Here(Now());
+    answer.clocks = std::make_shared<PacketServerClocks>();
+    answer.clocks->ahead = clocks.ahead;
+    answer.clocks->change = static_cast<std::uint32_t>(clocks.change);
+    answer.clocks->aheadlater = clocks.aheadLater;
     answer.ontime = -1;  // nobody's play time is limited here
   });
 }

@@ -2,7 +2,6 @@
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
-#include "client/protocol/midnight.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "tests/client/playing.hpp"
@@ -23,8 +22,8 @@ struct TasksJourney : Playing {
     server.Do([&] { Server::Deeds::Count(server, usersn, deed, times); });
   }
   void PassMidnight() {
-    const std::time_t now = Client::Instance().ServerTime();
-    Time::Turn(static_cast<double>(LocalMidnight(now, 1) - now));
+    const std::int64_t now = Client::Instance().ServerTime();
+    Time::Turn(static_cast<double>(Client::Instance().Clocks().Midnight(now, 1) - now));
     Seconds(3);
   }
   const std::string kFirstTask = "TaskWindow/Page/List/View/Grid/Task1/";

@@ -31,7 +31,7 @@ std::int64_t GuildBattleMgr::GetCurDateTime() {
 
 Held<BattlePlan> GuildBattleMgr::GetNextBattlePlan() {
   SCRIPTED(GuildBattleMgr, GetNextBattlePlan);
-  const auto now = GuildBattles::PlanAt(GetCurDateTime(),
+  const auto now = GuildBattles::PlanAt(GetCurDateTime(), Client::Instance().Clocks(),
                                         [](const std::string& key) { return Helper::GetGlobalConfig(key); });
   auto plan = std::make_shared<BattlePlan>();
   plan->step = now.step;

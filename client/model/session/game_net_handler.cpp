@@ -155,6 +155,10 @@ void GameNetHandler::LoginLoginRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (!IsSignedIn(answer->res)) return;
   Client::Instance().SetServerTime(answer->time);
+  Client::Instance().serverClocks =
+      answer->clocks ? std::optional<WallClocks>(
+                           {answer->clocks->ahead, answer->clocks->change, answer->clocks->aheadlater})
+                     : std::nullopt;
   Client::Instance().gslist = answer->gslist;
   if (answer->gslist.empty()) AliCollection::createUser(answer->username);
   AliCollection::onlineUser(answer->username);

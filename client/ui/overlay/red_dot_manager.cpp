@@ -1,6 +1,5 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 
-#include "client/core/spans.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
 
@@ -20,11 +19,12 @@ void RedDotManager::GetAllRedPoint() {
 
 void RedDotManager::RedDotReq(Qm::REDPOINT type, bool force) {
   SCRIPTED(RedDotManager, RedDotReq, type, force);
-  using Spans::kDay;
   constexpr std::uint32_t kPause = 30;
-  const std::uint32_t now = Client::Instance().ServerTime();
+  const auto& client = Client::Instance();
+  const std::uint32_t now = client.ServerTime();
   std::uint32_t& last = getRedPointTime.at(Place(type));
-  const bool known = type == Qm::REDPOINT::REDPOINT_SIGN ? now / kDay == last / kDay : now - last < kPause;
+  const bool known = type == Qm::REDPOINT::REDPOINT_SIGN ? client.ServerDay(now) == client.ServerDay(last)
+                                                         : now - last < kPause;
   if (known && !force) return;
   last = now;
   Client::Send<Qm::CS_PacketRedPointReq>([&](auto& request) { request.point = type; });

@@ -3,7 +3,8 @@
 local kLooksEvery, kLate = 20, 5  -- seconds; late, so that the server's day has surely begun
 
 local function today()
-  return GameNetHandler.Instance.isInGame and os.date('%x', Client.Instance:ServerTime() - kLate) or nil
+  local client = Client.Instance
+  return GameNetHandler.Instance.isInGame and client:ServerDay(client:ServerTime() - kLate) or nil
 end
 
 function WatchForMidnight()

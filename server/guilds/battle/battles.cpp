@@ -237,7 +237,8 @@ const Handlers kBattles{Starts(Start),     Answer(TellSigned),  Answer(SignUp), 
 }  // namespace
 
 GuildBattles::Plan Battles::Plan(GameServer& server) {
-  return GuildBattles::PlanAt(Now(), [&](auto& name) { return server.catalogue.Value(name); });
+  return GuildBattles::PlanAt(Now(), WallClocks::Here(Now()),
+                              [&](auto& name) { return server.catalogue.Value(name); });
 }
 
 bool Battles::IsOn(GameServer& server) { return Plan(server).step == Step::Battle; }

@@ -16,6 +16,7 @@
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
+#include "tests/in_zone.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -51,6 +52,19 @@ struct GuildBattlePages : BeginsOn, Playing {
 };
 
 }  // namespace
+
+TEST_F(GuildBattlePages, GoByTheServersClocks) {
+  GoTo(1, 11, 1830);
+  Open("DanceGameArenaStageWindow");
+  const std::string step = Text(kArena + "Step"), left = Text(kArena + "Time");
+  Tap("DanceGameArenaStageWindow/TopLeft/Back");
+  std::unique_ptr<InZone> abroad;
+  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no other thread reads the zone now
+  Open("DanceGameArenaStageWindow");
+  EXPECT_EQ(Text(kArena + "Step"), step);
+  EXPECT_EQ(Text(kArena + "Time").substr(0, 5), left.substr(0, 5));
+  server.Do([&] { abroad.reset(); });
+}
 
 TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   GoTo(1, 12);  // Monday: the sign-up is open

@@ -155,8 +155,9 @@ TEST(GuildBattleCalendar, TellsTheStepOfEachMinute) {
       {700, Step::Prepare, kNext + 100, kNext + 200},
       {kNext - 1, Step::Prepare, kNext + 100, kNext + 200}};
   for (auto [minute, step, ends, begins] : cases) {
-    const auto plan = GuildBattles::PlanAt(monday + static_cast<std::int64_t>(minute * 60),
-                                           [&](auto& name) { return values.at(name); });
+    const auto plan =
+        GuildBattles::PlanAt(monday + static_cast<std::int64_t>(minute * 60), WallClocks::Here(monday),
+                             [&](auto& name) { return values.at(name); });
     EXPECT_EQ(plan.step, step) << minute;
     EXPECT_EQ(plan.stepEnds, monday + ends * 60) << minute;
     EXPECT_EQ(plan.begins, monday + begins * 60) << minute;

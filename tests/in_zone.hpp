@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdlib>
+#include <ctime>
+#include <optional>
+#include <string>
+
+// While it lives, this machine's clocks show the time of another place.
+struct InZone {
+  explicit InZone(const std::string& zone) { Go(zone.c_str()); }
+  ~InZone() { Go(home ? home->c_str() : nullptr); }
+  InZone(const InZone&) = delete;
+  InZone& operator=(const InZone&) = delete;
+
+ private:
+  static void Go(const char* zone) {
+    zone ? setenv("TZ", zone, true) : unsetenv("TZ");
+    tzset();
+  }
+  const std::optional<std::string> home =
+      std::getenv("TZ") ? std::optional<std::string>(std::getenv("TZ")) : std::nullopt;
+};
