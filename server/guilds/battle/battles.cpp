@@ -44,25 +44,9 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
-// Neighbours in level meet. Of an odd number the last three go round in a ring, so that nobody is left out.
-void Pair(GameServer& server, Kept::GuildBattle& battle) {
-  auto guilds = battle.guilds;
-  std::ranges::stable_sort(guilds, std::greater(), [&](auto& each) {
-    auto* guild = Guilds::Find(server, each->guild);
-    return guild ? guild->level : 0;
-  });
-  const std::size_t count = guilds.size(), ring = count % 2 && count > 1 ? 3 : 0;
-  for (std::size_t i = 0; i + ring + 1 < count; i += 2) {
-    guilds[i]->rival = guilds[i + 1]->guild;
-    guilds[i + 1]->rival = guilds[i]->guild;
-  }
-  for (std::size_t i = 0; i < ring; ++i)
-    guilds[count - ring + i]->rival = guilds[count - ring + (i + 1) % ring]->guild;
-}
-
 void Begin(GameServer& server, Kept::GuildBattle& battle) {
   DrawSongs(server, battle);
-  Pair(server, battle);
+  Battles::Pair(server, battle);
   Battles::LetTheTownDance(server, battle);
 }
 

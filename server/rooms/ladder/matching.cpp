@@ -1,4 +1,5 @@
-// Who looks for a rival gets the person in his channel who looks too, else the inhabitant nearest in points.
+// Who looks for a rival gets the person in his channel who looks too, else the inhabitant nearest in points,
+// and rather one whom he has not just met.
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
@@ -35,8 +36,10 @@ Session* TakeInhabitant(Session& player) {
   GameServer& server = player.server;
   const int points = Ladder::Points(server, player.usersn);
   auto all = Inhabitants::All(server);
-  std::ranges::stable_sort(
-      all, {}, [&](Session* each) { return std::abs(Ladder::Points(server, each->usersn) - points); });
+  std::ranges::stable_sort(all, {}, [&](Session* each) {
+    return std::pair(Ladder::HaveMetLately(server, player.usersn, each->usersn),
+                     std::abs(Ladder::Points(server, each->usersn) - points));
+  });
   auto taken = std::ranges::find_if(all, [](Session* each) { return Inhabitants::Take(*each); });
   if (taken == all.end()) return nullptr;
   (*taken)->gameServer = player.gameServer;

@@ -1,7 +1,10 @@
 #include "server/rooms/ladder/standings.hpp"
 
+#include <ranges>
+
 #include "client/protocol/messages/matches.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
@@ -51,14 +54,16 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
 }
 
 // Many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
-// inhabitants in a row, so neighbours stand far apart: else whole rungs would be busy.
+// inhabitants in a row, so neighbours stand far apart: else whole rungs would be busy. Each season finds
+// others on top.
 void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   auto& all = Inhabitants::All(server);
   const double top = server.Rows<LadderLevellist>("ladderlevellist").back().needpoint2;
   constexpr int kRoundTo = 5;
   constexpr double kStride = 0.618034;  // spreads any stretch of the row evenly
   for (std::size_t i = 0; i < all.size(); ++i) {
-    const double height = std::pow(std::fmod(static_cast<double>(i) * kStride, 1), 3);
+    const double turn = static_cast<double>(i) + ladder.season;
+    const double height = std::pow(std::fmod(turn * kStride, 1), 3);
     Stand(server, ladder, all[i]->usersn, static_cast<int>(top * height) / kRoundTo * kRoundTo);
   }
 }
@@ -80,11 +85,11 @@ void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
 }
 
-// A season that is over ends when somebody next looks.
 Kept::Ladder& Current(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
   if (ladder.ends > Now()) return ladder;
-  ladder.season ? EndSeason(server, ladder) : SeatInhabitants(server, ladder);
+  if (ladder.season) EndSeason(server, ladder);
+  SeatInhabitants(server, ladder);
   ++ladder.season;
   ladder.ends = Midnight(server.catalogue.Value("LADDER_SEASON_DAYS"));
   return ladder;
@@ -115,13 +120,23 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
   answer.title = player.server.catalogue.Text("server_season", ladder.season);
 }
 
-const Handlers kStandings{Answer(TellStandings)};
+// Its prizes are sent when a season ends, also while nobody looks.
+const Handlers kStandings{Answer(TellStandings), Starts([](GameServer& server) {
+                            Every(server, kMinute, [](GameServer& server) { Current(server); });
+                          })};
 
 }  // namespace
 
 int Ladder::Points(GameServer& server, int usersn) {
   Current(server);
   return Players::Base(server, usersn).ladderpoint;
+}
+
+bool Ladder::HaveMetLately(GameServer& server, int usersn, int rival) {
+  constexpr int kLately = 3;  // fights
+  auto& fights = server.store.Get<Kept::Fighter>(usersn).fights;
+  return std::ranges::count(fights | std::views::take(kLately), rival,
+                            [](auto& fight) { return fight->othersn; });
 }
 
 LadderLevellist Ladder::Rung(GameServer& server, int points) {

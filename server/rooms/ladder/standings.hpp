@@ -7,6 +7,7 @@ namespace Server::Ladder {
 
 int Points(GameServer& server, int usersn);
 Qm::LadderLevellist Rung(GameServer& server, int points);
+bool HaveMetLately(GameServer& server, int usersn, int rival);
 
 enum class Outcome { Lost, Even, Won };
 int Count(GameServer& server, int usersn, int rival, Outcome outcome);  // gives the change of his points

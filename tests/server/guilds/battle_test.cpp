@@ -242,6 +242,27 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
+TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
+  std::map<int, int> rivals;  // by the time of the battle
+  for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
+    GoTo(hour);
+    Sign(ada);
+    server.Do([&] {
+      auto& battle = Battles::Current(server);
+      if (auto* mine = Battles::Find(battle, ours); mine && mine->rival) rivals[battle.signs] = mine->rival;
+    });
+  }
+  ASSERT_EQ(rivals.size(), 8u);
+  std::vector<int> met;
+  for (auto [time, rival] : rivals) met.push_back(rival);
+  for (std::size_t i = 0; i + 3 < met.size(); ++i)
+    EXPECT_EQ(std::set(met.begin() + static_cast<std::ptrdiff_t>(i),
+                       met.begin() + static_cast<std::ptrdiff_t>(i) + 4)
+                  .size(),
+              4u)
+        << i;
+}
+
 // Of an odd number three go round in a ring: the rival has more points there than against us.
 TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
   GoTo(30);

@@ -144,9 +144,51 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
   auto second = Standings(ada);
   EXPECT_EQ(second->lastladderinfo.at(0)->point, 2400);
   EXPECT_EQ(second->mypoint, 1200);
-  auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
-  EXPECT_EQ(letters.at(0)->titile, "Your ladder reward for season 1");
+  const auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  const auto prize =
+      std::ranges::find(letters, "Your ladder reward for season 1", &PacketNoteInfoLite::titile);
+  ASSERT_NE(prize, letters.end());
   ada.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>(
-      [&](auto& request) { request.noteid = letters.at(0)->id; });
+      [&](auto& request) { request.noteid = (*prize)->id; });
   EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
+}
+
+TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
+  auto best = [&] {  // of the others
+    int most = 0;
+    const auto standings = Standings(ada);
+    for (auto& each : standings->curladderinfo)
+      if (each->usersn != ada.usersn) most = std::max(most, each->point);
+    return most;
+  };
+  std::set<int> leaders;
+  const int first = best();
+  for (int season = 1; season <= 5; ++season) {
+    SCOPED_TRACE(season);
+    EXPECT_GE(best(), first * 9 / 10);
+    leaders.insert(Standings(ada)->curladderinfo.at(0)->usersn);
+    HasWon(ada, 80);
+    Time::Turn(Standings(ada)->sec + 1);
+    Seconds(1);
+    server.Do([&] {
+      const std::string title = Format("Your ladder reward for season {0}", season);
+      EXPECT_TRUE(std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters,
+                                      [&](auto& letter) { return letter->head->titile == title; }));
+    });
+  }
+  EXPECT_GT(leaders.size(), 2u);
+}
+
+TEST_F(LadderRules, OneMeetsAnotherRivalEachTime) {
+  std::vector<int> met;
+  for (int fight = 0; fight < 4; ++fight) {
+    Look(ada);
+    Seconds(14);
+    met.push_back(ada.Heard<CS_PacketLadderPPRes>().at(0)->usersn);
+    ada.Send<CS_PacketGameSyncReq>();
+    Hit(ada);
+    Leave(ada);
+    Seconds(20);
+  }
+  EXPECT_EQ(std::set(met.begin(), met.end()).size(), met.size());
 }

@@ -1,0 +1,86 @@
+// Who meets whom in a battle: neighbours in level, unless they have met lately.
+#include "server/guilds/battle/battles.hpp"
+
+namespace Server {
+
+namespace {
+
+constexpr int kRemembered = 6;  // battles
+
+struct Entrant {
+  Kept::BattleGuild* entry;
+  int place;                // by level
+  std::vector<int> rivals;  // the latest first
+};
+
+// To meet again is worse than any distance, and the worse the shorter ago it was.
+int Misfit(const Entrant& one, const Entrant& other) {
+  constexpr int kAgain = 1000;
+  const auto met = std::ranges::find(one.rivals, other.entry->guild);
+  const int again = met == one.rivals.end() ? 0 : kRemembered - static_cast<int>(met - one.rivals.begin());
+  return again * again * kAgain + std::abs(one.place - other.place);
+}
+int Misfits(const Entrant& one, const Entrant& other) { return Misfit(one, other) + Misfit(other, one); }
+
+std::vector<Entrant> ByLevel(GameServer& server, const Kept::GuildBattle& battle) {
+  std::vector<Entrant> all;
+  for (auto& entry : battle.guilds) {
+    auto* guild = Guilds::Find(server, entry->guild);
+    all.push_back({entry.get(), guild ? guild->level : 0, guild ? guild->rivals : std::vector<int>()});
+  }
+  std::ranges::stable_sort(all, std::greater(), &Entrant::place);
+  for (int place = 0; auto& each : all) each.place = place++;
+  return all;
+}
+
+// Two pairs exchange partners as long as that suits them better. The first pairs stand first in the row.
+void ExchangePartners(std::vector<Entrant>& row) {
+  constexpr std::size_t kNear = 16;  // those far apart in level would gain nothing
+  for (bool isBetter = true; std::exchange(isBetter, false);)
+    for (std::size_t i = 0; i + 3 < row.size(); i += 2)
+      for (std::size_t j = i + 2; j + 1 < row.size() && j <= i + kNear; j += 2)
+        for (std::size_t partner : {j, j + 1}) {
+          const std::size_t left = partner == j ? j + 1 : j;
+          const int now = Misfits(row[i], row[i + 1]) + Misfits(row[j], row[j + 1]);
+          if (Misfits(row[i], row[partner]) + Misfits(row[i + 1], row[left]) >= now) continue;
+          std::swap(row[i + 1], row[partner]);
+          isBetter = true;
+        }
+}
+
+// Nobody is left out: the last of an odd number joins a pair, and the three go round in a ring.
+void JoinAPair(std::vector<Entrant>& row) {
+  Entrant& last = row.back();
+  Entrant *first = nullptr, *second = nullptr;
+  int least = INT32_MAX;
+  for (std::size_t i = 0; i + 1 < row.size(); ++i) {
+    const std::size_t partner = i ^ 1;
+    const int misfit = Misfit(last, row[i]) + Misfit(row[partner], last);
+    if (misfit >= least) continue;
+    least = misfit;
+    first = &row[i];
+    second = &row[partner];
+  }
+  if (!first) return;
+  last.entry->rival = first->entry->guild;
+  second->entry->rival = last.entry->guild;
+}
+
+}  // namespace
+
+void Battles::Pair(GameServer& server, Kept::GuildBattle& battle) {
+  auto row = ByLevel(server, battle);
+  ExchangePartners(row);
+  for (std::size_t i = 0; i + 1 < row.size(); i += 2) {
+    row[i].entry->rival = row[i + 1].entry->guild;
+    row[i + 1].entry->rival = row[i].entry->guild;
+  }
+  if (row.size() % 2) JoinAPair(row);
+  for (auto& entry : battle.guilds)
+    if (auto* guild = Guilds::Find(server, entry->guild); guild && entry->rival) {
+      guild->rivals.insert(guild->rivals.begin(), entry->rival);
+      if (std::ssize(guild->rivals) > kRemembered) guild->rivals.pop_back();
+    }
+}
+
+}  // namespace Server
