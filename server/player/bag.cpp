@@ -5,7 +5,9 @@
 #include "server/player/listener.hpp"
 #include "server/player/looks.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/news.hpp"
 #include "server/player/players.hpp"
+#include "server/player/prices.hpp"
 
 namespace Server {
 
@@ -60,6 +62,20 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
   return true;
 }
 
+// What somebody has forever brings its price instead. False when the shop has none.
+bool GiveItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
+  auto* offer = Prices::ForDays(server, thing.id, days);
+  if (!offer) return false;
+  constexpr int kInDiamonds = 1;
+  const bool inDiamonds = offer->costType == kInDiamonds, isPart = days > 0 && days < offer->times;
+  const int worth = isPart ? std::max(offer->cost * days / offer->times, 1) : offer->cost;
+  Wallet::Give(server, usersn, inDiamonds ? MONEYTYPE::MCASH : MONEYTYPE::GCASH, worth);
+  News::Tell(server, usersn, thing.id, worth,
+             server.catalogue.Text(inDiamonds ? "server_bag_diamonds_instead" : "server_bag_gold_instead",
+                                   thing.name, worth));
+  return true;
+}
+
 int Pockets(GameServer& server, int usersn) {
   auto* pockets = Bag::Find(server, usersn, kPocket);
   return pockets ? pockets->itemcnt : 0;
@@ -95,6 +111,7 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   if (GiveAsValue(server, usersn, thing, count)) return true;
   if (!HasRoomFor(server, usersn, code)) return false;
   auto* item = Bag::Find(server, usersn, code);
+  if (item && item->expireddate == kNever && GiveItsWorth(server, usersn, thing, count)) return true;
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
@@ -150,13 +167,16 @@ const Handlers kBag{Answer(Equip), Answer(BuyRoom)};
 }  // namespace
 
 Bag::List& Bag::Items(GameServer& server, int usersn) {
-  auto& items = server.store.Get<Kept::Bag>(usersn).items;
+  auto& bag = server.store.Get<Kept::Bag>(usersn);
+  auto& items = bag.items;
   for (auto& item : items)  // a timed thing that was put in without a date is theirs to keep
     if (auto* thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
         thing && thing->isTimed)
       Prolong(*item, kForEver);
-  std::erase_if(items, [now = Now()](auto& item) {
-    return item->expireddate && std::cmp_less_equal(item->expireddate, now);
+  std::erase_if(items, [&, now = Now()](auto& item) {
+    const bool hasRunOut = item->expireddate && std::cmp_less_equal(item->expireddate, now);
+    if (hasRunOut && !std::ranges::count(bag.ranOut, item->itemcode)) bag.ranOut.push_back(item->itemcode);
+    return hasRunOut;
   });
   return items;
 }

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/lobby.hpp"
 #include "server/core/results.hpp"
+#include "server/player/expiry.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -67,8 +68,10 @@ const Handlers kChannels{
       });
     }),
 
-    On<CS_PacketSystemNoticeReq>(
-        [](Session& player, const auto&) { player.Send<CS_PacketSystemNoticeRes>(); }),
+    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // he sees the town
+      Bag::TellWhatRanOut(player);
+      player.Send<CS_PacketSystemNoticeRes>();
+    }),
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/account.hpp"
 #include "server/player/looks.hpp"
+#include "server/player/news.hpp"
 
 namespace Server {
 
@@ -11,6 +12,24 @@ struct Watched {
 };
 }  // namespace
 
+void Bag::TellWhatRanOut(Session& player) {
+  constexpr std::size_t kNamed = 3;
+  auto& server = player.server;
+  Items(server, player.usersn);  // notes what has run out by now
+  auto things = std::exchange(player.My<Kept::Bag>().ranOut, {});
+  std::erase_if(things, [&](int code) {
+    return !server.catalogue.Item(code) || Find(server, player.usersn, code);  // taken back, or bought anew
+  });
+  if (things.empty()) return;
+  std::string names;
+  for (std::size_t i = 0; i < std::min(things.size(), kNamed); ++i)
+    names += (i ? ", " : "") + server.catalogue.Item(things[i])->name;
+  const std::size_t more = things.size() - std::min(things.size(), kNamed);
+  News::Tell(server, player.usersn, things.front(), 0,
+             more ? server.catalogue.Text("server_bag_more_ran_out", names, more)
+                  : server.catalogue.Text("server_bag_ran_out", names));
+}
+
 void Bag::WatchExpiry(Session& player) {
   auto& watched = player.notes.Of<Watched>().until;
   std::int64_t next = watched;
@@ -19,6 +38,7 @@ void Bag::WatchExpiry(Session& player) {
   if (std::exchange(watched, next) == next) return;
   player.After(static_cast<double>(next - Now() + 1), [](Session& player) {
     player.notes.Of<Watched>() = {};
+    TellWhatRanOut(player);
     player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, and so the next watch begins
     Looks::Change(player);
   });

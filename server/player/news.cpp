@@ -28,6 +28,26 @@ MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type) {
   return entry;
 }
 
+bool ReadsNone(GameServer& server, int usersn) {
+  const Session* player = server.FindPlayer(usersn);
+  return player && player->isInhabitant;
+}
+
+// An earlier line like this one goes, and in a full box the oldest, rather a stranger's.
+void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
+  auto& entries = server.store.Get<Kept::News>(usersn).entries;
+  std::erase_if(entries, [&](auto& one) {
+    return one.get() != &entry && one->type == entry.type && one->usersn == entry.usersn &&
+           one->itemcode == entry.itemcode;
+  });
+  if (entries.size() <= kMostEntries) return;
+  std::vector<int> senders;  // the oldest first
+  for (auto& one : entries | std::views::reverse) senders.push_back(one->usersn);
+  auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
+  entries.erase(entries.end() - 1 -
+                static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
+}
+
 void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
   answer.point = request.point;
   answer.bNew = std::ranges::count(player.My<Kept::News>().dots, static_cast<int>(request.point));
@@ -54,21 +74,23 @@ const Handlers kNews{Answer(IsNew), Answer(List), Answer(Read)};
 }  // namespace
 
 void News::Write(GameServer& server, int usersn, MessageType type, int from, int item) {
-  const Session* player = server.FindPlayer(usersn);
-  if (player && player->isInhabitant) return;  // they read none
+  if (ReadsNone(server, usersn)) return;
   auto& entry = Add(server, usersn, type);
   if (from) Portray(entry, Players::Base(server, from));
   entry.itemcode = item;
-  auto& entries = server.store.Get<Kept::News>(usersn).entries;
-  std::erase_if(entries, [&](auto& one) {
-    return one.get() != &entry && one->type == type && one->usersn == from && one->itemcode == item;
-  });
-  if (entries.size() <= kMostEntries) return;
-  std::vector<int> senders;  // the oldest first
-  for (auto& one : entries | std::views::reverse) senders.push_back(one->usersn);
-  auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
-  entries.erase(entries.end() - 1 -
-                static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
+  MakeRoom(server, usersn, entry);
+}
+
+void News::Tell(GameServer& server, int usersn, int item, int count, const std::string& words) {
+  if (ReadsNone(server, usersn)) return;
+  auto& entry = Add(server, usersn, MessageType::MessageType_System);
+  entry.itemcode = item;
+  entry.itemcnt = count;
+  entry.content = words;
+  MakeRoom(server, usersn, entry);
+  auto push = Message::New<CS_PacketMessageBoxRes>();
+  push->messagebox = server.store.Get<Kept::News>(usersn).entries;
+  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
 }
 
 void Dots::Light(GameServer& server, int usersn, REDPOINT point) {

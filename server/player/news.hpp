@@ -11,6 +11,8 @@ namespace News {
 // Who does the same again has one line, at its new time, so that nobody fills the box. `from` is 0 for what
 // has come about by itself, `item` what it is about.
 void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0);
+// What the town itself has to say about a thing. Who is there sees it at once.
+void Tell(GameServer& server, int usersn, int item, int count, const std::string& words);
 }  // namespace News
 
 }  // namespace Server

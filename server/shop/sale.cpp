@@ -4,6 +4,7 @@
 #include "client/protocol/messages/offers.hpp"
 #include "server/core/days.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/prices.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/town/inhabitants.hpp"
@@ -40,10 +41,8 @@ Kept::Sale& Today(GameServer& server) {
 }
 
 const CatalogueOffer* ForEver(GameServer& server, int code) {
-  auto* offer = server.catalogue.OfferOf(code);
-  while (offer && offer->item == code && offer->times != Bag::kForEver)
-    offer = server.catalogue.Offer(offer->shopID + 1);
-  return offer && offer->item == code && !offer->needVipLv ? offer : nullptr;
+  auto* offer = Prices::ForDays(server, code, Bag::kForEver);
+  return offer && !offer->needVipLv ? offer : nullptr;
 }
 
 // They follow from the day alone, so only the purchases are kept.

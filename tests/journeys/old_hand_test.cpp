@@ -18,6 +18,7 @@ const char* const kNames[] = {"Łukasz",  "Nguyễn", "김민지",     "Šárka"
 struct OldHand : Playing {
   OldHand() {
     server.Do([&] {
+      FillTheBag();
       auto& base = Server::Players::Base(server, usersn);
       base.gcash = kGold, base.mcash = kDiamonds;
       base.level = 60, base.exp = kSomething;
@@ -25,7 +26,6 @@ struct OldHand : Playing {
       auto& character = server.store.Get<Kept::Character>(usersn);
       character.partyCoins = kGold;
       Server::Bag::Give(server, usersn, kRose, kSomething);
-      FillTheBag();
       auto next = std::begin(kNames);
       for (auto* one : Server::Inhabitants::All(server))
         if (next != std::end(kNames))

@@ -1,9 +1,11 @@
+#include "client/config/rows/events.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
+#include "server/tasks/tasks_kept.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/journeys.hpp"
 
@@ -193,6 +195,29 @@ TEST_F(TasksJourney, RatingTheGameIsATaskThatIsPaidOnce) {
   }
   EXPECT_FALSE(Sees(kFirstTask + "ButtonRecv"));
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before + 20);
+}
+
+TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
+  server.Do([&] {
+    const auto& last = server.Rows<Qm::SignInfo>("dailysign").back();
+    server.store.Get<Kept::SignIns>(usersn).count = last.id - 1;
+    for (int code : {last.male_rewardid, last.female_rewardid})
+      Server::Bag::Give(server, usersn, code, Server::Bag::kForEver);
+  });
+  const int gold = RoleManager::Instance().SelfData()->Gold;
+  Tap("CommunityWindow/TopRight/Today");
+  Tap("DailySign/Board/Sign");
+  WaitFor("CommonRewardWindow");
+  Seconds(1);
+  Look("worth");
+  const int brought = RoleManager::Instance().SelfData()->Gold - gold;
+  EXPECT_GT(brought, 0);
+  EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing1/Count"), std::to_string(brought));
+  Tap("CommonRewardWindow/Board/Ok");
+  Tap("DailySign/Board/Close");
+  Tap("CommunityWindow/TopLeft/News");
+  Seconds(1);
+  Look("news");
 }
 
 TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {

@@ -6,6 +6,7 @@
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
 #include "server/core/days.hpp"
@@ -17,7 +18,7 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-constexpr int kTimedWig = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
+constexpr int kTimedWig = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002, kThrone = 23101;
 
 // The game's own content, and one thing that lasts for days.
 std::string ContentWithATimedWig() {
@@ -225,6 +226,32 @@ TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {
   Give(kTimedWig, 1);
   Time::Turn(400 * kDay);
   EXPECT_TRUE(Owned(kTimedWig));
+}
+
+TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
+  auto lines = [&] {
+    ada.Send<CS_PacketSystemNoticeReq>();
+    std::string all;
+    for (auto& push : ada.Heard<CS_PacketMessageBoxRes>()) all += push->messagebox.at(0)->content + "\n";
+    return all;
+  };
+  Give(kDrum, 1);
+  Self();  // from now on she is told at once
+  Time::Turn(kDay + 10);
+  Self();
+  EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");
+  EXPECT_EQ(lines(), "");
+
+  for (int code : {kDrum, kThrone, 21000, 21020}) Give(code, 1);
+  Session* away = nullptr;
+  server.Do([&] { server.Leave(*(away = server.FindPlayer(ada.usersn))); });
+  Time::Turn(60 * kDay);
+  for (int jobs = 0; jobs < 3; ++jobs) server.Do([] {});
+  server.Do([&] { server.Enter(*away, 1); });
+  Self();
+  Give(kThrone, 1);
+  EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Flying Drum, ")) << "not what she has anew";
+  EXPECT_EQ(lines(), "");
 }
 
 TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {

@@ -15,7 +15,10 @@ end
 
 function CommonRewardWindow:OnOpen(pars)
   local things = {}
-  for i, code in ipairs(pars[1]) do things[i] = { code = code, count = pars[2][i] or 1 } end
+  for i, listed in ipairs(pars[1]) do
+    local code, count = TownNews.Brought(listed, pars[2][i] or 1)
+    things[i] = { code = code, count = count }
+  end
   self:Part('Label', 'Board/Ribbon/Title').text = pars[3] or Text 'reward_title'
   self.things:Show(things)
   -- A single row stands in the middle. What fits is no list: that would pull it up at a touch.

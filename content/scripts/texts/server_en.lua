@@ -2,6 +2,10 @@
 -- "server_", from any file; a feature keeps its own with its other texts.
 Texts.Add('en', {
   server_bag_was_full = 'Your bag was full, so this has waited here for you.',
+  server_bag_ran_out = 'Run out: {0}. Off to the shop?',
+  server_bag_more_ran_out = 'Run out: {0} and {1} more. Off to the shop?',
+  server_bag_gold_instead = '{1} gold, as you have this forever already: {0}.',
+  server_bag_diamonds_instead = '{1} diamonds, as you have this forever already: {0}.',
   server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
   server_nothing_is_kept = 'The server has no room to keep anything. What you do may come to nothing for a while.',

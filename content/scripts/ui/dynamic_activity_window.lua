@@ -40,6 +40,7 @@ end
 local function follow(entry)
   if entry.usersn == 0 and entry.type ~= Qm.MessageType.MessageType_System then return end
   Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+  if TownNews.Follow(entry) then return end
   if entry.usersn == 0 then return Qm.UIManager.OpenWindow 'Email' end
   if entry.type == Qm.MessageType.MessageType_Present then return show_present(entry.itemcode) end
   SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)

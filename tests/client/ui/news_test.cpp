@@ -78,6 +78,25 @@ TEST_F(News, AreListedAndRead) {
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
 }
 
+TEST_F(Playing, WhatHasRunOutIsNamedAndLeadsToTheShop) {
+  server.Do([&] {
+    constexpr int kScooter = 23001;
+    Server::Bag::Find(server, usersn, kScooter)->expireddate = static_cast<std::uint32_t>(Server::Now() + 2);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  auto& news = DynamicActivityMgr::Instance();
+  Until("the news", [&] { return news.GetUnRedMsgNum(MessageType::MessageType_System) > 0; });
+  Until("the line that passes by", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Run out: Kettle Scooter. Off to the shop?");
+  Seconds(0.5);
+  Shot("run_out");
+  Tap("CommunityWindow/TopLeft/News");
+  Tap("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Back");
+  WaitFor("ShopWindow");
+  Seconds(1);
+  Shot("shop");
+}
+
 TEST_F(Playing, NewsOfAPresentLeadToIt) {
   Guest ada{server, "Ada"};
   constexpr int kRose = 25001, kRibbon = 100017;

@@ -1,4 +1,5 @@
 // What players have done, as days turn.
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -18,6 +19,14 @@ struct Days : testing::Test {
     server.Do([&] { Server::Deeds::Count(server, mia.usersn, deed, times); });
   }
   auto Sign() { return mia.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res; }
+  int Purse() {  // in gold
+    int gold = 0;
+    server.Do([&] {
+      auto& base = Server::Players::Base(server, mia.usersn);
+      gold = base.gcash + base.mcash * server.catalogue.Value("GOLD_FOR_A_DIAMOND");
+    });
+    return gold;
+  }
   auto TakeDaily(int id) {
     return mia.Ask<CS_PacketQuestGetRes, CS_PacketQuestGetReq>([&](auto& ask) { ask.questid = id; })->res;
   }
@@ -46,6 +55,20 @@ TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
     EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_ALREADY);
     EXPECT_EQ((mia.Ask<CS_PacketSignInfoRes, CS_PacketSignInfoReq>()->signday), day % kSheet + 1);
   }
+}
+
+TEST_F(Days, TheFinestGiftOfASheetIsStillOneOnTheNext) {
+  constexpr int kSheet = 28;
+  int before = 0;
+  for (int day = 1; day <= 2 * kSheet; ++day, Pass(1)) {
+    if (day == 2 * kSheet) before = Purse();
+    EXPECT_EQ(Sign(), ERROR_NONE);
+  }
+  const int brought = Purse() - before;
+  EXPECT_GT(brought, 640) << "more than on the day before";
+  auto news = mia.Heard<CS_PacketMessageBoxRes>();
+  ASSERT_EQ(news.size(), 1u);
+  EXPECT_EQ(news[0]->messagebox.at(0)->itemcnt, brought);
 }
 
 TEST_F(Days, AFestivalParcelComesEveryFewHours) {

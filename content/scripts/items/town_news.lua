@@ -1,0 +1,49 @@
+-- What the town says of the player's things: what has run out, and what came in place of something that is hers forever. It
+-- stands in the news (server/player/news.hpp), and passes by once.
+
+TownNews = {}
+
+local kFresh = 60  -- seconds
+local kDiamonds, kGold = 700000, 700001
+local said, amounts = {}, {}
+
+-- A round is not disturbed.
+local function say(words)
+  Game.Instance:StartRoutine(function()
+    while Room.IsGaming() do wait(1) end
+    TopUI.Instance:ShowTip(words, 0.5, nil)
+  end)
+end
+
+local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
+
+function DynamicActivityMgr:CheckMessageType(news)
+  for _, entry in ipairs(news) do
+    local key = entry.id .. ' ' .. entry.sec
+    if isOurs(entry) and not entry.readflag and not said[key] and Client.Instance:ServerTime() - entry.sec < kFresh then
+      said[key] = true
+      if entry.itemcnt > 0 then amounts[entry.itemcode] = { count = entry.itemcnt, sec = entry.sec } end
+      say(entry.content)
+    end
+  end
+  return body(DynamicActivityMgr, 'CheckMessageType')(self, news)
+end
+
+-- What a reward has really brought: the thing, or money, when it was hers forever already.
+function TownNews.Brought(code, count)
+  local amount = amounts[code]
+  if not amount or Client.Instance:ServerTime() - amount.sec >= kFresh then return code, count end
+  local inDiamonds = ShopDataManager.Instance:GetItemByItemId(code).CostType == CostType.Diamond
+  return inDiamonds and kDiamonds or kGold, amount.count
+end
+
+-- Where a line of the news leads: to the bag, which still has the thing, or to the shop.
+function TownNews.Follow(entry)
+  if not isOurs(entry) then return false end
+  if BagDataManager.Instance:CheckHasItem(entry.itemcode) then
+    Qm.UIManager.OpenWindow('BagWindow', {})
+  else
+    ShopDoor.OpenAt(entry.itemcode)
+  end
+  return true
+end

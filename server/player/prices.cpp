@@ -1,0 +1,15 @@
+#include "server/player/prices.hpp"
+
+#include "server/player/players.hpp"
+
+namespace Server {
+
+const Qm::CatalogueOffer* Prices::ForDays(GameServer& server, int code, int days) {
+  auto* offer = server.catalogue.OfferOf(code);
+  while (offer && offer->item == code && offer->times != Bag::kForEver &&
+         (days == Bag::kForEver || offer->times < days))
+    offer = server.catalogue.Offer(offer->shopID + 1);
+  return offer && offer->item == code ? offer : nullptr;
+}
+
+}  // namespace Server
