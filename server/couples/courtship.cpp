@@ -28,10 +28,27 @@ constexpr int kSeparationCard = 100007, kLetterStays = 30 * kDay;
 constexpr std::size_t kMostLetters = 60;  // all of them go out in one message
 constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
+// Whoever has found somebody else meanwhile need not hear of it.
+void TellOfSilence(GameServer& server, int writer, int reader) {
+  if (!Players::Exists(server, writer) || !Players::Exists(server, reader) || Couples::Of(server, writer))
+    return;
+  Mail::Send(server, writer, {},
+             server.catalogue.Text("server_couple_silent", Players::Base(server, reader).nick));
+}
+
 auto& LettersTo(GameServer& server, int usersn) {
   auto& letters = server.store.Get<Kept::Love>(usersn).letters;
-  std::erase_if(letters, [](auto& letter) { return Now() - letter->date > kLetterStays; });
+  std::erase_if(letters, [&](auto& letter) {
+    const bool isOld = Now() - letter->date > kLetterStays;
+    if (isOld) TellOfSilence(server, letter->from, usersn);
+    return isOld;
+  });
   return letters;
+}
+
+// Also of those who never look.
+void EndOldLetters(GameServer& server) {
+  ForEach<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
 bool TakeLetter(GameServer& server, int reader, int from) {
@@ -245,9 +262,12 @@ void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCou
   Tell<CS_PacketCoupleBreakRes>(server, partner, [](auto& push) { push.res = ERROR_COUPLE_BREAK_NOTICE; });
 }
 
-const Handlers kCourtship{Answer(ListLetters),   Answer(Confess),        Answer(AnswerLetter),
-                          Answer(Propose),       Answer(AnswerProposal), Answer(AskToPart),
-                          Answer(AnswerParting), Answer(Break),          Starts(EndEarlierPartings)};
+const Handlers kCourtship{
+    Answer(ListLetters),        Answer(Confess),
+    Answer(AnswerLetter),       Answer(Propose),
+    Answer(AnswerProposal),     Answer(AskToPart),
+    Answer(AnswerParting),      Answer(Break),
+    Starts(EndEarlierPartings), Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
 
 }  // namespace
 

@@ -72,12 +72,20 @@ void PlayForGift(GameServer& server, PacketRecord& record) {
   if (record.star_num) DrawGift(server, record);
 }
 
+bool HasPeople(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
+  return std::ranges::any_of(records, [&](auto& record) {
+    const Session* dancer = room.server.FindPlayer(record->usersn);
+    return WasDanced(*record) && !(dancer && dancer->isInhabitant);
+  });
+}
+
 }  // namespace
 
 bool WasDanced(const PacketRecord& record) { return record.score > 0 || record.miss > 0; }
 
 void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
   for (auto& record : records) DropImpossible(room.server, *record);
+  const bool hasPeople = HasPeople(room, records);
   for (auto& record : records) {
     if (!record->score) continue;
     const int percent = 100 + kForEachDifficulty * (room.info.diff - Choices::kEasy) +
@@ -91,6 +99,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     record->base_gcash = kGold[grade] * percent / 100;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
+    if (!hasPeople) continue;  // inhabitants dance all night: they would all be masters by the morning
     try {
       RoomListener::Call(&RoomHooks::earns, room.server, *record);
       Players::CountRound(room.server, record->usersn);

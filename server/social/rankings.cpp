@@ -10,6 +10,7 @@
 #include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -110,11 +111,23 @@ std::vector<std::vector<int>> Places(GameServer& server, RANK_TYPE type) {
   return places;
 }
 
-// A damaged record keeps nobody else from his prize.
+void NoteVisitor(Session& player) {
+  auto& visitors = player.server.store.Get<Kept::RankingWeek>().visitors;
+  if (!player.isInhabitant && !std::ranges::count(visitors, player.usersn)) visitors.push_back(player.usersn);
+}
+
+void NoteArrival(Session& player, const Square::Arrived&) { NoteVisitor(player); }
+
+// The lists are of all time, but who has stayed away wins nothing. A damaged record keeps nobody else from
+// his prize.
 void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
-  const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
+  auto& running = server.store.Get<Kept::RankingWeek>();
+  const int before = std::exchange(running.week, week);
   if (before == 0 || before >= week) return;
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
+  const auto visitors = std::exchange(running.visitors, {});
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // of both weeks
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {
@@ -122,7 +135,8 @@ void EndTheWeek(GameServer& server) {
     for (auto& band : server.Rows<RankInfo>("rankreward"))
       for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(places); ++place)
         for (int usersn : places[static_cast<std::size_t>(place - 1)])
-          Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
+          if (std::ranges::count(visitors, usersn))
+            Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
   }
 }
 
@@ -132,7 +146,8 @@ void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
                      record->score);
 }
 
-const Handlers kRankings{Answer(List), Starts([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
+const Handlers kRankings{Answer(List), When(NoteArrival),
+                         Starts([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
 const PlayerListener kPoints{{.gathers = Rankings::Report}};
 const RoomListener kBestRounds{{.roundEnds = ReportRound}};
 

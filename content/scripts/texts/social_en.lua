@@ -116,7 +116,7 @@ Texts.Add('en', {
 
   -- Rankings
   ranks_rewards = 'Rewards',
-  ranks_rewards_about = 'Every Monday, by mail',
+  ranks_rewards_about = 'Every Monday, for all who came that week',
   ranks_empty = 'Nobody is here yet. The first place is free!',
   ranks_place = 'Place {0}',
   ranks_places = 'Places {0} to {1}',

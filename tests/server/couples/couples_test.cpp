@@ -278,6 +278,25 @@ TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
+TEST_F(Lovers, WhoWroteHearsOfALetterThatNobodyAnswers) {
+  EXPECT_EQ(Write(ada, ben, 1), kYes);
+  auto hasHeard = [&] {
+    bool has = false;
+    server.Do([&] {
+      has = std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters,
+                                [](auto& letter) { return letter->text.starts_with("Ben has left"); });
+    });
+    return has;
+  };
+  Time::Turn(29 * Server::kDay);
+  Seconds(1);
+  EXPECT_FALSE(hasHeard());
+  Time::Turn(2 * Server::kDay);
+  Seconds(1);
+  EXPECT_TRUE(hasHeard());
+  EXPECT_EQ(Write(ada, ben), kYes) << "she may write again";
+}
+
 TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
   Write(ada, ben);
   Reply(ben, ada);

@@ -141,3 +141,26 @@ TEST_F(Hall, WhoHopsBetweenSeatsOrSidesKeepsNobodyFromDancing) {
     Seconds(12);
   }
 }
+
+TEST_F(Hall, InhabitantsWhoDanceAmongThemselvesStayWhoTheyAre) {
+  auto experience = [&] {
+    std::vector<std::pair<int, int>> all;
+    server.Do([&] {
+      for (auto* one : Server::Inhabitants::All(server)) {
+        auto& base = Server::Players::Base(server, one->usersn);
+        all.emplace_back(base.level, base.exp);
+      }
+    });
+    return all;
+  };
+  Seconds(1);
+  const auto before = experience();
+  int rounds = 0;  // that somebody sees from the list of rooms
+  for (int minute = 0; minute < 6; ++minute) {
+    Seconds(60);
+    rounds += static_cast<int>(
+        std::ranges::count(List(ada), FIELD_STATE::FIELD_STATE_PLAYING, &PacketRoomInfo::state));
+  }
+  EXPECT_GT(rounds, 0);
+  EXPECT_EQ(experience(), before);
+}

@@ -200,6 +200,22 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   EXPECT_EQ(letters(), before + 1);
 }
 
+TEST_F(ServerRelations, TheWeekPaysNobodyWhoStaysAway) {
+  server.Do([&] { Experience::GiveCharm(server, ada.usersn, 1000000); });
+  Pass(7 * kDay);
+  Session* away = nullptr;
+  server.Do([&] { server.Leave(*(away = server.FindPlayer(ada.usersn))); });
+  auto letters = [&] {
+    std::size_t count = 0;
+    server.Do([&] { count = server.store.Get<Kept::Mailbox>(ada.usersn).letters.size(); });
+    return count;
+  };
+  Pass(7 * kDay);
+  const auto before = letters();
+  for (int week = 0; week < 3; ++week) Pass(7 * kDay);
+  EXPECT_EQ(letters(), before);
+}
+
 TEST_F(ServerRelations, TheWeekPaysBothOfACoupleThatHasGrownCloser) {
   ExpectErrors("a weekly prize");
   Guest cleo(server, "Cleo"), dan(server, "Dan");

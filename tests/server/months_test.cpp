@@ -1,0 +1,140 @@
+// Half an hour a day, for two months: the town must be as glad to see her in week nine as in week one.
+#include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/core/days.hpp"
+#include "server/guilds/battle/battles.hpp"
+#include "server/rooms/ladder/standings.hpp"
+#include "server/rooms/rounds.hpp"
+#include "tests/begins_on.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+
+constexpr int kMostForAnEvening = 60000;  // the week's prizes, in gold
+
+struct Week {
+  int gained = 0;               // in gold
+  int farthest = 0;             // points between her and a rival of the ladder
+  std::set<int> rivals, clubs;  // of the ladder, and of her guild
+};
+
+struct Months : BeginsOn, Hall {
+  Months() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 19}) {
+    server.Do([&] { guild = Guilds::Found(server, ada.usersn, "Roof Cats", ""); });
+  }
+
+  int Purse(Guest& guest) {
+    int gold = 0;
+    server.Do([&] {
+      auto& base = Players::Base(server, guest.usersn);
+      gold = base.gcash + base.mcash * server.catalogue.Value("GOLD_FOR_A_DIAMOND");
+    });
+    return gold;
+  }
+  void GoHome(Guest& guest) {
+    server.Do([&] { server.Leave(*(away[&guest] = server.FindPlayer(guest.usersn))); });
+  }
+  void Come(Guest& guest) {
+    server.Do([&] { server.Enter(*away[&guest], 1), away[&guest]->channel = 1; });
+  }
+  void OpenLetters(Guest& guest) {
+    const auto letters = guest.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+    for (auto& letter : letters)
+      if (!letter->pid.empty())
+        guest.Send<CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = letter->id; });
+  }
+  // She hits two notes of three.
+  void DanceAlone(Guest& guest) {
+    Create(guest);
+    Start(guest);
+    std::size_t notes = 0;
+    server.Do([&] { notes = Rounds::Chart(*Rooms::Find(server, number)).notes.size(); });
+    Say<CS_PacketGameSyncReq>(guest);
+    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding.assign(notes * 2 / 3, PANJUNG::PERFECT);
+      request.echo->panding.resize(notes, PANJUNG::MISS);
+    });
+    Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
+    Leave(guest);
+  }
+  // She finds a rival, and wins; of the song itself other tests tell.
+  void Fight(Week& week) {
+    ada.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
+    Seconds(4);
+    const auto found = ada.Heard<CS_PacketLadderPPRes>();
+    const int rival = found.back()->usersn;
+    Leave(ada);
+    server.Do([&] {
+      const int between = std::abs(Ladder::Points(server, ada.usersn) - Ladder::Points(server, rival));
+      week.farthest = std::max(week.farthest, between);
+      week.rivals.insert(rival);
+      Ladder::Count(server, ada.usersn, rival, Ladder::Outcome::Won);
+    });
+    Seconds(2);
+  }
+  void SignUpForTheBattle(Week& week) {
+    ada.Send<CS_PacketBattleSignReq>();
+    server.Do([&] {
+      auto& battle = Battles::Shown(server);
+      if (auto* ours = Battles::Find(battle, guild); ours && ours->rival) week.clubs.insert(ours->rival);
+    });
+  }
+  Week Live() {
+    Week week;
+    for (int day = 0; day < 7; ++day) {
+      Come(ada);
+      const int before = Purse(ada);
+      ada.Send<CS_PacketSignGetReq>();
+      OpenLetters(ada);
+      DanceAlone(ada);
+      for (int fights = 0; fights < 2; ++fights) Fight(week);
+      SignUpForTheBattle(week);
+      week.gained += Purse(ada) - before;
+      GoHome(ada);
+      Time::Turn(kDay);
+      Seconds(1);
+    }
+    return week;
+  }
+
+  int guild = 0;
+  std::map<Guest*, Session*> away;
+};
+
+}  // namespace
+
+TEST_F(Months, TheFirstEveningEndsOnTheSecondLevel) {
+  auto level = [&] {
+    int level = 0;
+    server.Do([&] { level = Players::Base(server, ada.usersn).level; });
+    return level;
+  };
+  DanceAlone(ada);
+  EXPECT_EQ(level(), 1);
+  DanceAlone(ada);
+  EXPECT_EQ(level(), 2);
+}
+
+// Ada comes every day. Ben has danced for one evening, and never comes again.
+TEST_F(Months, WeekNineIsAsGoodAsWeekOne) {
+  DanceAlone(ben);
+  for (Guest* guest : {&ada, &ben, &cleo}) GoHome(*guest);
+  std::vector<Week> weeks;
+  for (int week = 0; week < 9; ++week) weeks.push_back(Live());
+  for (std::size_t week = 1; week < weeks.size(); ++week) {
+    SCOPED_TRACE(week + 1);
+    EXPECT_GE(weeks[week].gained, weeks[0].gained);
+    EXPECT_GE(weeks[week].rivals.size(), 4u);
+    EXPECT_GE(weeks[week].clubs.size(), 2u);
+  }
+  EXPECT_LT(weeks[8].farthest, 400) << "the ladder has fallen behind her";
+  Come(ben);
+  const int before = Purse(ben);
+  OpenLetters(ben);
+  EXPECT_LE(Purse(ben) - before, kMostForAnEvening);
+}
