@@ -11,6 +11,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(GameStart, LuaBehaviour);
@@ -75,6 +76,9 @@ Routine GameStart::Steps() {
     }
     co_await NextFrame();
   }
+  Guarded("the window's icon", [] {
+    if (const auto icon = Assets::Find<Texture>("UI/LD/app_icon.png")) Screen::SetIcon(icon->Read());
+  });
   if (!Game::Instance()) Guarded("the first scene", [] { Common::SceneLoader::LoadScene("Game"); });
   co_await Until([] { return Game::Instance() || !Scenes::IsLoading(); });
   if (!Game::Instance()) co_return Failed();

@@ -275,6 +275,17 @@ void Screen::Close() {
   state.generation = generation;
 }
 
+void Screen::SetIcon(Picture picture) {
+  if (state.kind != Kind::Window) return;
+  constexpr int kBits = 32, kBytes = 4;
+  SDL_Surface* icon =
+      SDL_CreateRGBSurfaceWithFormatFrom(picture.pixels.data(), picture.width, picture.height, kBits,
+                                         kBytes * picture.width, SDL_PIXELFORMAT_RGBA32);
+  if (!icon) return LogInfo(std::string("The window has no icon: ") + SDL_GetError());
+  SDL_SetWindowIcon(state.window, icon);
+  SDL_FreeSurface(icon);
+}
+
 Screen::Kind Screen::GetKind() { return state.kind; }
 int Screen::Width() { return state.width; }
 int Screen::Height() { return state.height; }

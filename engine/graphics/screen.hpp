@@ -12,6 +12,7 @@ class Screen {
   enum class Kind { None, Offscreen, Window };
   static void Open(Kind kind, int width = 960, int height = 640, const std::string& title = {});
   static void Close();
+  static void SetIcon(Picture picture);  // of the window, for its title bar and the dock
   static Kind GetKind();
   static bool Draws() { return GetKind() != Kind::None; }
   static int Width();  // pixels

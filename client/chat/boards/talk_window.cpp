@@ -117,6 +117,7 @@ void TalkWindow::BindInput() {
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &TalkWindow::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &TalkWindow::OnSendMultiSendButtonClick});
+  WriteOn(sendmultiInput.get());
   ShowDraft();
 }
 
@@ -130,6 +131,12 @@ void TalkWindow::ShowDraft() {
 void TalkWindow::StartWriting() {
   OnMultiGoTxtButtonClick();
   sendmultiInput->SetFocus(true);
+}
+
+void TalkWindow::WriteOn(InputField* line) {
+  line->onSubmit.Add([written = Ref<InputField>(line)] {
+    if (written && written->node->IsActive()) written->SetFocus(true);
+  });
 }
 
 void TalkWindow::SendMultiInputOnChange() {

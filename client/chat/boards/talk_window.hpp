@@ -23,7 +23,8 @@ class TalkWindow : public ListWindow {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  void StartWriting();  // for a button that says so: the keyboard comes with it
+  void StartWriting();                    // for a button that says so: the keyboard comes with it
+  static void WriteOn(InputField* line);  // after Return the caret stays there, since who chats writes on
   void SendMultiInputOnChange();
   void OnSendMultiSendButtonClick();
   void OnExpressionButtonClick();

@@ -1,4 +1,5 @@
 // The lower row of the chat window: the channel to send on, the inputs, talking, and the automatic horn.
+#include "client/chat/boards/talk_window.hpp"
 #include "client/chat/chat_sender.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
 #include "client/chat/voice/chat_record.hpp"
@@ -31,11 +32,7 @@ void ChatWindow::BuildInputs() {
     auto input = GetChildComponent<InputField>(path);
     input->onChange.Set(changed);
     input->onSubmit.Set(submitted);
-    // Who chats writes on.
-    if (submitted)
-      input->onSubmit.Add([written = Ref<InputField>(input)] {
-        if (written && written->node->IsActive()) written->SetFocus(true);
-      });
+    if (submitted) TalkWindow::WriteOn(input.get());
     return input;
   };
   reselectBtn = GetChildComponent<ChatChannelPop>(kFloor + "SwitchChannel/Popup Menu");

@@ -200,7 +200,8 @@ void DanceGame::Update() {
   }
 }
 
-// The music's time is the sum of the real frames, and never read back from the sound, which moves in blocks.
+// The music's time is the sum of the real frames, and never read back from the sound, which moves in blocks:
+// the sound follows it.
 void DanceGame::RunClock() {
   const double now = Time::Real();
   if (m_IsReady && m_StartTime > now) {
@@ -216,6 +217,7 @@ void DanceGame::RunClock() {
   if (!m_IsReady && !m_IsStart) return;
   const auto tick = static_cast<float>(now - std::exchange(m_LastTime, now));
   m_MusicTime += tick;
+  SoundController::Instance->KeepSongAt(m_MusicTime + m_MusicOffset);
   OnUpdateGame(tick);
   if (m_Controller && ShowsNotes()) m_Controller->UpdateMusic(m_MusicTime, tick);
 }

@@ -265,6 +265,7 @@ Routine SingController::PlayAudio() {
 
 void SingController::Update() {
   if (!_isBegin || _isfinish) return;
+  KeepInTime();
   _musicTime = _adjustTime + static_cast<float>(Time::Real() - _beginTime);
   MoveStrip();
   StartDance();

@@ -4,6 +4,7 @@
 #include "client/karaoke/voice/microphone_level.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
 #include "engine/base/held.hpp"
+#include "engine/sound/slip.hpp"
 
 class ProgressBar;
 class Role;
@@ -98,6 +99,8 @@ class SingController : public VoiceController {
   bool IsLiveSinger() const { return _isSinger && !_isReplay; }
 
   void StartReceiving();
+  std::optional<double> HeardVoice();  // its second of the song
+  void KeepInTime();
   Routine WatchMicrophone();
   void NoMicrophone();
   std::optional<float> WantedLoudness() const;  // of the note that is sung now
@@ -124,6 +127,7 @@ class SingController : public VoiceController {
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   bool isWithoutVoice = false;
   double openedAt = 0, _beginTime = 0, pauseTime = 0;
+  Slip voiceSlip;
   std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime
 
   std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight

@@ -152,6 +152,26 @@ void SingController::OnUdpAudioStartPlay() {
   Run(PlayAudio());
 }
 
+std::optional<double> SingController::HeardVoice() {
+  if (!ways.hasVoice || IsLiveSinger() || isWithoutVoice || !receiver) return {};
+  const auto player = receiver->Player();
+  if (!player || !player->m_IsStart || !player->m_AudioSource->IsPlaying()) return {};
+  std::scoped_lock lock(mutex);
+  if (!_udpStartTime) return {};
+  return *_udpStartTime + SecondsOf(player->Played());
+}
+
+// A sound card that has stuttered is late from then on. A singer's music catches up, since her voice goes by
+// the clock; a listener's stays with the voice, and the words wait for both.
+void SingController::KeepInTime() {
+  double heard = _adjustTime + Time::Real() - _beginTime;
+  if (const auto voice = HeardVoice(); voice && std::abs(heard - *voice) < kLargestStep) {
+    _beginTime += voiceSlip.Lasting(heard - *voice);
+    heard = *voice;
+  }
+  SoundController::Instance->KeepSongAt(heard + _audioFixTime);
+}
+
 void SingController::TakeLoudness() {
   std::unique_lock lock(mutex);
   const auto next = _udpVoices.upper_bound(musicTime());

@@ -84,7 +84,7 @@ void PlayAudioData::PlayClipData(const Bytes& pcmArr, int dataSize, int beginTim
 
 void PlayAudioData::Update() {
   if (m_PlayFinish) return;
-  FollowSource();
+  played += Step();
   if (!m_Begin) {
     if (m_AudioSource->IsPlaying() && played < m_NowBeginPos) return;
     m_AudioSource->Stop();
@@ -99,11 +99,13 @@ void PlayAudioData::Update() {
   if (Time::Real() - lastCleanTime > kCleanSeconds) ClearPlayed();
 }
 
-void PlayAudioData::FollowSource() {
-  if (!m_IsStart) return;
+std::int64_t PlayAudioData::Step() const {
+  if (!m_IsStart) return 0;
   const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
-  if (step < kClip - kSecond) played += step;  // else it is a tremble backwards
+  return step < kClip - kSecond ? step : 0;  // else it is a tremble backwards
 }
+
+std::int64_t PlayAudioData::Played() const { return (played + Step()) / 2; }
 
 // Its sender has begun anew, has stood still, or lies.
 bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {

@@ -22,7 +22,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void StopPlay();  // what is in the clip is still played. This and the next from any thread
   void PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime);
   void OnSetVolume(Args args);
-  std::int64_t Played() const { return played / 2; }  // the sender's sample that is being heard
+  std::int64_t Played() const;  // the sender's sample that is being heard
 
   void Wake() override;
   void Update() override;
@@ -39,7 +39,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void SetAudioData();
   void Write(std::int64_t from, std::int64_t to, const float* values);  // none: silence
   void ClearPlayed();
-  void FollowSource();
+  std::int64_t Step() const;  // of the source, since it was followed
   Routine playAudio();
 
   DecodedBlocks m_Datas;

@@ -84,6 +84,7 @@ Routine MicRecord::CheckIfBegin() {
   mEncodeTool.mMaxWaiteDataTimes = kReadsInABlock;
   mEncodeTool.Start({this, &MicRecord::EncodeCallBack}, {this, &MicRecord::EncodeFinishCallBack});
   mTotalPcmSize = 0;
+  missing = 0;
   mLastRecordPos = Microphone::Position(mMicArray[0]);
   AudioTool::LogLine(Format("mLastRecordPos:{0}", mLastRecordPos));
   mLastRecordTime = Time::Real();
@@ -123,9 +124,8 @@ void MicRecord::Update() {
   const double now = Time::Real(), seconds = now - std::exchange(mLastRecordTime, now);
   const int from = std::exchange(mLastRecordPos, position);
   if (std::exchange(wasAway, false) || seconds >= RECORD_TIME) {  // the device stood still, or went round
-    mEncodeTool.Discard();
-    mTotalPcmSize += static_cast<int>(std::min(seconds, kLongestGap) * AudioTool::kRate);
-    return;
+    missing = 0;
+    return Skip(seconds);
   }
 
   mAudioSource->clip->Read(0, recordSamples);
@@ -137,9 +137,19 @@ void MicRecord::Update() {
     GetClipData(recordSamples, 0, position, audioBuffer, count, volume);
     count += position;
   }
+  missing = std::max(0.0, missing + seconds - static_cast<double>(count) / AudioTool::kRate);
+  if (const double gone = lost.Lasting(missing)) {  // it has stuttered
+    missing -= gone;
+    Skip(gone);
+  }
   const int begin = std::exchange(mTotalPcmSize, mTotalPcmSize + count);
   mOnGetVolume(volume);
   mEncodeTool.AppendData(audioBuffer, 2 * count, 2 * begin, begin, mTotalPcmSize);
+}
+
+void MicRecord::Skip(double seconds) {
+  mEncodeTool.Discard();
+  mTotalPcmSize += static_cast<int>(std::min(seconds, kLongestGap) * AudioTool::kRate);
 }
 
 int MicRecord::GetClipData(const std::vector<float>& samples, int pos, int length, Bytes& outData, int outPos,

@@ -3,6 +3,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "engine/sound/audio_source.hpp"
+#include "engine/sound/slip.hpp"
 
 // Captures a singer's voice: reads the first microphone 15 times a second, tells how loud each read was, and
 // has every two of them encoded as one block. Positions count from the moment in which the device began,
@@ -39,6 +40,7 @@ class MicRecord : public LuaBehaviour {
   Routine CheckIfBegin();
   bool OpenDevice();
   void OpenAnew();
+  void Skip(double seconds);  // that the device has not heard
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();
 
@@ -48,6 +50,8 @@ class MicRecord : public LuaBehaviour {
   Bytes audioBuffer;
   int mLastRecordPos = 0, mTotalPcmSize = 0;  // samples: in the clip, and since the start
   double mLastRecordTime = 0;
+  double missing = 0;        // seconds that have passed without samples
+  Slip lost;                 // of these, those that will not come
   double mPatienceEnds = 0;  // without samples until then, the device has gone
   bool wasAway = false;      // since the last read
   bool isLost = false;

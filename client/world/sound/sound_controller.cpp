@@ -270,6 +270,13 @@ void SoundController::StopSong() {
   mMOAudio->Stop();
 }
 
+void SoundController::KeepSongAt(double place) {
+  const auto song = CurrentMusicAudio();
+  if (!song->IsPlaying() || song->loop || songSlip.Lasting(song->Time() - place) == 0) return;
+  for (const auto& track : {mMOAudio, mMAAudio})
+    if (track->IsPlaying()) track->SetTime(place);
+}
+
 Maybe<AudioSource> SoundController::CurrentAudio() {
   return mBgAudio->IsPlaying() ? mBgAudio.get() : CurrentMusicAudio().get();
 }

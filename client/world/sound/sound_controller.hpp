@@ -2,6 +2,7 @@
 #include "client/net/ears.hpp"
 #include "client/world/sound/effect_source.hpp"
 #include "engine/base/held.hpp"
+#include "engine/sound/slip.hpp"
 
 class SongData;
 
@@ -37,6 +38,7 @@ class SoundController : public LuaBehaviour, public Ears {
 
   // Songs
   void StopSong();
+  void KeepSongAt(double place);  // each frame: a sound card that has stuttered would play on late
   bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
   Held<AudioClip> Clip() { return mBgAudio->clip; }
   Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
@@ -79,6 +81,7 @@ class SoundController : public LuaBehaviour, public Ears {
   std::map<std::uint32_t, int> mSoundEffectsId;
   float mSoundEffectVolume = 1;
   Held<AudioClip> m_ShortClip, nextTrack;
+  Slip songSlip;
   bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
   RoutineHandle _startBgMusic;
 };

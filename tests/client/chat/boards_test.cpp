@@ -244,6 +244,12 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   auto& bubbles = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList;
   Until("her bubble", [&] { return bubbles.at(usersn)->_isShow; });
   EXPECT_EQ(ada.Heard<CS_PacketChatRoomRes>().back()->content, "Ready when you are [:(3)]");
+  Tap(kRoom + "Chat_Input/txt/InputChat");
+  for (const char* words : {"One", "after the other"}) {
+    Input::Post({.kind = InputEvent::Kind::Text, .text = words});
+    Input::PostKey(Key::Return);
+    Until("her next words", [&] { return Lines(ChatChannel::Room).back()->content == words; });
+  }
   Says<CS_PacketChatRoomRes>("Ada", "Hard, please! And the same song once more, if nobody minds it.", 0,
                              ada.usersn, 20005);
   Seconds(1);

@@ -2,6 +2,7 @@
 #include "client/karaoke/round/sing_controller.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/sound/sound.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 
 // A karaoke round, from either side of the microphone.
@@ -23,6 +24,15 @@ struct InSong : AtKaraoke {
   void WaitForTheRound() { song = WaitFor(kScreen + "LyricController", 60)->Get<SingController>(); }
   void PlayUntil(float seconds) {
     Until("that place in the song", [&] { return song->_isBegin && song->musicTime() > seconds; }, 120);
+  }
+  void Stutter() {  // the sound card's; the clock runs on
+    for (int i = 0; i < 5; ++i) {
+      Sound::Pause(true);
+      Seconds(0.1);
+      Sound::Pause(false);
+      Seconds(0.5);
+    }
+    Seconds(2);
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
     Tap(pads + "Talk");

@@ -38,6 +38,10 @@ float Likeness(PlayAudioData& player, AudioClip& lead) {
   return static_cast<float>(both / own);
 }
 
+constexpr double kUnheard = 0.05;  // seconds between two sounds
+
+double MusicTime() { return SoundController::Instance->MusicAudioAccompany()->Time(); }
+
 // The best of a few half seconds: some have a hole.
 float BestLikeness(InSong& listener, AudioClip& lead) {
   float best = 0;
@@ -500,6 +504,29 @@ TEST_F(InSong, ASingerWhoWasAwayEarnsNothingForItAndIsStillInTime) {
   auto reports = server.Received<CS_PacketGameInGameReq>();
   EXPECT_GT(reports.size(), 5u);
   for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
+}
+
+TEST_F(InSong, AfterStuttersOfTheSoundASingerIsStillInTime) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Begin();
+  PlayUntil(2);
+  Stutter();
+  EXPECT_NEAR(MusicTime(), song->musicTime() + song->_audioFixTime, kUnheard);
+  AudioTranscodeThread::WaitForAll();
+  auto& recorder = static_cast<SingGameRecorder&>(*GameRecordManager::Instance().CurRecorder());
+  auto& last = *recorder.ktvGameRecord->audioRecords.back();
+  EXPECT_NEAR(last.audio->time + (last.audio->end - last.audio->begin) / 44100.0, last.time, kUnheard);
+}
+
+TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
+  Listen();
+  PlayUntil(5);
+  const auto between = [] { return room()._receiveAudioBuffer->Player()->Played() / 44100.0 - MusicTime(); };
+  const double before = between(), clock = song->musicTime() - MusicTime();
+  Stutter();
+  EXPECT_NEAR(between(), before, 0.01);
+  EXPECT_NEAR(song->musicTime() - MusicTime(), clock, kUnheard);
 }
 
 TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {

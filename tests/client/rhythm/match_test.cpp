@@ -5,6 +5,7 @@
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -37,6 +38,17 @@ TEST_F(Match, TheJudgeLineFollowsAllTempoChangesButTheLast) {
                          std::make_shared<BpmNote>(20, 60)};
   EXPECT_FLOAT_EQ(notes.MoveLine(0, 2), 32);  // 1 s at 8, 0.5 s at 16, 0.5 s at 32 lines a second
   EXPECT_EQ(notes.GetBpm(), 240u);
+}
+
+TEST_F(Match, AfterAStutterOfTheSoundTheSongIsBackInTime) {
+  Rehearse({});
+  DanceTo(5);
+  Sound::Pause(true);
+  DanceTo(5.3f);
+  Sound::Pause(false);
+  DanceTo(8);
+  EXPECT_NEAR(SoundController::Instance->MusicAudioOrigin()->Time(), game->m_MusicTime + game->m_MusicOffset,
+              0.05);
 }
 
 TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
