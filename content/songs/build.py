@@ -96,9 +96,9 @@ def index():
     for name in SONGS:
         s = importlib.import_module('scores.' + name).make()
         best = s.at.get('chorus')
-        levels = {'classic': [max(1, min(10, round(len(chart.classic(s, d)[0][1]) / (240 / s.bpm) * 1.9))) for d in (1, 2, 3)]}
+        levels = {'classic': chart.rising(chart.row_level(chart.classic(s, d), s) for d in (1, 2, 3))}
         for mode, make in (('falling', chart.falling), ('drum', chart.drum), ('bubbles', chart.bubble)):
-            levels[mode] = chart.levels([make(s, d)[-1] for d in (1, 2, 3)], s)
+            levels[mode] = chart.rising(chart.level(make(s, d)[-1], s) for d in (1, 2, 3))
         rows.append({'id': s.id, 'name': s.name, 'artist': s.artist, 'source': f'scores/{name}.py', 'bpm': s.bpm, 'meter': chart.METER,
                      'offset': round(s.time(0), 4), 'seconds': math.ceil(s.seconds), 'preview': [int(s.time(best * 32)), int(s.time(best * 32)) + 15],
                      'karaoke': bool(s.lyrics), 'levels': levels,

@@ -12,7 +12,7 @@ import numpy as np
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path.insert(0, HERE)
-from kit.chart import APART, REACH                      # noqa: E402
+from kit.chart import APART, CLEAR, REACH                     # noqa: E402
 from kit.synth import SR                                # noqa: E402
 
 LANE = {'6': 0, '1': 1, '4': 2, '5': 3}
@@ -155,6 +155,8 @@ def charts(s):
         faults += runs([(v & 3, a) for a, _, v in allof], name)
         faults += course([(a, b) for a, b, _ in allof], [(a, b + 10.5 / sec) for _, a, b, _ in rolls], s, name)
         for x, y in zip(allof, allof[1:]):
+            if x[2] == 3 and y[0] - x[0] < CLEAR:
+                faults.append(f'{name}: the first hand of the stroke at {x[0]} hits the next one')
             if (y[0] - x[1]) * sec < .14:
                 faults.append(f'{name}: {(y[0] - x[1]) * sec * 1000:.0f} ms from line {x[0]} to {y[0]}')
         counts['drum', d] = len(allof)

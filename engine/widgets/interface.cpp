@@ -242,6 +242,8 @@ void Step() {
       End(touch, phase == TouchPhase::Cancelled);
   };
   auto fingers = Input::Touches();  // a handler may change them
+  std::ranges::stable_sort(fingers, {},
+                           &Touch::time);  // whoever strikes with both hands has both down at once
   for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position);
   for (int button : {1, 2}) {
     if (Input::MouseDown(button))

@@ -9,7 +9,7 @@ namespace {
 
 void Plan(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // lines
-  constexpr float kFirstKey = 28, kToNextKey = 2, kStroke = 0.9f;
+  constexpr float kFirstKey = 28, kForRow = 24, kMostToNextKey = 4, kStroke = 0.9f;
   constexpr int kThumb = 3;  // each of the other fingers has a button of its own
   auto& classic = dynamic_cast<ClassicsDanceController&>(*game.m_Controller);
   auto press = [&](float line, int finger, Button& button) {
@@ -18,12 +18,14 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
   float line = kFirstStep + static_cast<float>(game.m_SongData->WaitBeat() * kLinesPerBeat);
   for (auto& [round, steps] : classic.m_StepData) {
     for (auto& step : steps) {
+      const auto keys = Split(step, '|');
+      const float toNextKey = std::min(kMostToNextKey, kForRow / static_cast<float>(keys.size()));
       float entered = line - kFirstKey;
-      for (auto token : Split(step, '|')) {
+      for (auto token : keys) {
         const int key = std::stoi(std::string(token)) - 1, button = ClassicsDanceController::ButtonOf(key);
         if (!classic.IsOwn(key)) continue;
         press(entered, button, *classic.m_ControlButtons.at(button));
-        entered += kToNextKey;
+        entered += toNextKey;
       }
       press(line, kThumb, *classic.m_ButtonBeat);
       line += kToNextStep;

@@ -49,8 +49,9 @@ void PerfectPlayer::Touch(float line, int finger, TouchPhase phase, Vector2 poin
 }
 
 void PerfectPlayer::Press(float from, float to, int finger, Vector2 point) {
+  constexpr float kTapSeconds = 0.08f;  // no thumb is up again sooner
   Touch(from, finger, TouchPhase::Began, point);
-  Touch(to, finger, TouchPhase::Ended, point);
+  Touch(std::max(to, from + kTapSeconds / game->m_SongData->StickTime()), finger, TouchPhase::Ended, point);
 }
 
 void PerfectPlayer::Step() {

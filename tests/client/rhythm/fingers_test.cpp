@@ -11,7 +11,8 @@ struct Person {
   double late = 0, unsteady = 0;  // seconds
   int leavesOut = 0;
 };
-constexpr Person kExact{}, kLate{.late = 0.02}, kCasual{.late = 0.02, .unsteady = 0.045, .leavesOut = 20};
+constexpr Person kExact{}, kSteady{.late = 0.01, .unsteady = 0.02},
+    kCasual{.late = 0.02, .unsteady = 0.045, .leavesOut = 20};
 
 struct Fingers : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {  // mode and song
   const int mode = std::get<0>(GetParam()), song = std::get<1>(GetParam());
@@ -39,10 +40,11 @@ TEST_P(Fingers, GetWhatTheyDeserve) {
     const int easier = std::exchange(exact, Dance(diff, kExact).score);
     EXPECT_GT(exact, easier) << "difficulty " << diff;
   }
-  const auto late = Dance(kHard, kLate), casual = Dance(kHard, kCasual);
-  EXPECT_EQ(late.rank_panding, RANK_S);
-  EXPECT_LE(late.score, exact);
+  const auto steady = Dance(kHard, kSteady), casual = Dance(kHard, kCasual);
+  EXPECT_EQ(steady.rank_panding, RANK_S);
+  EXPECT_LE(steady.score, exact);
   EXPECT_LT(casual.rank_panding, RANK_S);
-  EXPECT_LT(casual.score, late.score);
-  EXPECT_GE(Dance(kEasy, kCasual).rank_panding, RANK_C) << "beginners are treated kindly";
+  EXPECT_GE(casual.rank_panding, RANK_C) << "hard is no wall";
+  EXPECT_LT(casual.score, steady.score);
+  EXPECT_GE(Dance(kEasy, kCasual).rank_panding, RANK_B) << "beginners are treated kindly";
 }

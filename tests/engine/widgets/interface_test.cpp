@@ -98,6 +98,23 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   EXPECT_EQ(down["1"], 0);
 }
 
+TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
+  std::string heard;
+  for (int i = 0; i < 2; ++i) {
+    auto* drum = Make<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 80, true);
+    Listener::Get(drum->node)->onPress.Add([&](Node* node, bool on) {
+      heard += node->name + (on ? "+" : "-");
+    });
+  }
+  Frame();
+  Touch(TouchPhase::Began, {0, 0}, 1);
+  const double now = Time::Real();
+  Input::Post({.phase = TouchPhase::Began, .code = 2, .position = Pixels({100, 0}), .time = now + 0.01});
+  Input::Post({.phase = TouchPhase::Ended, .code = 1, .position = Pixels({0, 0}), .time = now + 0.02});
+  Frame();
+  EXPECT_EQ(heard, "0+1+0-");
+}
+
 TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
   auto* frame = Make<Widget>(camera, "frame", {0, 0}, 100, 100);
   frame->SetAnchor(root, 24, 16, -24, -16);
