@@ -8,6 +8,7 @@
 #include "engine/base/random.hpp"
 
 CLASS(RoleBoardWindow, UIWindow);
+METHODS(RoleBoardWindow, Follow);
 CLASS(DragRoleBoardBase, UIWindow);
 CLASS(DragRoleBoardWindow, DragRoleBoardBase);
 CLASS(DragRoleBoard2Window, DragRoleBoardBase);
@@ -29,9 +30,7 @@ void RoleBoardWindow::OnOpen(Args pars) {
   role = GetChild("Role")->GetOrAdd<Role>();
   auto viewport = GetParentComponent<Viewport>();
   RoleManager::Instance().SetExtra(role.get());
-  auto looks = RoleData::CreateFormData(data);
-  if (looks) looks->BabyInfo = nullptr;  // the frame would cut it
-  role->SetData(looks, false, true);
+  Dress();
   role->ShowName(true, true);
   Args drag{MethodCallback2(this, &RoleBoardWindow::OnDrag), viewport};
   if (layout == Dressing) {
@@ -44,6 +43,18 @@ void RoleBoardWindow::OnOpen(Args pars) {
     Root->SetLocalPosition({0, 0.07f, -0.3f});
     TimerManager::Instance().AddTimer(3, {this, &RoleBoardWindow::cbDaiji});
   }
+}
+
+void RoleBoardWindow::Dress() {
+  auto looks = RoleData::CreateFormData(data);
+  if (looks) looks->BabyInfo = nullptr;  // the frame would cut it
+  role->SetData(looks, false, true);
+}
+
+void RoleBoardWindow::Follow(std::shared_ptr<RoleData> player) {
+  if (!role || !data || data->ID != player->ID) return;
+  data = player;
+  Dress();
 }
 
 void RoleBoardWindow::cbDaiji(Args pars) {

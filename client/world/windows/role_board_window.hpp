@@ -12,11 +12,13 @@ class RoleBoardWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
   void OnClose() override;
+  void Follow(std::shared_ptr<RoleData> player);  // who may have changed clothes
   void OnDrag(Value dir);
   void SetLadderIdleAnim();
   void cbDaiji(Args pars);
 
  private:
+  void Dress();
   enum Layout { Normal, BottomCenter, Dressing };
   Ref<Role> role;
   Held<RoleData> data;

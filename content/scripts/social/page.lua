@@ -48,10 +48,15 @@ local function openTab(self, tab)
   tab.toggle:SetValue(true)
 end
 
+local function writeTitle(self)
+  local player = self.m_Data
+  self:Part('Label', 'Mask/TopLeft/Title').text =
+    Profile.IsOwn(player.ID) and Text 'page_own' or Text('page_of', player.Name)
+end
+
 local function showPlayer(self)
   local data, chosen = self.m_Data, self.tabs[1]
-  self:Part('Label', 'Mask/TopLeft/Title').text =
-    Profile.IsOwn(data.ID) and Text 'page_own' or Text('page_of', data.Name)
+  writeTitle(self)
   for _, tab in ipairs(self.tabs) do
     if tab.kind.type == PersonalDetail.curSelectType then chosen = tab end
   end
@@ -71,8 +76,10 @@ local function follow(self, detail)
   local data, tab = self.m_Data, self.openTab
   if not tab or Profile.IsOwn(data.ID) or not detail.baseinfo or detail.baseinfo.usersn ~= data.ID then return end
   data:UpdateUserInfoDetail(detail)
+  writeTitle(self)
   if tab.kind.redraw then tab.kind.redraw(tab.panel, data) end
-  local menu = Qm.UIManager.GetWindow 'SocialSystemMenu'
+  local menu, figure = Qm.UIManager.GetWindow 'SocialSystemMenu', Qm.UIManager.GetWindow 'RoleBoardWindow'
+  if figure then figure:Follow(data) end
   if menu and menu.m_Data == data then menu:ShowInfo(menu.lastpersonalboard, data, menu.m_Return.active) end
 end
 

@@ -278,6 +278,10 @@ TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
   WaitFor(kDetails + "Motto/Label");
   ada.Send<CS_PacketModifyUserReq>([](auto& request) { request.sign = "Two left feet"; });
   Until("her motto", [&] { return Text(kDetails + "Motto/Label") == "Two left feet"; });
+  constexpr int kRide = 23002;
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kRide, 1); });
+  ada.Send<CS_PacketItemEquipReq>([](auto& request) { request.itemcode = kRide, request.inuse = true; });
+  Until("her ride", [] { return RoleManager::Instance().Extra()->MountID() == kRide; });
   Tap(tabs + "5");
   ada.Send<CS_PacketGuildSettingReq>([](auto& request) { request.notice = "Purr"; });
   Until("her guild's notice",
