@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 #include "server/player/relations_kept.hpp"
@@ -71,6 +72,10 @@ void ListAnew(GameServer& server, int usersn) {
     });
 }
 
+void ListAnewWith(GameServer& server, int usersn) {
+  for (int fan : server.store.Get<Kept::Friends>(usersn).fans) ListAnew(server, fan);
+}
+
 // A list has a player's name and face, but no clothes.
 struct Card {
   std::string nick, headmd5;
@@ -81,8 +86,11 @@ struct Card {
 void ShowNewCard(Session& player, const LooksChanged&) {
   auto& base = Players::Base(player.server, player.usersn);
   const Card card{base.nick, base.headmd5, base.icon, base.vip};
-  if (std::exchange(player.notes.Of<Card>(), card) == card) return;
-  for (int fan : player.My<Kept::Friends>().fans) ListAnew(player.server, fan);
+  if (std::exchange(player.notes.Of<Card>(), card) != card) ListAnewWith(player.server, player.usersn);
+}
+
+void ShowNewLevel(GameServer& server, int usersn, int levels) {
+  if (levels) ListAnewWith(server, usersn);
 }
 
 // The requests
@@ -162,6 +170,7 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
 const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follow),  Answer(Unfollow),
                             Answer(ListBlocked), Answer(Block),     Answer(Unblock), Answer(Search),
                             When(Come),          When(ShowNewCard), Leaves(Go)};
+const PlayerListener kRises{{.rises = ShowNewLevel}};
 const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = Dance}};
 
 }  // namespace

@@ -351,6 +351,8 @@ TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
   Until("her", [&] { return Lists("Ada"); });
   ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Adela"; });
   Until("her new name", [&] { return Lists("Adela"); });
+  server.Do([&] { Server::Experience::Give(server, ada.usersn, 10'000); });
+  Until("her new level", [&] { return !Lists("1"); });
   Tap(kFriends + "Tabs/Fans");
   Until("a fan", [&] { return Lists("Adela"); });
   ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
