@@ -144,6 +144,8 @@ void PetWindow::ShowCost(std::size_t slot) {
   SetText(label + "_value", !CanEvolve()    ? "[FFFFFF]--[-]"
                             : isEnough(key) ? Format("[FFFFFF]{0}[-]", cost.count)
                                             : Format("[FF0000]{0}[-]", cost.count));
+  GetChild(At(label + "_value/Enough"))->SetActive(CanEvolve());
+  GetChild(At(label + "_value/Enough/On"))->SetActive(isEnough(key));
 }
 
 bool PetWindow::isEnough(int itemCode) {

@@ -205,7 +205,10 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
   Tap(kLadder + "Find");
   WaitFor(kBar + "red", 30);
   Until("the music", [] { return room().Game->m_IsStart; });
-  room().Game->LeaveCallBack(true);
+  room().Game->OnBack();
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
+            "Whoever leaves loses the fight. Do you want to leave?");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   WaitForTheLadder();
 }
 

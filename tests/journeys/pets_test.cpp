@@ -102,6 +102,8 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Tap(kPets + "Right/TopButtons/tog_upgrade");
   Seconds(0.5);
   Shot("one_crystal_short");
+  EXPECT_TRUE(Sees(kEvolve + "Information/lab_item1_value/Enough/On"));
+  EXPECT_FALSE(Sees(kEvolve + "Information/lab_item2_value/Enough/On"));
   Tap(kEvolve + "Information/tex_icon2");
   BuyInTheTip();
   Tap(kEvolve + "btn_upgrade");

@@ -61,6 +61,8 @@ void PresentChoosePlayerWindow::OnOpen(Args pars) {
   sourceType = pars.Get<int>(0, kEverybody);
   isSend = pars.Get<bool>(1, false);
   num = pars.Get<int>(2, 1);
+  GetChildComponent<Label>("Mask/Board/Background/Ribbon/Title")
+      ->SetText(Helper::GetLanguage(sourceType == kEverybody ? "present_for_whom" : "interact_with_whom"));
   setPlayers();
 }
 

@@ -5,7 +5,8 @@ require 'Lua.core.class'
 require 'Lua.core.windows'
 
 local kFull, kWhole = 100, 100
-local kEnough, kTooLittle = '[2B1322]%d[-]', '[C23A1D]%d[-]'
+local kEnough, kTooLittle = '[2B1322]%d %s[-]', '[C23A1D]%d %s[-]'
+local kValues = { feed = 'house_food', happy = 'house_joy', activity = 'house_activity' }
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
 
 local function timeOf(minutes)
@@ -41,11 +42,12 @@ function BabyTaskItemInfo:SetData(pars)
   for stars = 2, 3 do self.m_Root:Find('Star/StarSprite/' .. stars):SetActive(task.star >= stars) end
 
   self.m_Root:Find 'Cost':SetActive(isFree)
-  for _, value in ipairs { 'feed', 'happy', 'activity' } do
+  for value, word in pairs(kValues) do
     local cost = rules[value]
     self.m_Root:Find('Cost/spritecost' .. value):SetActive(cost ~= nil)
     if cost then
-      self:Part('Label', 'Cost/labelcost').text = (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost)
+      self:Part('Label', 'Cost/labelcost').text =
+        (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost, Text(word))
     end
   end
 

@@ -2,7 +2,8 @@
 
 require 'Lua.social.page'
 
-PersonalTabs.Add { type = PersonalTabs.badges, icon = 'sign_trophy', template = 'UI/badges/BadgesTab', make = PersonalBadge,
+PersonalTabs.Add { type = PersonalTabs.badges, icon = 'sign_trophy', name = 'badges_badges', template = 'UI/badges/BadgesTab',
+                   make = PersonalBadge,
   feed = function(tab, data)
     tab:SetData(data)
     tab:GetChild 'Hall':SetActive(tab.isMine)

@@ -4,7 +4,7 @@ require 'Lua.social.page'
 
 local kForEver = -1
 
-PersonalTabs.Add { type = 9, icon = 'sign_paw', template = 'UI/claw/ToysTab', make = PersonalWawa }
+PersonalTabs.Add { type = 9, icon = 'sign_toy', name = 'claw_prizes', template = 'UI/claw/ToysTab', make = PersonalWawa }
 
 function WaWaJiRankWindow:OnRefreshItem(row, line) Profile.ShowStanding(row, line, tostring(line.wawapoint)) end
 

@@ -36,4 +36,4 @@ function PersonalCouple:ShowPlayer()
   if page and menu and page.m_Data then Profile.ShowFigure(menu.m_PersonalInfo, page.m_Data) end
 end
 
-PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = PersonalCouple }
+PersonalTabs.Add { type = 4, icon = 'sign_heart', name = 'page_partner', template = 'UI/couples/CoupleTab', make = PersonalCouple }

@@ -1,5 +1,5 @@
 -- The personal page shows a player's guild.
 require 'Lua.social.page'
 
-PersonalTabs.Add { type = 5, icon = 'sign_flag', template = 'UI/guilds/GuildTab', make = PersonalFamily,
+PersonalTabs.Add { type = 5, icon = 'sign_flag', name = 'guild_title', template = 'UI/guilds/GuildTab', make = PersonalFamily,
                    redraw = function(tab) tab:RefreshUI() end }

@@ -59,13 +59,13 @@ local function addAll(first, kind, tip, things)
           gold = thing.gold, diamonds = thing.diamonds, unlisted = true }
   end
 end
-addAll(920201, small.SMALLTYPE_BABYFOOD, 'Baby food: fullness +%d.', {
+addAll(920201, small.SMALLTYPE_BABYFOOD, 'For a hungry baby: Food +%d.', {
   { 'Apple', 'baby_apple', 1, 10, diamonds = 1 }, { 'Bottle', 'baby_bottle', 1, 20, diamonds = 2 },
   { 'Biscuit', 'baby_biscuit', 2, 35, diamonds = 3 }, { 'Porridge', 'baby_porridge', 3, 60, diamonds = 5 },
 })
 -- `Halo` is what the baby does with the toy.
 local kFirstToy = 920211
-addAll(kFirstToy, small.SMALLTYPE_BABYTOY, 'A toy: mood +%d.', {
+addAll(kFirstToy, small.SMALLTYPE_BABYTOY, 'For a bored baby: Joy +%d.', {
   { 'Rattle', 'baby_rattle', 1, 10, clip = 'play_rattle', gold = 60 }, { 'Ball', 'baby_ball', 1, 20, clip = 'play_ball', gold = 110 },
   { 'Blocks', 'baby_blocks', 2, 35, clip = 'play_drum', gold = 180 }, { 'Duck', 'baby_duck', 2, 35, clip = 'play_rattle', gold = 180 },
   { 'Rocking Horse', 'baby_horse', 3, 60, kind = small.SMALLTYPE_BABYTOY2, clip = 'play_dance', gold = 260 },

@@ -12,7 +12,7 @@ local boards = {
 }
 for i, board in ipairs(boards) do
   Goods.Add { ID = kFirst + i - 1, Type = Qm.BIGTYPE.BIGTYPE_ITEM, SubType = 336, Name = board[2], Avatar = 'board_' .. board[1],
-              BagType = BagType.TIME, Quality = board[3], Tip = 'A board for your page.', gold = board.gold,
+              BagType = BagType.TIME, Quality = board[3], Tip = 'A backdrop for your profile.', gold = board.gold,
               diamonds = board.diamonds }
 end
 

@@ -35,7 +35,7 @@ local function showDance(cell, room)
   for i, label in ipairs(cell._gameStates) do label.node:SetActive(i == state) end
   for i, seat in ipairs(cell._roomPlayers) do
     seat.node:SetActive(i <= open)
-    seat.sprite = i <= taken and 'seat' or 'seat_free'
+    seat.sprite = i <= girls and 'seat_girl' or i <= taken and 'seat_boy' or 'seat_free'
     seat.color = i <= girls and kGirl or i <= taken and kBoy or kPlain
   end
 end

@@ -2,4 +2,4 @@
 
 require 'Lua.social.page'
 
-PersonalTabs.Add { type = 8, icon = 'sign_video', template = 'UI/media/VideosTab', make = PersonalVideo }
+PersonalTabs.Add { type = 8, icon = 'sign_video', name = 'video_title', template = 'UI/media/VideosTab', make = PersonalVideo }

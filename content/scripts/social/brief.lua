@@ -10,7 +10,9 @@ function PersonalBriefWindow:onUserInfoRes(stream)
   RoleData.GetHeadIcon(base.usersn, self._headIconTex, base.icon, base.headurl, base.headmd5)
   self._nameLabel.text, self._levelLabel.text = base.nick, Text('page_level', base.level)
   self._cityLabel.text, self._tipLabel.text = Profile.City(base.location), Profile.Motto(base.sign)
-  self._birthdayLabel.text, self._constellLabel.text = Profile.Birthday(base.birthday), Profile.StarSign(base.costellation)
+  local sign, picture = Profile.StarSign(base.costellation)
+  self._birthdayLabel.text, self._constellLabel.text = Profile.Birthday(base.birthday), sign
+  self:Part('Sprite', 'mask/Star'):SetSprite(picture)
   local partner = Profile.Partner(base.usersn, base.coupleinfo)
   self._couplenameLabel.text = partner or ''
   self._nocoupleLabel.node:SetActive(not partner)

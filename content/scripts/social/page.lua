@@ -1,7 +1,8 @@
 -- The personal page's tabs. A feature adds its own:
 --
 --   require 'Lua.social.page'
---   PersonalTabs.Add { type = 6, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
+--   PersonalTabs.Add { type = 6, icon = 'sign_present', name = 'page_gifts', template = 'UI/social/GiftsTab',
+--                      make = PersonalGift }
 --
 -- `type` orders them and is what PersonalDetail.curSelectType names: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
 -- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` is given its
@@ -17,10 +18,10 @@ function PersonalTabs.Add(kind)
   table.sort(PersonalTabs, function(a, b) return a.type < b.type end)
 end
 
-PersonalTabs.Add { type = 0, icon = 'sign_info', template = 'UI/social/DetailsTab', make = PersonalDetail,
+PersonalTabs.Add { type = 0, icon = 'sign_info', name = 'page_about', template = 'UI/social/DetailsTab', make = PersonalDetail,
                    feed = function(tab, data) tab:ShowInfo(data) end, redraw = function(tab, data) tab:ShowInfo(data) end }
-PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift,
-                   redraw = function(tab) tab:UpdateGifts() end }
+PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', name = 'page_gifts', template = 'UI/social/GiftsTab',
+                   make = PersonalGift, redraw = function(tab) tab:UpdateGifts() end }
 
 local kFromBadgeHall = 3  -- as the second parameter
 local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)
@@ -89,6 +90,7 @@ function PersonalWindow:OnInit()
     node.name = 'Tab' .. kind.type
     local tab = { kind = kind, toggle = node:GetComponent 'Toggle', icon = node:Part('Sprite', 'Icon') }
     tab.icon:SetSprite(kind.icon)
+    node:Part('Label', 'Name').text = Text(kind.name)
     tab.toggle:SetChange(function() if tab.toggle.value and self.openTab then openTab(self, tab) end end)
     self.tabs[i] = tab
   end)

@@ -1,8 +1,8 @@
 -- Babies: their names, clothes, tasks and stages.
 
 Texts.Add('en', {
-  [8273] = 'Fullness +{0}',
-  [8274] = 'Mood +{0}',
+  [8273] = 'Food +{0}',
+  [8274] = 'Joy +{0}',
   [8327] = 'Activity +{0}',
   [8419] = 'Your baby has to grow a little first.',
   [8420] = 'That does not suit your baby.',

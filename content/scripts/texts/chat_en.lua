@@ -20,7 +20,7 @@ Texts.Add('en', {
   [454] = '[{0}]{2}[-][{1}] has made [-][{0}]{3}[-][{1}] the host.[-]',
   [455] = '[{0}]{2}[-][{1}] is the host now.[-]',
   [459] = '{0} has skipped the song.',
-  [8033] = 'All are ready. The host is asked to start in {0} seconds.',
+  [8033] = 'All are ready. The host is asked to start in {0} {0:second|seconds}.',
   [8035] = 'Waiting for the host to start.',
   [8037] = 'The host wants to wait a little.',
   [8039] = 'The teams are not even yet.',
@@ -43,7 +43,7 @@ Texts.Add('en', {
 
   -- Inhabitants. The sentences of a topic take turns; {0} is a nick, and none is longer than CHAT_MAX_NUM.
   server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.',
-  server_talk_remark = 'Who has the beat today?|There are free places in the Dance Hall.|I could watch this sunset for ever.'
+  server_talk_remark = 'Who has the beat today?|There are free places in the Dance Hall.|I could watch this sunset forever.'
     .. '|Any tips for the falling notes? [:(12)]|Karaoke, anyone? I only sing a little flat.|One more round, then home.',
   server_talk_advice = 'Tap a face in the chat to whisper, or to follow them.|A big horn is heard all over the town.'
     .. '|Whispers to somebody who is away wait until they are back.',

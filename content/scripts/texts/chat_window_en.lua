@@ -1,7 +1,7 @@
 -- The chat window, its bubbles, horns and banners.
 Texts.Add('en', {
-  [4123] = '{0} of {1} members are here',
-  [9188] = '{0} players in town',
+  [4123] = '{0} of {1} {1:member|members} {0:is|are} here',
+  [9188] = '{0} {0:player|players} in town',
   chat_window_title = 'Chat',
   chat_window_all = 'All',
   chat_window_big_horn = 'Big horn',

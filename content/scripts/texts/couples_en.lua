@@ -86,7 +86,7 @@ Texts.Add('en', {
   [2318] = 'The ring is yours.',
   [3065] = 'Will you marry me?',
   [3066] = '{0} proposes',
-  [3072] = '{0} blessings lie on this ring.',
+  [3072] = '{0} {0:blessing lies|blessings lie} on this ring.',
   [9191] = 'Close the rings, then tap "Propose".',
   [9192] = 'Ring shop',
   [2426] = 'You are engaged!',

@@ -95,6 +95,7 @@ Texts.Add('en', {
   present_nobody = 'Nobody else is here yet.',
   present_none = 'No presents yet. They come to those who dance.',
   interact_title = 'Act together',
+  interact_with_whom = 'With whom?',
   interact_go = 'Do it',
   interact_alone = 'On my own',
   [9086] = 'Own {0}',

@@ -3,7 +3,7 @@ Texts.Add('en', {
   [2063] = 'No letters here. Gifts and news will wait for you.',
   [2076] = 'Buy these things for {0}?',
   [2081] = 'Would you get these for me? I would dance for joy.',
-  [2214] = 'Paid. The gift is on its way.',
+  [2214] = 'Paid. The present is on its way.',
   [2216] = 'You said no, kindly.',
   [2252] = 'You can pay for others from level {0} on.',
   [9048] = 'Paid for a friend',
@@ -38,7 +38,7 @@ Texts.Add('en', {
   mail_parted = '{0} has parted from you',
   mail_answer = 'An answer from {0}',
   mail_no_couple_text = '{0} has read your letter, and would rather stay friends.',
-  mail_no_gift_text = '{0} cannot buy you that gift this time.',
+  mail_no_gift_text = '{0} cannot buy you that present this time.',
 
   server_welcome_title = '{0} says welcome',
   server_welcome_letter = 'Hello {0}! Good to see a new face on the square. Remember the gift code LANTERNS: among ' ..

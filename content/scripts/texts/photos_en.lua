@@ -44,7 +44,7 @@ Texts.Add('en', {
   log_title = 'They say',
   log_comments = 'Comments',
   log_praise = 'Likes',
-  log_gifts = 'Gifts',
+  log_gifts = 'Presents',
   log_no_praise = 'Nobody has liked it yet.',
   log_no_gifts = 'No flowers yet, and no eggs.',
   -- Rows of those lists: the first line is the name again, unseen. Who it was, and his words.

@@ -55,7 +55,7 @@ Texts.Add('en', {
 -- Results that have no name of their own.
 ResultCodes.Add {
   ERROR_LOGIN_BANID = 'This account is blocked.',
-  ERROR_ENTERGAME_NO_CHAR = 'You have no character on this server yet.',
+  ERROR_ENTERGAME_NO_CHAR = 'You have no avatar on this server yet.',
   ['1'] = 'Name or password is wrong.',
   ['5'] = 'Somebody already has this name.',
   ['6'] = 'A name has 3 to 20 letters and digits.',

@@ -1,4 +1,4 @@
--- The shop, the cart, gifts, and the shops beside the shop.
+-- The shop, the cart, presents, and the shops beside the shop.
 
 Texts.Add('en', {
   [3] = 'Buy',
@@ -30,7 +30,7 @@ Texts.Add('en', {
   [172] = 'Pick something first.',
   [173] = 'Buy these things for a friend?',
   [2172] = 'Pick five things at most.',
-  [2250] = 'You can send gifts from level {0} on.',
+  [2250] = 'You can send presents from level {0} on.',
   [2253] = 'Only clothes and rides go into a parcel.',
   [9072] = 'Bought and put on. It suits you!',
   cart_title = 'Cart', cart_give = 'Give', cart_ask = 'Ask', cart_wish = 'Wish', cart_coupon = 'Coupon',
@@ -40,7 +40,7 @@ Texts.Add('en', {
 
   [2137] = 'Choose whom to ask.',
   [2198] = 'Choose who gets it.',
-  [2215] = 'Your gift is on its way.',
+  [2215] = 'Your present is on its way.',
   [2241] = ' would not fit your friend.',
   [9062] = 'Your letter is on its way. The answer comes by mail.',
   [9080] = 'Present for a friend',
@@ -90,16 +90,16 @@ Texts.Add('en', {
 
 ResultCodes.Add {
   ERROR_SHOP_SEND_NO_ITEM = 'That cannot be given.',
-  ERROR_SHOP_SEND_NO_MONEY = 'You cannot pay for this gift.',
-  ERROR_SHOP_SEND_SELF = 'A gift is for somebody else.',
+  ERROR_SHOP_SEND_NO_MONEY = 'You cannot pay for this present.',
+  ERROR_SHOP_SEND_SELF = 'A present is for somebody else.',
   ERROR_SHOP_SEND_WISH_ALREADY = 'Your friend has this already.',
-  ERROR_SHOP_SEND_UNKNOWN = 'The gift could not be sent.',
-  ERROR_SHOP_SEND_NOLEVEL = 'Dance a little more before you send gifts.',
+  ERROR_SHOP_SEND_UNKNOWN = 'The present could not be sent.',
+  ERROR_SHOP_SEND_NOLEVEL = 'Dance a little more before you send presents.',
   ERROR_SHOP_SEND_CANNOTUSECARD = 'This coupon does not count here.',
   ERROR_SHOP_TAKE_NO_ITEM = 'That is not for sale.',
   ERROR_SHOP_TAKE_SELF = 'Ask somebody else.',
   ERROR_SHOP_TAKE_UNKNOWN = 'The letter could not be sent. Try again in a minute.',
-  ERROR_SHOP_TAKE_REFUSE = 'Your friend takes no requests for gifts.',
+  ERROR_SHOP_TAKE_REFUSE = 'Your friend takes no requests for presents.',
   ERROR_SHOP_BUY_ZHEKOU_NO_MONEY = 'You cannot pay for this offer.',
   ERROR_SHOP_BUY_ZHEKOU_NO_OPEN = 'This offer is not open now.',
   ERROR_SHOP_BUY_ZHEKOU_NO_ALREADY = 'You are in this group already.',

@@ -10,7 +10,7 @@ Texts.Add('en', {
   [4025] = 'You no longer follow this player.',
   [6014] = '{0} follows you now.',
   [2509] = 'Stop following this player?',
-  [9178] = 'Block this player? Their messages, gifts and invitations will no longer reach you.',
+  [9178] = 'Block this player? Their messages, presents and invitations will no longer reach you.',
 
   -- The friends' window
   friends_fans = 'Fans',
@@ -35,6 +35,7 @@ Texts.Add('en', {
   -- The personal page and the small card
   page_own = 'My profile',
   page_of = "{0}'s profile",
+  page_about = 'About',
   page_number = 'No. {0}',
   page_level = 'Lv.{0}',
   page_follows = 'Following',

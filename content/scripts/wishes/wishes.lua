@@ -11,7 +11,7 @@ GlobalConfig.Add {
   WISH_BUY_NEED_LEVEL = 1,
 }
 
-PersonalTabs.Add { type = 10, icon = 'sign_star', template = 'UI/wishes/WishesTab', make = PersonalWish }
+PersonalTabs.Add { type = 10, icon = 'sign_wish', name = 'wish_menu', template = 'UI/wishes/WishesTab', make = PersonalWish }
 
 -- Another player's wish
 

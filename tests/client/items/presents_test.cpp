@@ -121,6 +121,7 @@ TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   Tap("InteractWindow/Mask/Board/item_list/item_3");
   Shot("interact_box");
   Tap("InteractSendWindow/Mask/Board/Information/btn_send");
+  EXPECT_EQ(Text("PresentChoosePlayerWindow/Mask/Board/Background/Ribbon/Title"), "With whom?");
   Tap(kFirstPlayer);
   Until("the board hides", [&] { return !Sees("InteractWindow"); });
   Seconds(2);
