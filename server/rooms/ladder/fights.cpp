@@ -2,7 +2,9 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -28,6 +30,11 @@ struct Fight {
   bool isWalkOver = false;  // one has run away from the other
   int RivalOf(int usersn) const { return fighters[fighters[0] == usersn]; }
 };
+
+constexpr int kMostFlights = 3, kFlightsRemembered = 10 * kMinute;
+std::string FlightsOf(GameServer& server, int usersn) {
+  return "flights from the ladder to " + server.accounts.HomeOf(usersn);
+}
 
 Fight* FightIn(Room& room) {
   return room.info.roomkind == ROOMKIND::ROOMKIND_LADDER ? &room.notes.Of<Fight>() : nullptr;
@@ -96,6 +103,7 @@ void OneHasLeft(Room& room, int usersn) {
   if (fight->isOver) return SendInhabitantsHome(room);
   if (room.info.state != FIELD_STATE::FIELD_STATE_PLAYING) {
     fight->isOver = true;
+    room.server.notes.Of<Allowances>().Take(FlightsOf(room.server, usersn), kMostFlights, kFlightsRemembered);
     return room.After(kToLeave, Clear);
   }
   Ladder::Count(room.server, usersn, fight->RivalOf(usersn), Outcome::Lost);
@@ -118,6 +126,10 @@ const RoomKind kLadder{{ROOMKIND::ROOMKIND_LADDER}, {.isPrivate = true, .isDuel 
 const RoomListener kFights{{.left = OneHasLeft, .roundEnds = CountPoints}};
 
 }  // namespace
+
+bool Ladder::RunsAway(Session& player) {
+  return player.server.notes.Of<Allowances>().IsSpent(FlightsOf(player.server, player.usersn), kMostFlights);
+}
 
 void Ladder::BeginFight(Session& master, Session& rival) {
   GameServer& server = master.server;

@@ -8,6 +8,10 @@ struct Modes {  // a note of the server
   std::vector<int> drawnFrom{kClassic, kFalling, kDrum, kBubble};
 };
 
+// Who keeps leaving before the music would keep people from every fight: he meets inhabitants for a while.
+// His address counts, or he would come back as somebody else.
+bool RunsAway(Session& player);
+
 void BeginFight(Session& master, Session& rival);  // an inhabitant has been taken, and is released here
 
 }  // namespace Server::Ladder

@@ -26,7 +26,8 @@ bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !playe
 std::vector<Session*> PeopleAround(Session& player) {
   auto people = player.server.Players();
   std::erase_if(people, [&](Session* other) {
-    return other == &player || other->isInhabitant || other->room || Place::Of(*other) != Place::Of(player);
+    return other == &player || other->isInhabitant || other->room || Place::Of(*other) != Place::Of(player) ||
+           Ladder::RunsAway(*other);
   });
   return people;
 }
@@ -71,6 +72,7 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
   if (!request.ready) return;
 
   auto people = PeopleAround(player);
+  if (Ladder::RunsAway(player)) people.clear();
   if (auto other = std::ranges::find_if(people, [](Session* each) { return Searches(*each); });
       other != people.end())
     return Ladder::BeginFight(**other, player);

@@ -111,6 +111,25 @@ TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
     }
 }
 
+TEST_F(LadderRules, WhoKeepsRunningAwayIsNoRivalForPeople) {
+  std::vector<Guest> runaways;
+  for (int i = 0; i < 6; ++i) runaways.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
+  int metThem = 0;
+  for (auto& runaway : runaways) {
+    Look(runaway);
+    Look(ada);
+    metThem += !ada.Heard<CS_PacketRoomEnterRes>().empty();
+    Leave(runaway);
+    Seconds(2);
+  }
+  EXPECT_EQ(metThem, 3);
+  runaways[0].Heard<CS_PacketRoomEnterRes>();
+  Look(runaways[0]);
+  Seconds(15);
+  EXPECT_EQ(ada.Heard<CS_PacketRoomEnterRes>().size(), 1u) << "an inhabitant";
+  EXPECT_EQ(runaways[0].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "another one";
+}
+
 TEST_F(LadderRules, AnInhabitantStepsInUnlessTheSearchIsOff) {
   Look(ada);
   EXPECT_EQ(Look(ada), ERROR_LADDER_PP_ALREADY);
