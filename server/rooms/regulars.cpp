@@ -101,9 +101,19 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
+bool HasPlaceForPeople(Room& room) {
+  return RoomKind::Of(room).slotFor(room, 0) || !Company(room).guests.empty();
+}
+
+// A full one is followed by another, or whoever puts the phone down there would keep the others out.
 void Host(GameServer& server, Place place, const Programme& programme) {
-  for (auto& [host, errand] : Errands(server))
-    if (errand.hosts == &programme && Place::Of(*host) == place) return;
+  constexpr int kMostAlike = 3;
+  int full = 0;
+  for (auto& [host, errand] : Errands(server)) {
+    if (errand.hosts != &programme || Place::Of(*host) != place) continue;
+    Room* room = Rooms::Of(*host);
+    if (!room || HasPlaceForPeople(*room) || ++full == kMostAlike) return;
+  }
   // The last of them is the anchor, and hosts nothing else.
   auto fits = [&](Session& me) {
     return (&me == Inhabitants::All(server).back()) == (programme.kind == ROOMKIND_ANCHOR);
@@ -190,6 +200,15 @@ void Lead(Room& room, const Company& company, Mood& mood) {
   if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
+// It was opened while the other one was full.
+bool IsSpare(Room& room, const Programme* programme) {
+  return std::ranges::any_of(Errands(room.server), [&](auto& each) {
+    Room* other = each.second.hosts == programme ? Rooms::Of(*each.first) : nullptr;
+    return other && other->place == room.place && other->Number() < room.Number() &&
+           HasPlaceForPeople(*other);
+  });
+}
+
 // After her first show the guide leads a newcomer out to her present: no company and no round detain her.
 bool IsCalledOutside(Room& room, const Company& company) {
   auto hasFinished = [&](int slot, int unit) {
@@ -204,7 +223,7 @@ void LookAt(Room& room, bool peopleAreNear) {
   if (RoomKind::Of(room).isPrivate) return;
   const Company company(room);
   Mood& mood = room.notes.Of<Mood>();
-  if (!company.people.empty() || (company.programme && peopleAreNear)) {
+  if (!company.people.empty() || (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
     mood.sawPeople = Time::Real();
   } else {
     if (Since(mood.sawPeople) < kWaitsForReturn) return;

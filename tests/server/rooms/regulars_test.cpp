@@ -103,6 +103,30 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
       std::ranges::any_of(words, [](auto& line) { return line->content.starts_with("We start, Ada!"); }));
 }
 
+TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
+  auto rooms = [&](ROOMKIND kind) {
+    return ada
+        .Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>([&](auto& request) { request.roomkind = kind; })
+        ->roominfo;
+  };
+  for (ROOMKIND kind : {ROOMKIND::ROOMKIND_SNS, ROOMKIND::ROOMKIND_KTV}) {
+    SCOPED_TRACE(NameOf(kind));
+    Seconds(6);
+    number = rooms(kind).at(0)->roomno;
+    std::deque<Guest> idlers;
+    do idlers.emplace_back(server, Format("G{0}{1}", static_cast<int>(kind), idlers.size()));
+    while (Enter(idlers.back(), "") == ERROR_NONE);
+    Seconds(10);
+    ASSERT_EQ(rooms(kind).size(), 2u);
+    number = rooms(kind).back()->roomno;
+    EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+    for (auto& idler : idlers) Leave(idler);
+    Leave(ben);
+    Seconds(15);
+    EXPECT_EQ(rooms(kind).size(), 1u) << "one is enough again";
+  }
+}
+
 TEST_F(Hall, WhoHopsBetweenSeatsOrSidesKeepsNobodyFromDancing) {
   auto hops = [&](Guest& guest, int second) {
     if (second % 5 == 4) {
