@@ -17,7 +17,8 @@ using namespace Karaoke;
 namespace {
 
 // Seconds.
-constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30;
+constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
+                 kPatienceLater = 5;
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
@@ -25,6 +26,7 @@ struct Evening {
   bool isWatched = false;
   int called = 0;  // the person whose turn it is while others wait
   double calledSince = 0;
+  std::set<int> passedOver;  // who have not sung since
 };
 
 void Choose(Room& room, Session& me) {
@@ -70,7 +72,10 @@ void CallSinger(Room& room) {
   Evening& evening = room.notes.Of<Evening>();
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
     evening.calledSince = Time::Real();
-  if (!isCalled || Time::Real() - evening.calledSince < kPatience) return;
+  evening.passedOver.erase(Singer(room));
+  const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
+  if (!isCalled || Time::Real() - evening.calledSince < patience) return;
+  evening.passedOver.insert(next);
   host->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
   host->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
     ask.content =

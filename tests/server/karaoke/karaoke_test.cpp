@@ -108,6 +108,10 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   EXPECT_NE(Start(ben), ERROR_NONE);
   Seconds(15);
   EXPECT_EQ(Start(ben), ERROR_NONE);
+  ben.Send<CS_PacketGameEndReq>();
+  for (Guest* guest : {&ada, &ben}) Queue(*guest, kSong);
+  Seconds(10);
+  EXPECT_EQ(Start(ben), ERROR_NONE) << "the next time nobody waits as long for her";
 }
 
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
