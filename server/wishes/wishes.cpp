@@ -2,6 +2,7 @@
 #include "server/wishes/wishes.hpp"
 
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/strangers.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
@@ -178,6 +179,12 @@ void FindPatronsAgain(GameServer& server) {
   }
 }
 
+// Earlier versions kept whatever a request carried along, and lists with such wishes are too long to be sent.
+void ForgetTheUnknown(GameServer& server) {
+  const StrictReading strict({.keepsUnknown = false});
+  for (auto& wish : Pool(server)) wish = Message::Copy(*wish);
+}
+
 // The requests
 
 // What the clients' recorder makes of a voice message. They fetch it from the media service only.
@@ -241,7 +248,11 @@ void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketIt
   TellReaders(player.server, player.usersn);
 }
 
-const Handlers kWishes{Answer(Make), Answer(List), Answer(ListOfOne), Answer(Delete),
+const Handlers kWishes{Answer(Make),
+                       Answer(List),
+                       Answer(ListOfOne),
+                       Answer(Delete),
+                       Starts(ForgetTheUnknown),
                        Starts(FindPatronsAgain)};
 
 }  // namespace

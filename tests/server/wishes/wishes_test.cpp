@@ -5,6 +5,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/wishes/wishes_kept.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -114,14 +115,25 @@ TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
 }
 
 TEST(Wishes, TakeNothingAlongThatNobodyKnows) {
-  constexpr std::string_view kUnknown{"\xc2\x3e\xe0\xd4\x03", 5};  // member 1000, and 60000 bytes of it
-  GameServer server;
-  Guest ada(server, "Ada");
-  ada.Send<CS_PacketItemWishReq>([&](auto& request) {
-    request.shopbatch = Roses(3);
-    request.shopbatch->unknownMembers = std::string(kUnknown) + std::string(60000, 'x');
-  });
-  const auto mine = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishmyinfo;
-  ASSERT_EQ(mine.size(), 1u);
-  EXPECT_EQ(mine[0]->shopbatch->unknownMembers.size(), 0u);
+  const std::string unknown = "\xc2\x3e\xe0\xd4\x03" + std::string(60000, 'x');  // member 1000
+  const std::string file = testing::TempDir() + "/unknown.db";
+  std::filesystem::remove(file);
+  {
+    GameServer server({.database = file});
+    Guest ada(server, "Ada");
+    ada.Send<CS_PacketItemWishReq>([&](auto& request) {
+      request.shopbatch = Roses(3);
+      request.shopbatch->unknownMembers = unknown;
+    });
+    const auto mine = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishmyinfo;
+    ASSERT_EQ(mine.size(), 1u);
+    EXPECT_EQ(mine[0]->shopbatch->unknownMembers.size(), 0u);
+    server.Do([&] {
+      for (auto& wish : server.store.Get<Kept::WishPool>(1).wishes) wish->shopbatch->unknownMembers = unknown;
+    });
+  }
+  GameServer later({.database = file});
+  Guest ben(later, "Ben");
+  EXPECT_FALSE((ben.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishinfo.empty()))
+      << "what an earlier version has kept";
 }
