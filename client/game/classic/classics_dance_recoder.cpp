@@ -1,6 +1,7 @@
 #include "client/game/classic/classics_dance_recoder.hpp"
 
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/moments.hpp"
 #include "client/model/songs/chart_text.hpp"
 
 CLASS(ClassicsDanceRecoder, DanceRecorder);
@@ -56,4 +57,5 @@ void ClassicsDanceRecoder::OnLoad(ByteReader& stream) {
     for (auto* row : {&step->StepDirection, &step->CoupleStepDirection})
       keys.Add(static_cast<std::size_t>(std::ranges::count(*row, '|')));
   for (auto& group : classicDanceRecord->gameKeys) keys.Add(group->values.size());
+  Moments::RequireFew(classicDanceRecord->uiop, &Qm::ClassicsDanceUICtrls::keys);
 }

@@ -1,17 +1,24 @@
 #pragma once
+#include <algorithm>
 #include <stdexcept>
 
 #include "client/model/records/recordings.hpp"
 
 namespace Moments {
 
-// Playback does at once what has happened at one time, and each entry moves or shows something. Even a phone
-// that stood still for a while has fewer. Throws.
+// Playback does at once what is due, and each entry moves or shows something. Even a phone that stood still
+// for a while has fewer in a second. Throws.
 template <class Group, class Entry>
 void RequireFew(const std::vector<std::shared_ptr<Group>>& moments, std::vector<Entry> Group::* entries) {
   constexpr std::size_t kMost = 1000;
-  for (auto& moment : moments)
-    if (((*moment).*entries).size() > kMost) throw std::runtime_error("too much happens at one time");
+  float begin = 0, now = 0;  // of this second
+  std::size_t count = 0;
+  for (auto& moment : moments) {
+    now = std::max(now, moment->time);  // whatever lies before the start, or behind a later one, waits for it
+    if (now >= begin + 1) begin = now, count = 0;
+    if ((count += 1 + ((*moment).*entries).size()) > kMost)  // an empty one takes its time, too
+      throw std::runtime_error("too much happens at one time");
+  }
 }
 
 inline void RequireCalm(const Qm::DanceGameBaseRecord& dance) {

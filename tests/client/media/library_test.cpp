@@ -1,4 +1,5 @@
 #include "client/core/spans.hpp"
+#include "client/game/classic/classics_dance_recoder.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/media/web_file_operate.hpp"
@@ -253,8 +254,16 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
     for (int line = 0; line < 1000; ++line)
       round.recordNotesText += Format("\n#00011:{0}", Replace(std::string(1000, '1'), "1", "01"));
   });
+  for (float apart : {0.0f, 0.0001f, -1.0f})  // what lies before the start is due with it
+    Refuses<DanceRecorder>("noor-20026-3", [&](auto& round) {
+      for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
+    });
   Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
-    for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(500, 1);
+    for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // empty ones
+  });
+  Refuses<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {
+    for (int i = 0; i < 5000; ++i)
+      Timed::At(round.classicDanceRecord->uiop, 5).keys.push_back(std::make_shared<ClassicsDanceUICtrl>());
   });
   Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
   Refuses<SingGameRecorder>(

@@ -42,9 +42,11 @@ struct Arriving : testing::Test {
     RoomInfoRecord room;
     room.roominfo = std::make_shared<PacketRoomInfo>();
     DanceGameBaseRecord dance;
-    for (int i = 0; i < judgements; i += atOnce)
-      dance.selfRate.emplace_back(std::make_shared<DanceIntRecords>())
-          ->values.resize(static_cast<std::size_t>(atOnce));
+    for (int i = 0; i < judgements; i += atOnce) {
+      auto& moment = *dance.selfRate.emplace_back(std::make_shared<DanceIntRecords>());
+      moment.time = static_cast<float>(i) / 50;
+      moment.values.resize(static_cast<std::size_t>(atOnce));
+    }
     ByteWriter file;
     file.Add<std::int32_t>(3);
     for (auto& part :
