@@ -49,13 +49,41 @@ void LetWatch(Room& room, int usersn) {
   });
 }
 
+// A host's own game asks him, and starts by itself when he is silent. One that sleeps, or that says what it
+// likes, leaves the others sitting there, and whoever joins any room comes there first.
+struct HostsSilence {
+  double seconds = 0;
+};
+
+void RelieveHost(Room& room, double seconds) {
+  constexpr double kHostsPatience = 90;
+  double& silence = room.notes.Of<HostsSilence>().seconds;
+  const auto dancers = room.Dancers();
+  const bool isWaitedFor = room.password.empty() && !room.FreeSeat() && room.AllAreReady() &&
+                           room.TeamsAreFair() && !IsInhabitant(room.server, room.info.mastersn) &&
+                           std::ranges::count_if(dancers, [&](int slot) {
+                             return !IsInhabitant(room.server, room.PlayerIn(slot));
+                           }) > 1;
+  silence = isWaitedFor ? silence + seconds : 0;
+  if (silence < kHostsPatience) return;
+  silence = 0;
+  const int slot = room.SlotOf(room.info.mastersn);
+  if (const auto place = room.FreeWatcherSlot())
+    Rooms::Move(room, slot, *place);
+  else
+    Rooms::PutOut(room, slot);
+}
+
 void BeginAnew(Room& room) { room.notes.Of<People>().waits.clear(); }
 
 const RoomListener kIdlers{{.changesState = BeginAnew}};
 
 }  // namespace
 
+void Idlers::HostActs(Room& room) { room.notes.Of<HostsSilence>().seconds = 0; }
+
 bool Idlers::LookAt(Room& room, double seconds) {
+  RelieveHost(room, seconds);
   bool isWaitedFor = false;
   for (int slot : room.Dancers()) {
     if (IsInhabitant(room.server, room.PlayerIn(slot))) continue;

@@ -2,6 +2,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
 
 namespace Server {
@@ -18,6 +19,7 @@ void RequireHost(Room& room, Session& player, ret_error_code otherwise = ERROR_O
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
   Require(isHis && room.IsOpen() && rules.isRuled, otherwise);
+  Idlers::HostActs(room);
 }
 
 void RequireMaster(Room& room, Session& player) {

@@ -103,6 +103,20 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
       std::ranges::any_of(words, [](auto& line) { return line->content.starts_with("We start, Ada!"); }));
 }
 
+TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
+  Create(ada, "");
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  GetReady(ben);
+  for (int minute = 0; minute < 4; ++minute) {
+    Say<CS_PacketRoomDonotStartReq>(ada);
+    Seconds(60);
+  }
+  EXPECT_EQ(Info().mastersn, ada.usersn) << "she has said \"Not now\"";
+  Seconds(100);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
 TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
   auto rooms = [&](ROOMKIND kind) {
     return ada
