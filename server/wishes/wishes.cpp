@@ -53,6 +53,20 @@ Wish Shown(Session& reader, const WishInfo& kept) {
   return wish;
 }
 
+// So many, in this order; but a crowd at one address leaves places to others.
+std::vector<Wish> FirstOf(GameServer& server, const std::vector<Wish>& all) {
+  constexpr int kOfAnAddress = 10;
+  std::map<std::string, int> from;
+  std::vector<Wish> first, rest;
+  for (auto& wish : all) {
+    if (first.size() == kMostListed) return first;
+    (++from[server.accounts.HomeOf(wish->usersn)] <= kOfAnAddress ? first : rest).push_back(wish);
+  }
+  rest.resize(std::min(rest.size(), kMostListed - first.size()));
+  first.insert(first.end(), rest.begin(), rest.end());
+  return first;
+}
+
 std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInfo&)>& fits) {
   auto& server = reader.server;
   auto chosen = Pool(server);
@@ -60,7 +74,7 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   std::ranges::sort(chosen, std::greater{}, [&](auto& wish) {
     return std::tuple(wish->top && IsOpen(server, *wish), wish->lastsec, wish->id);
   });
-  chosen.resize(std::min(chosen.size(), kMostListed));
+  chosen = FirstOf(server, chosen);
   for (auto& wish : chosen) wish = Shown(reader, *wish);
   return chosen;
 }

@@ -62,6 +62,20 @@ TEST(Wishes, StandNewestFirst) {
   EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
 }
 
+TEST(Wishes, OfACrowdAtOneAddressHideNobodyElses) {
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
+  for (int i = 0; i < 40; ++i) {
+    Guest guest(server, Format("Guest{0}", i), "10.0.0.1");
+    EXPECT_EQ(WishForRoses(guest), ERROR_NONE);
+  }
+  const auto listed = ben.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishinfo;
+  EXPECT_EQ(listed.size(), 30u);
+  EXPECT_TRUE(std::ranges::count(listed, ada.usersn, [](auto& wish) { return wish->usersn; }));
+}
+
 TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
   Time::Turn(0);
   GameServer server;
