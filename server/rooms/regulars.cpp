@@ -140,6 +140,18 @@ void CallOneMore(Room& room) {
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
+// Where a crowd at one address has taken nearly all, the last are for others.
+bool HaveTimeFor(Room& room) {
+  constexpr int kLastOnes = 10;
+  GameServer& server = room.server;
+  if (Inhabitants::CountFree(server) > kLastOnes) return true;
+  const std::string home = server.accounts.HomeOf(room.info.mastersn);
+  return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
+    return other != &room && !Company(*other).guests.empty() &&
+           server.accounts.HomeOf(other->info.mastersn) == home;
+  });
+}
+
 // Where no person is, they come only while many are free, and leave when there are few.
 int WantedWithoutPeople(Room& room, int company) {
   constexpr int kFew = 10, kMany = 15;
@@ -238,7 +250,8 @@ void LookAt(Room& room, bool peopleAreNear) {
   if (Since(mood.danced) < (IsCalledOutside(room, company) ? kFetchesPresent : kReadsResults)) return;
 
   const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
-  if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
+  if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
+      HaveTimeFor(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kLooksEvery))
     mood.notReady = Time::Real() - kConsiders;  // at once, before they are back

@@ -117,6 +117,18 @@ TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
   EXPECT_EQ(Start(ben), ERROR_NONE);
 }
 
+TEST_F(Hall, ACrowdAtOneAddressLeavesCompanyForOthers) {
+  std::deque<Guest> crowd;
+  for (int i = 0; i < 40; ++i) {
+    Create(crowd.emplace_back(server, Format("Guest{0}", i), "10.0.0.1"), "");
+    Seconds(1);
+  }
+  Seconds(30);
+  Create(ada, "");
+  Seconds(10);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
+}
+
 TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
   auto rooms = [&](ROOMKIND kind) {
     return ada
