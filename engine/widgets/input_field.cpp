@@ -30,6 +30,15 @@ static InputField* Neighbour(InputField* field, bool before) {
   return fields[(at + (before ? fields.size() - 1 : 1)) % fields.size()];
 }
 
+// A slow frame may have the key's whole press in it.
+static bool ShiftWasHeldAt(const InputEvent& event) {
+  const InputEvent* const end = Input::Events().data() + Input::Events().size();
+  const auto* next = std::find_if(&event + 1, end, [](const InputEvent& later) {
+    return later.kind == InputEvent::Kind::Key && later.code == static_cast<int>(Key::Shift);
+  });
+  return next == end ? Input::KeyHeld(Key::Shift) : next->repeats || !next->down;
+}
+
 // Where the caret stands after one step. A symbol of the label is one character.
 static int Stepped(const std::string& text, int caret, const Label* label, bool back) {
   const std::u32string all = Decode(text);
@@ -212,7 +221,7 @@ void InputField::Update() {
       }
     }
     if (event.kind != InputEvent::Kind::Key || !event.down) continue;
-    const bool isMarked = caret != anchor, marks = Input::KeyHeld(Key::Shift);
+    const bool isMarked = caret != anchor, marks = ShiftWasHeldAt(event);
     const auto move = [&](int to) {
       caret = to;
       if (!marks) anchor = caret;
@@ -244,7 +253,7 @@ void InputField::Update() {
         move(static_cast<int>(Units(value)));
         break;
       case Key::Tab: {
-        InputField* next = Neighbour(this, Input::KeyHeld(Key::Shift));
+        InputField* next = Neighbour(this, marks);
         if (next == this) break;
         next->caret = static_cast<int>(Units(next->value));
         next->SetFocus(true);

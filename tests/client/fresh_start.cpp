@@ -33,6 +33,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     Input::Reset();
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
+    setenv("SDL_AUDIODRIVER", "none", true);  // no test listens to a real microphone
     setenv("XDG_PICTURES_DIR", (folder / "Pictures").c_str(), true);
     Device::network = 1;
     Device::quit = false;

@@ -137,8 +137,8 @@ void MicRecord::Update() {
     GetClipData(recordSamples, 0, position, audioBuffer, count, volume);
     count += position;
   }
-  missing = std::max(0.0, missing + seconds - static_cast<double>(count) / AudioTool::kRate);
-  if (const double gone = lost.Lasting(missing)) {  // it has stuttered
+  missing += seconds - static_cast<double>(count) / AudioTool::kRate;
+  if (const double gone = lost.Lasting(missing)) {
     missing -= gone;
     Skip(gone);
   }

@@ -40,7 +40,7 @@ class MicRecord : public LuaBehaviour {
   Routine CheckIfBegin();
   bool OpenDevice();
   void OpenAnew();
-  void Skip(double seconds);  // that the device has not heard
+  void Skip(double seconds);  // that the device has not heard, or back, when it began with older ones
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();
 
@@ -50,8 +50,8 @@ class MicRecord : public LuaBehaviour {
   Bytes audioBuffer;
   int mLastRecordPos = 0, mTotalPcmSize = 0;  // samples: in the clip, and since the start
   double mLastRecordTime = 0;
-  double missing = 0;        // seconds that have passed without samples
-  Slip lost;                 // of these, those that will not come
+  double missing = 0;        // seconds that have passed without samples, since the last that were skipped
+  Slip lost;                 // of these, those that will not come: the device has stuttered
   double mPatienceEnds = 0;  // without samples until then, the device has gone
   bool wasAway = false;      // since the last read
   bool isLost = false;

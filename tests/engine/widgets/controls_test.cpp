@@ -184,10 +184,11 @@ TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
     Frame();
   };
   press({Key::Home, Key::Down});
-  press({Key::Shift, Key::Right, Key::Right});
+  press({Key::Shift, Key::Right});
+  Input::PostKey(Key::Right);
+  Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Shift), .down = false});
   type(Keyboard::kCopy);
   EXPECT_EQ(Phone::Instance().TextFromClipboard(), "th");
-  Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Shift), .down = false});
   type("T");
   EXPECT_EQ(field->Value(), "one two\nTree four\nfive");
   press({Key::Up, Key::Backspace});
