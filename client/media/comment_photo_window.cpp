@@ -1,6 +1,8 @@
 #include "client/media/media_log.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/media/comments.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -19,6 +21,7 @@ class CommentPhotoWindow : public MediaLogWindow {
   void PrivateInputOnChange();
   void OnSendCommentRes(const Bytes& stream);
   void OnGotMediaLogRes(const Bytes& stream);
+  void ShowDraft();
 
   Ref<InputField> privateInput;
 };
@@ -28,6 +31,7 @@ FIELDS(CommentPhotoWindow, privateInput);
 
 void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
+  Comments::Instance();  // hears each answer first
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
   UIWindow::OnInit();
@@ -43,7 +47,8 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   MediaLogWindow::OnOpen(pars);
   mediaId = pars.Get<std::uint64_t>(0);
   privateInput = GetChildComponent<InputField>("PrivateUI/InputChat");
-  privateInput->SetValue("");
+  privateInput->onChange.Clear();  // of the last upload
+  ShowDraft();
   privateInput->SetChange({this, &CommentPhotoWindow::PrivateInputOnChange});
   privateInput->onSubmit.Set({this, &CommentPhotoWindow::OnClickSendComment});
   OnTap("PrivateUI/ButtonSend", {this, &CommentPhotoWindow::OnClickSendComment});
@@ -64,12 +69,12 @@ void CommentPhotoWindow::OnClickSendComment() {
   constexpr int kNothingWritten = 2314;
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
-  const bool isSent = Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
-    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
-    request.mediaid = mediaId;
-    request.content = words;
-  });
-  if (isSent) privateInput->SetValue("");
+  if (Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; }))
+    privateInput->SetValue("");
+}
+
+void CommentPhotoWindow::ShowDraft() {
+  privateInput->SetValue(Drafts::Instance().Of(Comments::DraftOf(mediaId)));
 }
 
 // What else is said about uploads comes here, too. Refusals are told by the page behind, or here without one.
@@ -77,6 +82,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
   constexpr int kSent = 2315;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
+  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // a refused one is back
   if (!reViewScrollView || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;
@@ -104,11 +110,11 @@ void CommentPhotoWindow::InsertExpression(Value sequence) {
 
 void CommentPhotoWindow::PrivateInputOnChange() {
   SCRIPTED(CommentPhotoWindow, PrivateInputOnChange);
-  if (privateInput->Value().empty()) return;
   // The label shows only the end of a long line.
   const std::string fits = ChatManager::Shortened(privateInput->Value(), privateInput->label.get(),
                                                   Helper::GetGlobalConfig("CHAT_MAX_NUM"));
-  if (fits != privateInput->Value()) privateInput->SetValue(fits);
+  if (fits != privateInput->Value()) return privateInput->SetValue(fits);
+  Drafts::Instance().Keep(Comments::DraftOf(mediaId), fits);
 }
 
 void CommentPhotoWindow::OnClickCloseUI() {

@@ -7,6 +7,7 @@ bool MediaCounts::Take(const List& shown, const List& latest) {
     auto& news = **std::ranges::find(latest, info->mediaid, id);
     info->praise = news.praise;
     info->comments = news.comments;
+    info->commentlimit = news.commentlimit;
   }
   return true;
 }

@@ -105,10 +105,7 @@ void PhotoItem::ClickPhotoCallback(bool yes) {
 
 void PhotoItem::OnClickLike() {
   SCRIPTED(PhotoItem, OnClickLike);
-  if (isMine)
-    UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
-  else
-    UIManager::OpenWindow("CommentPhotoWindow", {mediaInfo->mediaid});
+  PhotoViewWindow::OpenComments(mediaInfo, isMine);
 }
 
 // The album

@@ -114,12 +114,16 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
 void PhotoViewWindow::OnClickCommentPhoto() {
   SCRIPTED(PhotoViewWindow, OnClickCommentPhoto);
   UIManager::CloseWindow(Name(), true);
-  if (isSelf) {
-    UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
-  } else if (!isSelf && mediaInfo->commentlimit) {
+  OpenComments(mediaInfo, isSelf);
+}
+
+void PhotoViewWindow::OpenComments(const std::shared_ptr<MEDIA_INFO>& info, bool isOwn) {
+  if (isOwn) {
+    UIManager::OpenWindow("CommentAndPraiseLogWindow", {info});
+  } else if (info->commentlimit) {
     TopUI::Instance().ShowTip(kClosed);
   } else {
-    UIManager::OpenWindow("CommentPhotoWindow", {mediaInfo->mediaid});
+    UIManager::OpenWindow("CommentPhotoWindow", {info->mediaid});
   }
 }
 

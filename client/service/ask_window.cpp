@@ -17,6 +17,8 @@ constexpr std::size_t kSlots = 3, kShortestNumber = 11;
 constexpr int kLargestSide = 1600, kSideInASlot = 256;  // pixels
 constexpr Color kRed{0.82f, 0.1f, 0.16f, 1};
 
+constexpr const char* kPictures = "question's pictures";  // a line for each file
+
 std::size_t SlotOf(const Node* slot) { return slot->name.back() - '1'; }
 }  // namespace
 
@@ -38,6 +40,9 @@ AskWindow::AskWindow(Node* root) : ChildWindow(root) {
   OnTap("ButtonOK", {this, &AskWindow::OnClickSubmit});
   GetChild("DropHint")->SetActive(!Device::IsPhone());
   host = root->Get<Widget>();
+  const std::string files = Drafts::Instance().Of(kPictures);
+  for (auto file : Split(files, '\n'))
+    if (Files::Exists(std::string(file))) photo.emplace_back(file);
   DrawSlots();
 }
 
@@ -48,6 +53,9 @@ void AskWindow::LastQustionReply(bool b, MethodCallback1 callback) {
 }
 
 void AskWindow::DrawSlots() {
+  std::string files;
+  for (auto& file : photo) files += (files.empty() ? "" : "\n") + file;
+  Drafts::Instance().Keep(kPictures, files);
   for (std::size_t i = 0; i < kSlots; ++i) {
     const bool isTaken = i < photo.size();
     photoItem[i]->SetActive(i <= photo.size());

@@ -26,6 +26,24 @@ void Drafts::Return(std::string line, std::string words) {
   if (!words.empty()) drafts[line].returned.push_back(words);
 }
 
+void Drafts::Await(const std::string& way, const std::string& line, const std::string& words) {
+  awaited.push_back({way, line, words});
+}
+
+void Drafts::Answer(const std::string& way, bool hasArrived) {
+  const auto own = std::ranges::find(awaited, way, &Sent::way);
+  if (own == awaited.end()) return;
+  const Sent sent = *own;
+  awaited.erase(own);
+  if (!hasArrived) Return(sent.line, sent.words);
+}
+
+bool Drafts::ReturnAwaited() {
+  const auto lost = std::exchange(awaited, {});
+  for (auto& sent : lost) Return(sent.line, sent.words);
+  return !lost.empty();
+}
+
 void Drafts::Follow(InputField* input, std::string line) {
   input->SetValue(Of(line));
   input->AddChange([input = Ref(input), line] { Instance().Keep(line, input->Value()); });

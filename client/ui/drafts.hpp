@@ -13,6 +13,11 @@ class Drafts : public Singleton<Drafts> {
   std::string Of(std::string line);
   void Keep(std::string line, std::string words);
   void Return(std::string line, std::string words);  // refused, or lost: they stand there when it is empty
+  // On their way from their line. Each way has its answers in the order of sending, until the connection
+  // ends.
+  void Await(const std::string& way, const std::string& line, const std::string& words);
+  void Answer(const std::string& way, bool hasArrived);
+  bool ReturnAwaited();                              // false: there were none
   void Follow(InputField* input, std::string line);  // shows them, and keeps what is written
   void BelongTo(int player);                         // nobody reads another player's
 
@@ -21,6 +26,10 @@ class Drafts : public Singleton<Drafts> {
     std::string words;
     std::deque<std::string> returned;  // the oldest first
   };
+  struct Sent {
+    std::string way, line, words;
+  };
   std::map<std::string, Draft> drafts;
+  std::deque<Sent> awaited;  // the oldest first
   int owner = 0;
 };

@@ -67,6 +67,11 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
     WaitFor(kAsk + slot + "/DeleteBtn");
   }
   Tap(kAsk + "Photo1/DeleteBtn");
+  const auto chosen = Window().askWindow->photo;
+  Qm::UIManager::CloseWindow("GMWindow", true);
+  Tap("SysSet/Board/Service");
+  UntilItMayAsk();
+  EXPECT_EQ(Window().askWindow->photo, chosen);
 
   // The service refuses the second picture.
   ExpectErrors("GMManager error : 023002", "GMManager error : 000003");

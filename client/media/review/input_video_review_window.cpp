@@ -3,11 +3,13 @@
 #include "client/config/data_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/pen_text.hpp"
+#include "client/model/media/comments.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/sort.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -54,7 +56,11 @@ FIELDS(InputVideoReviewWindow, _closeButton, _sendButton, _leftButton, _rightBut
 
 namespace {
 constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN), kNothingWritten = 2393;
+
+std::uint64_t MediaInPlay() {  // 0: it is sung just now
+  return GameRecordManager::Instance().IsReplay() ? MuseumMgr::Instance().playRecordMediaID : 0;
 }
+}  // namespace
 
 void InputVideoReviewWindow::OnInit() {
   SCRIPTED(InputVideoReviewWindow, OnInit);
@@ -83,7 +89,13 @@ void InputVideoReviewWindow::OnOpen(Args pars) {
   _elementprab->SetActive(false);
   for (auto& cell : std::exchange(_penCells, {})) DestroyNow(cell->_root.get());
   _configs.clear();
+  _input->onChange.Clear();
   InitUI();
+  const std::string line = Comments::DraftOf(MediaInPlay()), draft = Drafts::Instance().Of(line);
+  if (!draft.empty()) _input->SetValue(draft);
+  _input->SetChange([this, line] {  // what is offered is nobody's draft
+    Drafts::Instance().Keep(line, _input->Value() == _defaulttxt ? "" : _input->Value());
+  });
 }
 
 void InputVideoReviewWindow::InitUI() {
@@ -123,16 +135,16 @@ void InputVideoReviewWindow::onSendClick() {
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
   const Args question{std::vector<float>{0}};  // a window over a song knows how far that is
   ClientMsgDispatcher::Instance().Dispatch(MH_PersonVideo, MA_GetInfo, question);
-  const bool isSent = Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
-    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+  const bool isSent = Comments::Instance().Send(words, [&](auto& request) {
     request.time = question.Get<std::vector<float>>(0).at(0);
     request.content = PenText::Write(_curusepenid, words);
     request.bauto = words == _defaulttxt;
-    if (!GameRecordManager::Instance().IsReplay()) return;
-    request.mediaid = MuseumMgr::Instance().playRecordMediaID;
-    request.media_type = MuseumMgr::Instance().playRecordMediaType;
+    request.mediaid = MediaInPlay();
+    if (GameRecordManager::Instance().IsReplay())
+      request.media_type = MuseumMgr::Instance().playRecordMediaType;
   });
   if (!isSent) return;  // the words stay until the line is back
+  Drafts::Instance().Keep(Comments::DraftOf(MediaInPlay()), "");
   const auto callback = _callback;
   UIManager::CloseWindow(Name(), true);
   if (callback) callback();

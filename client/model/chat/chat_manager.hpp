@@ -162,13 +162,6 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ForgetSilentUsers();
   std::vector<int> RecentPartners();  // as many as the log keeps
 
-  struct Written {
-    ChatChannel channel;
-    int partner;
-    std::string words;
-  };
-  std::deque<Written> unanswered;  // the oldest first
-
   std::string logPath;          // of the player whose log has been loaded
   std::optional<float> saveIn;  // seconds
 };

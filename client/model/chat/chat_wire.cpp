@@ -59,25 +59,19 @@ std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
 
 // Each line has its answer, in the same order. Words that nobody got go back to where they were written.
 void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent) {
-  unanswered.push_back({channel, partner, words});
+  Drafts::Instance().Await(NameOf(channel), DraftOf(channel, partner), words);
   if (!sent) ReturnUnanswered();
 }
 
 void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
-  const auto own = std::ranges::find(unanswered, channel, &Written::channel);
-  if (code == ERROR_CHAT_NOTICE || own == unanswered.end()) return;
-  const Written line = *own;
-  unanswered.erase(own);
-  if (code == ERROR_NONE || code == ERROR_CHAT_OFFLINE) return;  // who is away reads it later
-  Drafts::Instance().Return(DraftOf(channel, line.partner), line.words);
-  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+  if (code == ERROR_CHAT_NOTICE) return;
+  const bool hasArrived = code == ERROR_NONE || code == ERROR_CHAT_OFFLINE;  // who is away reads it later
+  Drafts::Instance().Answer(NameOf(channel), hasArrived);
+  if (!hasArrived) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
 void ChatManager::ReturnUnanswered() {
-  if (unanswered.empty()) return;
-  for (auto& line : std::exchange(unanswered, {}))
-    Drafts::Instance().Return(DraftOf(line.channel, line.partner), line.words);
-  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+  if (Drafts::Instance().ReturnAwaited()) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
 template <class Request>

@@ -399,7 +399,24 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Seconds(1);
   Shot("comments");
   EXPECT_FALSE(Sees(list + "/Empty"));
+
+  const std::string input = comments + "PrivateUI/InputChat";
+  Type(input, "And me");
   Tap(comments + "Mask/BtnClose");
+  Tap(grid + "Photo1/photo1/ButtonPraise");
+  EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "And me") << "closed by mistake";
+  ada.Send<CS_PacketMediaCommentCloseReq>([&](auto& request) { request.id = id - 2, request.closed = true; });
+  Until("that she has closed it", [&] { return !ada.Heard<CS_PacketMediaCommentCloseRes>().empty(); });
+  Tap(comments + "PrivateUI/ButtonSend");
+  Until("the words that nobody got", [&] { return WaitFor(input)->Get<InputField>()->Value() == "And me"; });
+  Shot("refused_comment");
+  Tap(comments + "Mask/BtnClose");
+  Until("the news", [&] {
+    Tap(grid + "Photo1/photo1/ButtonPraise");
+    const bool isOpen = Sees("CommentPhotoWindow");
+    if (isOpen) Tap(comments + "Mask/BtnClose");
+    return !isOpen;
+  });
   Tap("PersonalWindow/Mask/TopLeft/Return");
 }
 

@@ -49,6 +49,10 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   Seconds(0.5);
   Shot("more_pens");
   Type(kInput + "Input", "Thank you, Ada");
+  Tap(kInput + "ButtonClose");
+  Tap(review + "tl/ButtonReview");
+  EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
+  Tap(kInput + "Input");
   Input::PostKey(Key::Return);
   Until("the own comment", [&] { return kept.size() == 2; });
   EXPECT_EQ(kept[1]->content, "10001#Thank you, Ada");
