@@ -145,6 +145,29 @@ void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
   glInvalidateFramebuffer(target, static_cast<GLsizei>(surfaces.size()), surfaces.begin());
 }
 
+// For the window, or for whoever reads it.
+void Resolve() {
+  if (!state.samples) return Drop(GL_FRAMEBUFFER, {GL_DEPTH_ATTACHMENT});
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
+  glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
+                    GL_NEAREST);
+  Drop(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
+}
+
+// A part of the finished frame. The card's first row is the lowest.
+Picture Read(int left, int bottom, int width, int height) {
+  Picture picture(width, height);
+  std::vector<std::uint8_t> rows(picture.pixels.size());
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glReadPixels(left, bottom, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+  const std::size_t row = static_cast<std::size_t>(width) * 4;
+  for (int y = 0; y < height; ++y)
+    std::memcpy(picture.At(0, y), &rows[static_cast<std::size_t>(height - 1 - y) * row], row);
+  return picture;
+}
+
 void Paint() {
   MakeBuffers();
   state.drawCalls = 0;
@@ -154,12 +177,7 @@ void Paint() {
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   state.painted = true;
-  if (!state.samples) return Drop(GL_FRAMEBUFFER, {GL_DEPTH_ATTACHMENT});
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
-  glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
-                    GL_NEAREST);
-  Drop(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
+  Resolve();
 }
 
 bool IsOnShow() {
@@ -302,20 +320,35 @@ void Screen::OnEvent(std::function<void(const SDL_Event&)> handler) {
 
 Picture Screen::Shot() {
   Look();
-  Picture picture(state.width, state.height);
+  const bool isThere = state.painted && state.bufferGeneration == state.generation &&
+                       state.bufferWidth == state.width && state.bufferHeight == state.height;
+  Picture picture = isThere ? Read(0, 0, state.width, state.height) : Picture(state.width, state.height);
   for (std::size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
-  if (!state.painted || state.bufferGeneration != state.generation || state.bufferWidth != state.width ||
-      state.bufferHeight != state.height)
-    return picture;
-  std::vector<std::uint8_t> rows(picture.pixels.size());
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
-  glPixelStorei(GL_PACK_ALIGNMENT, 1);
-  glReadPixels(0, 0, state.width, state.height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
-  std::size_t row = static_cast<std::size_t>(state.width) * 4;
-  for (int y = 0; y < state.height; ++y) {  // the card's first row is the lowest
-    std::uint8_t* to = picture.At(0, y);
-    std::memcpy(to, &rows[static_cast<std::size_t>(state.height - 1 - y) * row], row);
-    for (std::size_t i = 3; i < row; i += 4) to[i] = 255;
+  return picture;
+}
+
+Picture Screen::Portrait(const Camera& camera) {
+  const Rect area = camera.PixelRect();
+  const int left = std::max(static_cast<int>(area.x), 0), bottom = std::max(static_cast<int>(area.y), 0);
+  const int width = std::min(static_cast<int>(area.x + area.width), state.width) - left;
+  const int height = std::min(static_cast<int>(area.y + area.height), state.height) - bottom;
+  if (!Draws() || width <= 0 || height <= 0) return {};
+  MakeBuffers();
+  state.isBegun = false;
+  BindFrame();
+  glClearColor(0, 0, 0, 0);
+  glClear(GL_COLOR_BUFFER_BIT);
+  ScenePainter::Draw(camera, true);
+  BindFrame();
+  glDisable(GL_SCISSOR_TEST);
+  Resolve();
+  state.painted = false;  // it was drawn over the last frame
+  state.stamp.reset();
+  Picture picture = Read(left, bottom, width, height);
+  for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {  // colours come times alpha
+    const int alpha = picture.pixels[i + 3];
+    for (std::size_t part = i; alpha && part < i + 3; ++part)
+      picture.pixels[part] = static_cast<std::uint8_t>(std::min(picture.pixels[part] * 255 / alpha, 255));
   }
   return picture;
 }

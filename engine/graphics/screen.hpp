@@ -4,6 +4,7 @@
 #include "engine/graphics/texture.hpp"
 
 union SDL_Event;
+class Camera;
 
 // The window, or a picture without a display, or nothing at all: the same game runs with each. Before Open
 // there is a screen of 960 x 640 that draws nothing.
@@ -29,6 +30,9 @@ class Screen {
   // What the last frame drew. Black without graphics. Offscreen it is painted only now.
   static Picture Shot();
   static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
+
+  // What one camera sees just now, in its rectangle and on nothing.
+  static Picture Portrait(const Camera& camera);
 
   // A window whose picture would be the same keeps it: nothing is painted.
   static bool KeptPicture();  // in the last frame

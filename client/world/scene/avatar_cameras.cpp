@@ -21,6 +21,28 @@ void Viewport::LateUpdate() {
           b = sourceCamera->WorldToScreen(bottomRight->Position());
   auto width = static_cast<float>(Screen::Width()), height = static_cast<float>(Screen::Height());
   shown->viewport = {a.x / width, b.y / height, (b.x - a.x) / width, (a.y - b.y) / height};
+  if (shown->Enabled())
+    OnDisable();
+  else if (!still && topLeft->IsActive())
+    KeepPicture(*shown);
+}
+
+void Viewport::OnDisable() {
+  if (still) Destroy(still);
+  still = nullptr;
+}
+
+void Viewport::KeepPicture(const Camera& shown) {
+  constexpr int kInFront = 100;  // of the window's own widgets
+  Node* place = topLeft->Parent();
+  const Vector3 a = place->ToLocal(topLeft->Position()), b = place->ToLocal(bottomRight->Position());
+  still = Widget::AddChild(place);
+  still->name = "Still";
+  still->SetLocalPosition((a + b) / 2.0f);
+  auto* image = still->Add<Image>();
+  image->SetTexture(std::make_shared<Texture>(Screen::Portrait(shown)));
+  image->SetSize(static_cast<int>(b.x - a.x), static_cast<int>(a.y - b.y));
+  image->SetDepth(kInFront);
 }
 
 void AvatarCameras::Wake() {

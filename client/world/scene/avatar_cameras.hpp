@@ -4,12 +4,18 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Keeps its camera's picture in the rectangle between two objects, as another camera sees them.
+// Keeps its camera's picture in the rectangle between two objects, as another camera sees them. While the
+// camera is off, since it would draw over a dialog, its last picture stands there, below the dialog.
 class Viewport : public Component {
  public:
   Ref<Camera> sourceCamera;
   Ref<Node> topLeft, bottomRight;
   void LateUpdate() override;
+  void OnDisable() override;
+
+ private:
+  void KeepPicture(const Camera& shown);
+  Ref<Node> still;
 };
 
 // Cameras that show a live 3D model in a rectangle of a window. The window builds the model below the camera

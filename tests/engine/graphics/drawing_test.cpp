@@ -81,6 +81,32 @@ TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
   EXPECT_TRUE(ball->IsVisible());
 }
 
+TEST_F(DrawingTest, APortraitHasOneCamerasModelAloneAndLeavesTheFrameAsItWas) {
+  InterfaceCamera();
+  const auto back = Board({-48, -32, 96, 64}, 0xff0000ff, 1);
+  auto* preview = (new Node("Preview"))->Add<Camera>();
+  preview->mask = 2;
+  preview->clear = CameraClear::Depth;
+  preview->order = 1;
+  preview->viewport = {0.5f, 0, 0.5f, 1};
+  auto glow = std::make_shared<Material>("glow");
+  glow->color = {0, 0, 1, 1};
+  auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
+  ball->mesh = Ball(1, glow);
+  ball->node->layer = 1;
+  ball->node->SetLocalPosition({0, 0, 6});
+  World::Frame(0.1);
+  const std::uint32_t before = PixelAt(72, 32);
+  preview->SetEnabled(false);
+  const Picture portrait = Screen::Portrait(*preview);
+  ASSERT_EQ(std::pair(portrait.width, portrait.height), std::pair(48, 64));
+  const std::uint8_t *middle = portrait.At(24, 32), *corner = portrait.At(1, 1);
+  EXPECT_EQ(std::vector<int>(middle, middle + 4), (std::vector{0, 0, 255, 255}));
+  EXPECT_EQ(corner[3], 0);
+  EXPECT_EQ(before, 0x0000ffu);
+  EXPECT_EQ(PixelAt(72, 32), 0xff0000u) << "it is off";
+}
+
 TEST_F(DrawingTest, MergedSceneryLooksAsItsPiecesDoAndItsShadowIsDrawnOnce) {
   auto* camera = (new Node("Camera"))->Add<Camera>();
   camera->mask = 1;
