@@ -40,7 +40,6 @@ void Tip::ShowNext() {
 }
 
 Tip::CellPtr Tip::Create(const std::string& text) {
-  constexpr int kEnds = 36, kRims = 16;  // of the plate beside its text, above and below it
   auto cell = std::make_shared<Cell>();
   cell->root = PrefabManager::Instantiate(sprite->node);
   cell->root->SetActive(true);
@@ -49,18 +48,52 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   plate->SetAlpha(0);  // the animation shows it
   auto* label = cell->root->Need("Label")->Need<Label>();
   label->SetText(text);
-  plate->SetWidth(static_cast<int>(label->PrintedSize().x) + 2 * kEnds);
-  plate->SetHeight(std::max(plate->Height(), static_cast<int>(label->PrintedSize().y) + 2 * kRims));
-  FindRoom(plate->LocalSize());
+  FindRoom(*label, *plate);
   cell->startY = cell->root->LocalPosition().y;
   cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
   return cell;
 }
 
-// Over a scene below the upper row. Over a window in that row, beside the currencies: what it tells about is
-// mostly the window's first line.
-void Tip::FindRoom(Vector2 size) {
-  constexpr float kRises = 64, kOverScene = 199, kUpperRow = 41, kCurrencies = 508, kMargin = 8;
+namespace {
+
+constexpr float kUpperRow = 41, kMargin = 8;  // from the upper edge to its middle; between neighbours
+
+// From the left to the right.
+struct Span {
+  float from, to;
+  float Width() const { return to - from; }
+};
+
+// What a title leaves of the upper row of the window to which the node belongs.
+Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
+  constexpr float kCorner = 0.7f;  // dialogs close at the right
+  while (inWindow->Parent() && !inWindow->Parent()->Get<InterfaceCamera>()) inWindow = inWindow->Parent();
+  const float upperRow = InterfaceRoot::Size().y / 2 - kUpperRow;
+  for (auto* title : inWindow->AllInChildren<Label>()) {
+    if (title->node->name != "Title" || !title->IsActive()) continue;
+    const auto ribbon = title->node->Parent()->Get<Sprite>();
+    Rect place = ribbon ? ribbon->BoundsIn(space) : title->BoundsIn(space);
+    if (!ribbon) place.width = title->PrintedSize().x;
+    if (std::abs(place.Center().y - upperRow) > kUpperRow) continue;
+    const Span left{row.from, place.x - kMargin}, right{place.x + place.width + kMargin, row.to};
+    return left.Width() > right.Width() * kCorner ? left : right;
+  }
+  return row;
+}
+
+}  // namespace
+
+// Over a scene below the upper row. Over a window in that row, beside its title and the currencies: what it
+// tells about is mostly the window's first line. There it may take a second line.
+void Tip::FindRoom(Label& label, Sprite& plate) {
+  constexpr float kRises = 64, kOverScene = 199, kCurrencies = 508;
+  constexpr float kUneven = 1.2f;        // two lines are seldom equally long
+  constexpr int kEnds = 36, kRims = 16;  // of the plate beside its text, above and below it
+  const auto fit = [&] {
+    plate.SetWidth(static_cast<int>(label.PrintedSize().x) + 2 * kEnds);
+    plate.SetHeight(std::max(plate.Height(), static_cast<int>(label.PrintedSize().y) + 2 * kRims));
+  };
+  fit();
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
   const auto camera = InterfaceCamera::For(node);
   if (!camera) return;
@@ -69,9 +102,20 @@ void Tip::FindRoom(Vector2 size) {
   const auto layer = below ? InterfaceRoot::Of(below.get()) : nullptr;
   Vector2 place(0, kOverScene);
   if (layer && layer->node->name == "NormalUI") {
-    place.y = half.y - std::max(kUpperRow, size.y / 2 + kMargin);
+    Span row{kMargin - half.x, half.x - kMargin};
     if (std::ranges::count(TopUI::Instance().Shown(), TopName::Riches) && !Dimming::ShadeIsShown())
-      place.x = std::max(std::min(0.0f, half.x - kCurrencies - size.x / 2), size.x / 2 + kMargin - half.x);
+      row.to = half.x - kCurrencies;
+    const Span beside = BesideTitle(below.get(), node->Parent(), row);
+    const float words = label.PrintedSize().x;
+    if (2 * (beside.Width() - 2 * kEnds) > words * kUneven) {
+      row = beside;
+      label.SetWidth(std::min(label.Width(), static_cast<int>(beside.Width()) - 2 * kEnds));
+      fit();
+    }
+    const Vector2 size = plate.LocalSize();
+    place.y = half.y - std::max(kUpperRow, size.y / 2 + kMargin);
+    place.x = std::max(std::min(std::max(0.0f, row.from + size.x / 2), row.to - size.x / 2),
+                       size.x / 2 + kMargin - half.x);
   }
   node->SetLocalPosition({place.x, place.y - kRises, 0});
 }

@@ -34,7 +34,7 @@ class Tip : public LuaBehaviour {
 
   void ShowNext();
   CellPtr Create(const std::string& text);
-  void FindRoom(Vector2 size);
+  void FindRoom(Label& label, Sprite& plate);
   Routine Live(CellPtr cell);
   Routine Push(CellPtr cell);
   void Report(const CellPtr& cell);
