@@ -2,13 +2,12 @@
 #include "client/config/rows/rankings.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_texts.hpp"
+#include "client/model/items/reward_tip.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/short_list.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
 
@@ -113,7 +112,7 @@ void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {
   claim.End();
   auto answer = Message::Read<CS_PacketWawaRewardGetRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
+  TellOfReward();
   GotLst.push_back(answer->getid);
   FillContent();
 }

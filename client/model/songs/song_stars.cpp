@@ -1,11 +1,10 @@
 // The catalogue's stars: what the server has counted for each song, and the rewards collected for them.
 #include "client/core/helper.hpp"
-#include "client/model/items/item_texts.hpp"
+#include "client/model/items/reward_tip.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 
 namespace {
 
@@ -57,7 +56,7 @@ void MusicManager::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(MusicManager, OnRoomStarGetRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRoomStarGetRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
+  TellOfReward();
   mGotStarRewards.push_back(answer->id);
   AliCollection::Instance().Pop("ROOM_STAR_GET");
 }

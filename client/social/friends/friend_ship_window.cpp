@@ -1,6 +1,6 @@
 #include "client/social/friends/friend_ship_window.hpp"
 
-#include "client/model/items/item_texts.hpp"
+#include "client/model/items/reward_tip.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -117,7 +117,7 @@ void FriendShipWindow::OnGotRewardRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketFriendQuestGetRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   _giftGotIds.push_back(answer->id);
-  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
+  TellOfReward();
   if (gifts) gifts->SetData(_giftGotIds, _myFriendShipPoint, false);
   RequestRedDot();
 }

@@ -3,7 +3,7 @@
 #include "client/core/game.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/items/item_texts.hpp"
+#include "client/model/items/reward_tip.hpp"
 #include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -107,7 +107,7 @@ void ListNaiveBoyWindow::onGetRes(const Bytes& stream) {
   SCRIPTED(ListNaiveBoyWindow, onGetRes, stream);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketInviteMaskTaskGetRes>(stream)->res)) return;
   setMsg();
-  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
+  TellOfReward();
 }
 
 void ListNaiveBoyWindow::onCloseClick(Node* go) {

@@ -34,6 +34,13 @@ void RedDotManager::OnRedDotRes(const Bytes& stream) {
   SCRIPTED(RedDotManager, OnRedDotRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRedPointRes>(stream);
   redpointState.at(Place(answer->point)) = answer->bNew;
+  if (answer->bNew) cameAt.at(Place(answer->point)) = Time::Game();
+}
+
+bool RedDotManager::HasJustCome(Qm::REDPOINT type) const {
+  constexpr double kSeconds = 1;
+  const double at = cameAt.at(Place(type));
+  return at != 0 && Time::Game() - at < kSeconds;
 }
 
 bool RedDotManager::IsRedDot(Qm::REDPOINT type) {

@@ -14,10 +14,12 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   void RedDotReq(Qm::REDPOINT type, bool force = false);
   bool IsRedDot(Qm::REDPOINT type);
   void HideRedDot(Qm::REDPOINT type);
+  bool HasJustCome(Qm::REDPOINT type) const;  // with the answer that is being read
 
  private:
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
   void OnRedDotRes(const Bytes& stream);
   std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
   std::array<bool, kKinds> redpointState{};
+  std::array<double, kKinds> cameAt{};  // Time::Game()
 };

@@ -10,7 +10,7 @@ Texts.Add('en', {
   [170] = '×{0}',
   [171] = 'For {0} {0:day|days}',
   [2210] = 'The reward is yours.',
-  reward_title = 'For you',
+  reward_title = 'For you', reward_in_mail = 'Your bag is full. The reward is in your mail.',
 
   -- Rooms and rounds
   [124] = 'Easy',

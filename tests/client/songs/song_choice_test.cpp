@@ -145,6 +145,30 @@ TEST_F(Songs, StarsBringARewardOnce) {
   server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Stars>(usersn).rewards, std::vector{5}); });
 }
 
+TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
+  server.Do([&] {
+    for (int song = 20021; song <= 20030; ++song) {
+      auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
+      won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
+    }
+    const int room = server.catalogue.Value("BAG_LIMIT");
+    for (int code = 21000, given = 0; given < room; ++code)
+      if (server.catalogue.Item(code)) Server::Bag::Reward(server, usersn, code, 1), ++given;
+  });
+  Catalogue().GetStarInfoReq();
+  Until("the stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == 30; });
+  OpenChooser();
+  Tap(kChooser + "Bottom/StarGift");
+  Seconds(2);  // what had no room has brought letters of its own
+  const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  for (int reward = 0; reward < 4; ++reward) {  // gold, what she has already, diamonds, a jacket
+    const char* words = reward < 3 ? "The reward is yours." : "Your bag is full. The reward is in your mail.";
+    Tap(Format("StarRewardWindow/Scroll View/Grid/{0}", reward));
+    Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
+    Until("its end", [&] { return !Sees(tip); });
+  }
+}
+
 TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
   SoundController& sound = *SoundController::Instance;
   auto plays = [&] { return sound.BgAudio()->IsPlaying(); };
