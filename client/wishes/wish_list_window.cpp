@@ -8,6 +8,7 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/shop/shelves/shelf_cell.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -76,7 +77,6 @@ void WishListWindow::CaculateCost() { SCRIPTED(WishListWindow, CaculateCost); }
 
 void WishListWindow::UpdateUI() {
   SCRIPTED(WishListWindow, UpdateUI);
-  constexpr int kLentCharmShare = 5;
   auto& goods = *WishDetail->shopbatch;
   for (std::size_t i = 0; i < WishCell::kSlots; ++i) {
     Node& slot = *GetChild("Mask/WishItems")->Child(static_cast<int>(i));
@@ -89,9 +89,7 @@ void WishListWindow::UpdateUI() {
         ->Need<Label>()
         ->SetText(isTimed ? GetShowText(entry) : std::to_string(goods.buycnt.at(i)));
     slot.Need("meiliSpr")->SetActive(item->Charm != 0);
-    slot.Need("meiliSpr/Label")
-        ->Need<Label>()
-        ->SetText(std::to_string(entry->Times == -1 ? item->Charm : item->Charm / kLentCharmShare));
+    slot.Need("meiliSpr/Label")->Need<Label>()->SetText(std::to_string(CharmOf(*item, entry->Times)));
     slot.name = "new";  // for a moment a name of its own: two offers may be of one item
     OnTap("Mask/WishItems/new", {this, &WishListWindow::OnShowTips});
     slot.name = std::to_string(code);

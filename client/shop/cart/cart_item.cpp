@@ -15,7 +15,6 @@ namespace {
 constexpr int kForEver = 6000, kDaysLeft = 6001;
 constexpr int kMostPieces = 999;
 constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total stays a number
-constexpr float kCharmOfLentThings = 0.2f;
 }  // namespace
 
 void CartItem::SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,
@@ -36,10 +35,7 @@ void CartItem::AddToTotals(int sign) {
 
 void CartItem::ShowChoice() {
   SCRIPTED(CartItem, ShowChoice);
-  const bool isLent = itemdata->BagType == static_cast<unsigned>(BagType::TIME) && _CurData->Times != -1;
-  const int charm =
-      isLent ? static_cast<int>(static_cast<float>(itemdata->Charm) * kCharmOfLentThings) : itemdata->Charm;
-  MeiliLab->SetText(std::to_string(charm));
+  MeiliLab->SetText(std::to_string(CharmOf(*itemdata, _CurData->Times)));
   timerLab->SetText(GetShowText(_CurData));
   number->SetText(std::to_string(_Num));
   cuttofPrice->SetText(std::to_string(Price()));

@@ -32,12 +32,12 @@ void ShelfCell::Wake() {
   Listen(MH_ShopItemSelect, MA_ShopItemSelect, {this, &ShelfCell::OnRefreshSelect});
 }
 
-void ShelfCell::ShowItem(int code) {
-  SCRIPTED(ShelfCell, ShowItem, code);
+void ShelfCell::ShowItem(int code, std::int64_t amount) {
+  SCRIPTED(ShelfCell, ShowItem, code, amount);
   _ItemData = ItemDataManager::Instance().GetItem(code);
   itemName->SetText(_ItemData->Name);
   MeiliGo->SetActive(_ItemData->Charm != 0);
-  MeiliLab->SetText(std::to_string(_ItemData->Charm));
+  MeiliLab->SetText(std::to_string(CharmOf(*_ItemData, amount)));
   soundEffect->soundID = IsOneOf(*_ItemData, {BIGTYPE_AVATAR}) ? kClothSound : kThingSound;
   ItemPicture::Show(preview.get(), _ItemData);
   Helper::SetShopItemQuality(qualitySpr.get(), _ItemData->Quality);
@@ -93,6 +93,12 @@ std::string AmountText(const Item& item, std::int64_t amount, int piecesText) {
     return Format(Helper::GetLanguage(piecesText), std::max<std::int64_t>(amount, 1));
   return amount == -1 ? Helper::GetLanguage(Texts::kForEver)
                       : Format(Helper::GetLanguage(Texts::kForDays), amount);
+}
+
+int CharmOf(const Item& item, std::int64_t amount) {
+  constexpr int kLentShare = 5;
+  const bool isLent = item.BagType == static_cast<unsigned>(BagType::TIME) && amount != -1;
+  return isLent ? item.Charm / kLentShare : item.Charm;
 }
 
 bool SaysOwnedForGood(const Item& item) {

@@ -19,7 +19,7 @@ class ShelfCell : public LuaBehaviour, public Ears {
   Held<Item> _ItemData;
 
   void Wake() override;
-  void ShowItem(int code);
+  void ShowItem(int code, std::int64_t amount);  // and what that amount of it brings
   std::string AmountOf(std::int64_t amount);
   void Shine(bool on);  // only fine things to wear do
   virtual void OnShowTips();
@@ -31,4 +31,5 @@ class ShelfCell : public LuaBehaviour, public Ears {
 
 // "x3", "For 7 days", "Forever". The pieces take the text that is named.
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText = Texts::kPieces);
-bool SaysOwnedForGood(const Item& item);  // when it is so, a box tells it
+int CharmOf(const Item& item, std::int64_t amount);  // things for some days bring less
+bool SaysOwnedForGood(const Item& item);             // when it is so, a box tells it

@@ -63,7 +63,7 @@ void ShopSaleItemInfo::SetData(std::shared_ptr<ZhekouShopItem> data, MethodCallb
   SCRIPTED(ShopSaleItemInfo, SetData, data, selectItem);
   _ShopData = data;
   _OnSelect = selectItem;
-  ShowItem(data->itemcode);
+  ShowItem(data->itemcode, data->itemcnt);
   if (data->xiajia) itemName->SetText(_ItemData->Name + Helper::GetLanguage(kWithdrawn));
   Limit->SetText(AmountText(*_ItemData, data->itemcnt, kPieces));
   const bool isGroup = data->type == ZHEKOU_TUANGOU;

@@ -30,7 +30,7 @@ void Cell::SetData(std::shared_ptr<Qm::ExchangeShopInfo> data, MethodCallback1 s
   _ExhchangeData = data;
   _OnSelect = selectItem;
   _OnBuy = onBuy;
-  ShowItem(data->cid);
+  ShowItem(data->cid, data->cnt);
   Shine(true);
   labCost->SetText(std::to_string(data->fragcnt));
   ItemPicture::Show(costIcon.get(), ItemDataManager::Instance().GetItem(data->fragid));

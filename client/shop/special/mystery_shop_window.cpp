@@ -127,7 +127,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
   cell->Need("disCountInfo")->SetActive(false);
   write("LabName", item->Name);
   cell->Need("meiliSpr")->SetActive(item->Charm != 0);
-  write("meiliSpr/Label", std::to_string(item->Charm));
+  write("meiliSpr/Label", std::to_string(CharmOf(*item, row->itemcnt)));
   Helper::SetShopItemQuality(cell->Need("qualitySpr")->Need<Sprite>(), item->Quality);
   for (int money = 0; std::string icon : {"CoinIcon", "DiamondIcon", "PartyCoinIcon"}) {
     cell->Need(icon)->SetActive(static_cast<int>(row->moneytype) == money++);

@@ -6,7 +6,7 @@ local tags = {
 
 function ShopItemInfo:SetData(entry, onSelect, flyPanel)
   self._ShopData, self._OnSelect, self._FlyPanel = entry, onSelect, flyPanel
-  self:ShowItem(entry.ID)
+  self:ShowItem(entry.ID, entry.Times)
   local item = ItemDataManager.Instance:GetItem(entry.ID)
   local isForGrownBabies = item.Type == Qm.BIGTYPE.BIGTYPE_BABY_AVATAR and item.Value > 1
   if self.babystar then  -- the stage that it is for

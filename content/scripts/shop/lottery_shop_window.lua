@@ -39,7 +39,7 @@ function LotteryShopWindow:ShowPoints() self:Part('Label', 'Page/Points/Label').
 function LotteryShopWindow:ShowOffer(cell, row)
   local shelf = cell:GetComponent 'ShelfCell'
   cell.name = tostring(row.shopid)
-  shelf:ShowItem(row.cid)
+  shelf:ShowItem(row.cid, row.cnt)
   cell:Part('Label', 'Amount').text = shelf:AmountOf(row.cnt)
   cell:Part('Label', 'Buy/Price/labCost').text = tostring(row.fragcnt)
   Listener.Get(cell):SetClick(function() ItemCell.ShowTip(row.cid) end)

@@ -23,6 +23,9 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   TryOn(2);
   Pick(0);
   Tap("ShopWindow/TopLeft/Back");
+  WaitFor(kYes);
+  EXPECT_TRUE(Sees("ShopWindow/Figure/Still")) << "the figure stays behind the question";
+  Shot("question_before_the_figure");
   Tap(kYes);
   WaitFor("CommunityWindow");
   EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
@@ -120,9 +123,12 @@ TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   });
   Until("the coupon", [] { return Owns(kCoupon); });
   const int diamonds = Me().Diamond;
-  Pick(1);
+  const int picked = Pick(1);
+  const std::string charm =
+      Shelves().loopSrollView->itemsList[1]->itemObj->Need<ShopItemInfo>()->MeiliLab->Text();
   RoleManager::Instance().Cart->AddCartItem(kParade);
   Tap(kShop + "Cart");
+  EXPECT_EQ(Text(Format("{0}Lines/View/Grid/{1}/meiliSpr/Label", kCart, picked)), charm);
   for (int step = 0; step < 2; ++step) Tap(Format("{0}Lines/View/Grid/{1}/Days/More", kCart, kParade));
   Tap(kCart + "Coupons/Use");
   Shot("coupon");
