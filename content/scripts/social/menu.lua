@@ -39,6 +39,10 @@ function SocialSystemMenu:OnInit()
   for action, handler in pairs(kEvents) do
     self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
   end
+  self.KissItEffect = self:Part('EffectTarget', 'Card/Kiss')
+  self.ears:Listen('CS_PacketCoupleConfessionRes', function(answer)  -- the own letter has gone out
+    if answer.res == 0 and self:IsOpen() and not Profile.IsOwn(self.m_curusersn) then self:OnShowKissEffect { true } end
+  end)
   self.ears:Listen('CS_PacketCoupleReplynRes', function(answer) if answer.accept then lookAgain(self) end end)
   self.ears:Listen('CS_PacketCoupleBreakRes', function() lookAgain(self) end)
   self.ears:Listen('CS_PacketChangeNickRes', function(answer)
@@ -64,6 +68,7 @@ end
 function SocialSystemMenu:ShowInfo(board, data, showReturn)
   local before = self.m_Data
   if before and before.ID ~= data.ID then self.earlier[#self.earlier + 1] = before end
+  if not before or before.ID ~= data.ID then self:OnShowKissEffect { false } end
   self.m_Data, self.lastpersonalboard = data, board
   self.m_PersonalInfo:SetActive(true)
   self.m_PersonalInfo:GetComponent 'Image':SetTexture(Common.ResourceLoader.Load(BoardPicture(board), 'Texture'))

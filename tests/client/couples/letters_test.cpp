@@ -30,6 +30,9 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   Tap("SocialSystemMenu/Actions/kissit");
   Shot("letter_to_write");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
+  Until("the kiss", [&] { return WaitFor("SocialSystemMenu/Card/Kiss")->ChildCount() > 0; });
+  Seconds(0.5);
+  Shot("letter_sent");
   Until("the answer", [&] { return IsOpen("ConfessOKJumpWindow"); });
   Shot("letter_yes");
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Theolo"; });
