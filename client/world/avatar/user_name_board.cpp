@@ -238,8 +238,18 @@ bool UserNameBoard::ClaimForGuild(const Rect& name, FreePlaces& places) {
       showsGuild);
 }
 
+// Right before the name and its VIP level, whatever they have become meanwhile.
+void UserNameBoard::PlaceSign() {
+  constexpr int kGap = 3;
+  if (!sign || !sign->IsActive()) return;
+  const int vip = m_VipSpr->IsActive() ? m_VipSpr->Width() + kGap : 0;
+  SetX(sign->node,
+       int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - vip - kGap - sign->Width() / 2);
+}
+
 void UserNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 56, kStrangersFarthest = 28;
+  PlaceSign();
   const Rect name = FreePlaces::Moved(Home(), aside);
   Vector2 step(0, kGuildLift);
   showsGuild = ClaimForGuild(name, places);
@@ -247,7 +257,8 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     way = Vector2(0);
   } else {
     const bool matters = tie < kStrangers || IsIntroduced();
-    way = places.WayFor(name, matters ? kFarthest : kStrangersFarthest, way);
+    const float farthest = (matters ? kFarthest : kStrangersFarthest) + places.Beyond(name);
+    way = places.WayFor(name, farthest, way);
     if (!way && !HasNews()) return Vanish();
     step = way.value_or(Vector2(0));
     places.Take(FreePlaces::Moved(name, step));

@@ -44,6 +44,12 @@ bool FreePlaces::IsFree(const Rect& place) const {
          std::ranges::none_of(taken, [&](auto& other) { return Meet(place, other); });
 }
 
+float FreePlaces::Beyond(const Rect& place) const {
+  const float middle = place.x + place.width / 2, right = edge.x + edge.width;
+  if (middle < edge.x || middle > right) return 0;
+  return std::max({edge.x - place.x, place.x + place.width - right, 0.0f});
+}
+
 bool FreePlaces::Claim(const Rect& place, bool again) {
   const bool isFree = IsFree(again ? place : Grown(place, kCalm)) && !IsKeptClear(place);
   if (isFree) Take(place);

@@ -3,7 +3,6 @@
 RoomAvatars = {}
 
 local kSocialPace = 1.2  -- units a second: that room is as large as the town
-local kMarkWidth = 36
 local kinds = Qm.ROOMKIND
 
 local function isMe(room, slot) return not room.isReplay and slot.baseinfo.usersn == RoleManager.Instance:UID() end
@@ -129,9 +128,6 @@ function RoomAvatars.UpdateMarks(room)
       local panel = board.node:Find 'Panel'
       local mark = panel:Find 'RoomMark' or PrefabManager.Load('UI/waiting/RoomMark', panel)
       local isMaster = slot.baseinfo.usersn == room.RoomInfo.mastersn
-      local taken = panel:Part('Label', 'Name').width / 2
-      if panel:Find('Vip'):IsActive() then taken = taken + kMarkWidth end
-      mark:SetLocalPosition(Vector3(-taken - kMarkWidth / 2, 0, 0))
       mark:SetLayerOfTree(panel.layer)
       mark:SetActive(isMaster or slot.ready)
       board.sign = mark:GetComponent 'Sprite'

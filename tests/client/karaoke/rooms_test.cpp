@@ -4,6 +4,7 @@
 #include "client/model/songs/bms_data.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
@@ -83,7 +84,7 @@ TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
 TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
   OpenOwnRoom();
   std::deque<Guest> audience;
-  for (auto* name : {"Ada", "Ben", "Cleo", "Dora"}) {
+  for (auto* name : {"Ada", "Bartholomew", "Cleo", "Dora"}) {
     Join(audience.emplace_back(server, name), "sesame");
     const Role& role = *room().GetRole(audience.back().usersn);
     for (float shoulder : {-0.2f, 0.2f}) {
@@ -91,6 +92,9 @@ TEST_F(AtKaraoke, TheFirstFourWithoutASeatStandWhollyInThePicture) {
       EXPECT_TRUE(x > 0 && x < static_cast<float>(Screen::Width())) << name << " " << x;
     }
   }
+  Seconds(1);
+  for (auto& guest : audience)
+    EXPECT_GT(room().GetRole(guest.usersn)->NameBoard()->panel->GetAlpha(), 0) << guest.usersn;
   Shot("audience");
 }
 
