@@ -107,6 +107,10 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   EXPECT_FALSE(Machine().checkIfGetWawa->GrapIds.empty());
   Until("the slip", [] { return Machine().checkIfGetWawa->GrapIds.empty(); });
   Until("the end of the round", [] { return !Machine().isAnimPlaying; });
+  Until("a word about it", [&] {
+    const std::string tip = "/TopUI/Tips/Tip(Clone)";
+    return Sees(tip) && Text(tip).find("So close!") != std::string::npos;
+  });
   EXPECT_FALSE(Sees("CommonRewardWindow"));
   EXPECT_EQ(Machine().Token, 2);
   Until("the question once more", [&] { return server.Received<CS_PacketClawToyIsGetReq>().size() == 2; });

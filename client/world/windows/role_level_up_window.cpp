@@ -15,7 +15,7 @@ FIELDS(RoleLevelUpWindow, _gifts, _gcash, item);
 CLASS(HeartGiftWindow, UIWindow);
 
 namespace {
-constexpr int kForYou = 2389;
+constexpr int kWonInRound = 2389;
 constexpr int kGold = 700001, kLevelReward = 700005, kPackage = 2;
 }  // namespace
 
@@ -81,11 +81,13 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
       counts.push_back(gift->count);
     }
   }
-  if (gcash > 0) {
+  if (const auto gold = std::ranges::find(codes, kGold); gcash > 0 && gold != codes.end()) {
+    counts.at(static_cast<std::size_t>(gold - codes.begin())) += gcash;
+  } else if (gcash > 0) {
     codes.push_back(kGold);
     counts.push_back(gcash);
   }
-  Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(kForYou)});
+  Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(kWonInRound)});
   Qm::UIManager::CloseWindow(Name(), true);
   AliCollection::gainItems("红心奖励", codes, counts);
 }

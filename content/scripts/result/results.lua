@@ -106,6 +106,7 @@ function DanceResultWindow:OnOpen(pars)
   self._selfhotgoals = self.own and self.own[points] or 0  -- by which the library ranks the recording
 
   TopUI.Instance:HideAll()
+  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its line would lie over the grade
   findParts(self)
   local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- its stops cannot be played back
   self._saveBtn:SetActive(not isReplay and not isLesson and GameRecordManager.Instance:CurRecorder() ~= nil)
@@ -115,6 +116,12 @@ function DanceResultWindow:OnOpen(pars)
   self:OnTap('Buttons/OK', function(button) self:OnClickOK(button) end)
   self:setGameModeTipLabel()
   self:UpdateUI()
+end
+
+local close = body(DanceResultWindow, 'OnClose')
+function DanceResultWindow:OnClose()
+  close(self)
+  if SuperHorn.ins then SuperHorn.ins:SetisHide(false) end
 end
 
 function DanceResultWindow:UpdateUI()

@@ -2,7 +2,7 @@ Texts.Add('en', {
   world_needs_name = 'What shall we call you?',
   world_level_up = 'A new level! The whole square heard that one.',
   [448] = '{0} is not open yet.',
-  [2389] = 'For you',
+  [2389] = 'Won in this round',
   [7022] = 'Your pet is hungry.',
   [8055] = '+{0} XP',
   [8056] = '+{0} closeness',

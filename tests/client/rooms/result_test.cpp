@@ -1,3 +1,4 @@
+#include "client/chat/horns/super_horn.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -82,6 +83,7 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_FALSE(Sees("QuitAppWindow")) << "and so was a key";
   Until("the end of that", [this] { return !Sees("/TopUI/HeldTaps"); }, 1);
   Until("the gift", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
+  EXPECT_EQ(Text("CommonRewardWindow/Board/Ribbon/Title"), "Won in this round");
 }
 
 TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
@@ -107,6 +109,7 @@ TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
   WaitFor(kResults + "Buttons/Save");
   Seconds(1);
   Shot("result_of_karaoke");
+  EXPECT_TRUE(SuperHorn::ins->isHide) << "its line would cover the grade";
   EXPECT_EQ(Text(kResults + "Applause/anim/Hot"), "120");
   Tap(kResults + "Buttons/Save");
   WaitFor("MessageBoxWindow");
