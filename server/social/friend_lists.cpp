@@ -18,7 +18,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kMostFriends = 200, kMostBlocked = 100, kPage = 50;
+constexpr std::size_t kMostBlocked = 100, kPage = 50;
 constexpr int kNoticesPerMinute = 10;
 
 void RequireAnother(Session& player, int usersn) {
@@ -113,7 +113,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(!Relations::Follows(server, player.usersn, usersn), ERROR_SOCIAL_FRIEND_ALREADY);
   Require(!Relations::HasBlocked(server, player.usersn, usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
   Require(!Relations::HasBlocked(server, usersn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Require(follows.size() < kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
+  Require(follows.size() < FriendLists::kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
   Relations::Link(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
   Raise(player, BeganToFollow{usersn});

@@ -11,6 +11,7 @@ struct Whereabouts {  // a note of a session
 };
 
 namespace FriendLists {
+constexpr std::size_t kMostFriends = 200;
 std::shared_ptr<Qm::FriendInfo> Entry(Session& asker, int usersn);
 // One page of many players; the first is 0.
 std::vector<std::shared_ptr<Qm::FriendInfo>> Page(Session& asker, const std::vector<int>& players, int page);

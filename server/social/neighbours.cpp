@@ -2,6 +2,7 @@
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/days.hpp"
+#include "server/couples/couples.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/presents.hpp"
@@ -64,7 +65,17 @@ void Settle(GameServer& server) {
   }
 }
 
+// Whoever comes later finds friends, too: of a full list somebody goes, first of all of a crowd.
 void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
+  auto& server = me.server;
+  const auto& friends = Relations::Followed(server, me.usersn);
+  const auto isNear = [&](int usersn) {
+    const Session* other = server.FindPlayer(usersn);
+    return (other && other->isInhabitant) || usersn == Couples::PartnerOf(server, me.usersn);
+  };
+  if (friends.size() >= FriendLists::kMostFriends)
+    me.Ask<CS_PacketFriendDelReq>(
+        0, [&](auto& request) { request.usersn = friends[Relations::FirstToGo(server, friends, isNear)]; });
   me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = notice.usersn; });
 }
 

@@ -10,10 +10,13 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/social/friend_lists.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
 
 namespace {
@@ -104,6 +107,24 @@ TEST_F(ServerRelations, ACrowdAtOneAddressSeldomInterruptsAnybody) {
       << "they wait at the tree";
   bother(ada);
   EXPECT_EQ(heard(), (std::array<std::size_t, 3>{1, 1, 1})) << "somebody elsewhere";
+}
+
+TEST_F(ServerRelations, AnInhabitantWithManyFriendsFollowsBackAlsoWhoComesLater) {
+  int mika = 0;
+  server.Do([&] {
+    mika = Inhabitants::All(server).back()->usersn;
+    for (int i = 0; i < 250; ++i) {
+      const int usersn = server.accounts.Add(Format("gone.{0}", i));
+      server.accounts.RememberHome(usersn, "10.0.0.1");
+      auto& base = *(server.store.Get<Kept::Character>(usersn).base = std::make_shared<PacketBaseInfo>());
+      base.usersn = usersn;
+      if (Relations::Followed(server, mika).size() < FriendLists::kMostFriends)
+        Relations::Link(server, mika, usersn);
+    }
+  });
+  EXPECT_EQ(Follow(ada, mika), kDone);
+  for (int i = 0; i < 5; ++i) Pass(1);
+  server.Do([&] { EXPECT_TRUE(Relations::AreFriends(server, ada.usersn, mika)); });
 }
 
 TEST_F(ServerRelations, AnInhabitantFollowsBack) {
