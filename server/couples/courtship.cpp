@@ -95,6 +95,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   while (letters.size() > kMostLetters) {
     const auto first = Relations::FirstToGo(server, target, letters, &Kept::LoveLetter::from);
     Require(first != letters.end() - 1, kNoRoomThere);
+    TellOfSilence(server, (*first)->from, target);
     letters.erase(first);
   }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);

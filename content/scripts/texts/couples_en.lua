@@ -184,7 +184,7 @@ Texts.Add('en', {
   server_couple_name = 'Two of a Beat',
   server_couple_news = 'About the two of you',
   server_couple_yes = '{0} has read your love letter and said yes! You are together now.',
-  server_couple_silent = '{0} has left your love letter without an answer for thirty days, and it is gone. You can write another.',
+  server_couple_silent = '{0} has not answered your love letter, and now it is gone. You can write another.',
   server_couple_engaged = '{0} says yes! You are engaged.',
   server_couple_not_yet = '{0} needs more time before a wedding.',
   server_couple_parted = '{0} and you have parted.',

@@ -97,6 +97,22 @@ TEST_F(Playing, WhatHasRunOutIsNamedAndLeadsToTheShop) {
   Shot("shop");
 }
 
+TEST_F(Playing, TheShopOpensAtWhateverRunsOut) {
+  std::map<int, int> things;  // one of each kind
+  for (auto type : {BIGTYPE::BIGTYPE_AVATAR, BIGTYPE::BIGTYPE_QICHONG})
+    for (auto* thing : server.catalogue.Items(static_cast<int>(type)))
+      if (thing->isTimed && server.catalogue.OfferOf(thing->id)) things[thing->subType] = thing->id;
+  for (auto [kind, code] : things) {
+    SCOPED_TRACE(Format("{0} of kind {1}", server.catalogue.Item(code)->name, kind));
+    Lua(Format("ShopDoor.OpenAt({0})", code));
+    WaitFor("ShopWindow");
+    Seconds(0.3);
+    EXPECT_EQ(Lua("return Qm.UIManager.GetWindow('ShopWindow').shopNormal._SearchList[1].ID").To<int>(),
+              code);
+    Tap("ShopWindow/TopLeft/Back");
+  }
+}
+
 TEST_F(Playing, NewsOfAPresentLeadToIt) {
   Guest ada{server, "Ada"};
   constexpr int kRose = 25001, kRibbon = 100017;

@@ -283,8 +283,9 @@ TEST_F(Lovers, WhoWroteHearsOfALetterThatNobodyAnswers) {
   auto hasHeard = [&] {
     bool has = false;
     server.Do([&] {
-      has = std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters,
-                                [](auto& letter) { return letter->text.starts_with("Ben has left"); });
+      has = std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters, [](auto& letter) {
+        return letter->text.starts_with("Ben has not answered");
+      });
     });
     return has;
   };

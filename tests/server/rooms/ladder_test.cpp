@@ -198,7 +198,8 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
   EXPECT_GT(leaders.size(), 2u);
 }
 
-TEST_F(LadderRules, OneMeetsAnotherRivalEachTime) {
+TEST_F(LadderRules, TheFirstMeetsAnotherRivalEachTime) {
+  HasWon(ada, 80);
   std::vector<int> met;
   for (int fight = 0; fight < 4; ++fight) {
     Look(ada);
