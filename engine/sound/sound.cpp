@@ -257,6 +257,11 @@ bool HasSoundCard() {
   return Lib().HasCard();
 }
 
+double SoundCardWait() {
+  std::scoped_lock lock(Lib().mutex);
+  return Ahead(Lib());
+}
+
 double SoundCardDelay() {
   std::scoped_lock lock(Lib().mutex);
   return Lib().cardDelay;

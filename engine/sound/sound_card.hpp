@@ -1,4 +1,5 @@
 #pragma once
 
 bool HasSoundCard();      // a real one, or one that stands in
+double SoundCardWait();   // seconds until what begins to play now moves on, by its own position
 double SoundCardDelay();  // seconds from its asking for sound until that is heard, as it tells itself

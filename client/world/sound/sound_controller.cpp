@@ -12,6 +12,7 @@
 #include "engine/base/random.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/sound/sound_card.hpp"
 
 CLASS(SoundController, LuaBehaviour);
 FIELDS(SoundController, Instance, mBGPause, mBgIndex, mBgMusics, mBgNames);
@@ -274,7 +275,7 @@ void SoundController::KeepSongAt(double place) {
   const auto song = CurrentMusicAudio();
   if (!song->IsPlaying() || song->loop || songSlip.Lasting(song->Time() - place) == 0) return;
   for (const auto& track : {mMOAudio, mMAAudio})
-    if (track->IsPlaying()) track->SetTime(place);
+    if (track->IsPlaying()) track->SetTime(place + SoundCardWait());
 }
 
 Maybe<AudioSource> SoundController::CurrentAudio() {

@@ -9,6 +9,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/sound/settle.hpp"
+#include "engine/sound/stand_in_card.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/errors.hpp"
 
@@ -42,6 +43,25 @@ class GameSound : public testing::Test {
 };
 
 }  // namespace
+
+TEST_F(GameSound, ALateSongLeapsOnceAlsoWhereTheCardAsksForMuchAtOnce) {
+  constexpr int kBlock = 4096;
+  constexpr double kFrame = 0.02;
+  StandInCard card;
+  AudioSource* song = sound->MusicAudioOrigin().get();
+  song->clip = AudioClip::Create("song", 20 * Sound::kRate, 1, Sound::kRate);
+  song->Play();
+  int leaps = 0;
+  double asked = -0.05;  // so that it leaps in the middle of a block
+  for (; card.now < 6; card.now += kFrame, Time::Turn(kFrame)) {
+    for (; asked <= card.now; asked += double{kBlock} / Sound::kRate) card.Ask(kBlock);
+    const double before = song->Time();
+    sound->KeepSongAt(card.now + 0.2);
+    if (song->Time() - before > kFrame) ++leaps;
+  }
+  EXPECT_EQ(leaps, 1);
+  EXPECT_NEAR(song->Time(), card.now + 0.2, 0.03);
+}
 
 TEST_F(GameSound, GoesThroughItsPlaylist) {
   sound->mBgMusics = {101, 102, 20021};
