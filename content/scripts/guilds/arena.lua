@@ -2,6 +2,7 @@
 DanceGameArenaStageWindow = class(WindowScript)
 
 local BATTLE, REVIEW = 3, 4  -- steps; before them guilds sign up
+local kHour, kDay, kDaysAndHours = 3600, 86400, 167
 
 function DanceGameArenaStageWindow:OnInit()
   self:On('TopLeft/Back', function()
@@ -23,6 +24,11 @@ end
 
 local function isOn(plan) return plan.step == BATTLE or plan.step == REVIEW end
 
+local function span(seconds)
+  if seconds < kDay then return Helper.CovertNumberToHHMMSS(seconds, true) end
+  return Text(kDaysAndHours, seconds // kDay, seconds % kDay // kHour)
+end
+
 function DanceGameArenaStageWindow:OnUpdate()
   local now = Client.Instance:ServerTime()
   if now == self.shown then return false end
@@ -30,7 +36,7 @@ function DanceGameArenaStageWindow:OnUpdate()
   if not self.plan or self.plan.stependtime <= now then self.plan = GuildBattleMgr.Instance:GetNextBattlePlan() end
   local left = math.max(self.plan.stependtime - now, 0)
   self:Part('Label', 'Battle/Step').text = Text('battle_step_' .. self.plan.step)
-  self:Part('Label', 'Battle/Time').text = Helper.CovertNumberToHHMMSS(left, true)
+  self:Part('Label', 'Battle/Time').text = span(left)
   return false
 end
 
