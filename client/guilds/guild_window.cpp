@@ -184,6 +184,13 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildListRes, ms);
   auto guilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
   Sort(guilds, [this](auto& one, auto& other) { return guildSort(one, other); });
+  std::map<int, int> seenAt;  // there each stays; the new ones follow
+  for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
+    seenAt.emplace(guild->guildid, static_cast<int>(seenAt.size()));
+  std::ranges::stable_sort(guilds, {}, [&](auto& guild) {
+    const auto seen = seenAt.find(guild->guildid);
+    return seen == seenAt.end() ? INT_MAX : seen->second;
+  });
   otherGuilds = guilds;
   showGuildList();
 }
@@ -209,8 +216,13 @@ void GuildWindow::showGuildList() {
     row->showApplyBtn(!HasApplied(row->Data->guildid));
     root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
   };
-  guildscrollview->setData(static_cast<int>(otherGuilds->size()), {fill});
-  if (GetChild(At(kAllList))->IsActive()) ChooseFirst();
+  const bool goesOn = std::ranges::count(*otherGuilds, chosenGuild, &GuildLiteInfo::guildid);
+  guildscrollview->Refill(static_cast<int>(otherGuilds->size()), {fill}, goesOn);
+  if (!GetChild(At(kAllList))->IsActive()) return;
+  if (goesOn)
+    sendGuildInfoRequest(chosenGuild);
+  else
+    ChooseFirst();
 }
 
 void GuildWindow::ChooseFirst() {
@@ -381,6 +393,7 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
   for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
     if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);
   otherGuilds = found;
+  chosenGuild = 0;
   CallBack111({int(kAll)});
   showGuildList();
 }

@@ -51,6 +51,7 @@ void Dissolve(GameServer& server, int number) {
   Names::Free<Kept::Guild>(server.store, guild.name, number);
   guild = {};
   guild.founded = Now();  // what is left keeps its number, which battles may still name, from the next one
+  Guilds::TellReaders(server);
 }
 
 void Listen(Session& player, const GuildListens& event) {
@@ -240,6 +241,7 @@ void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_
 
 void Guilds::TellMembers(GameServer& server, const Kept::Guild& guild, int but) {
   constexpr double kBetweenNews = 2;
+  TellReaders(server);
   for (auto& member : guild.members) {
     Session* player = server.FindPlayer(member->usersn);
     if (!player || player->isInhabitant || member->usersn == but) continue;

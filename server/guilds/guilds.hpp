@@ -46,6 +46,7 @@ void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // his l
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // They ask anew for what the guild's page shows, which may be open.
 void TellMembers(GameServer& server, const Kept::Guild& guild, int but);
+void TellReaders(GameServer& server);  // of the list of all guilds
 // Those who may take people in, after each change of who waits. Their dot is on as long as somebody does.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
 // Whom it has taken in, or expelled: by letter when he is away, or in a room, where clients say nothing.

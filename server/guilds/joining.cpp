@@ -6,6 +6,7 @@
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -79,11 +80,8 @@ std::shared_ptr<GuildMemberInfo> Person(Session& reader, int usersn) {
 
 // Looking round
 
-// Reads every guild: whoever asks more often than anybody types is given none.
-std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(Session& player, const std::string& partOfName) {
+std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const std::string& partOfName) {
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
-  if (!player.Allows("guild search", kSearchesPerMinute, 60)) return found;
-  auto& server = player.server;
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
     auto* guild = Guilds::Find(server, number);
@@ -93,8 +91,12 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(Session& player, const std
   return found;
 }
 
+// It reads every guild: whoever asks more often than anybody types is given none.
+bool MaySearch(Session& player) { return player.Allows("guild search", kSearchesPerMinute, 60); }
+
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
-  answer.guildinfo = ThoseWith(player, "");
+  player.notes.Of<Reading<Kept::Guild>>().Begins();
+  if (MaySearch(player)) answer.guildinfo = ThoseWith(player.server, "");
 }
 
 // A number or a whole name finds one guild, a part of a name all that have it.
@@ -104,8 +106,8 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
   const int number = request.guildid ? request.guildid : Names::Owner<Kept::Guild>(server.store, name);
   if (auto* guild = Guilds::Find(server, number))
     answer.guildinfo.push_back(Line(server, number, *guild));
-  else if (!request.guildid && !name.empty())
-    answer.guildinfo = ThoseWith(player, LookOf(name));
+  else if (!request.guildid && !name.empty() && MaySearch(player))
+    answer.guildinfo = ThoseWith(server, LookOf(name));
 }
 
 void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
@@ -292,5 +294,15 @@ const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe), Answer
                         Answer(Decide), Answer(Invite), Answer(Quit),     Answer(Expel)};
 
 }  // namespace
+
+void Guilds::TellReaders(GameServer& server) {
+  constexpr double kBetweenNews = 5;
+  for (Session* player : server.Players())
+    if (player->notes.Of<Reading<Kept::Guild>>().GoesOn())
+      player->Pace("all guilds", kBetweenNews, [](Session& reader) {
+        reader.Send<CS_PacketGuildListRes>(
+            [&](auto& list) { list.guildinfo = ThoseWith(reader.server, ""); });
+      });
+}
 
 }  // namespace Server

@@ -83,6 +83,20 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Roof Cats"));
 }
 
+TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
+  const std::string row = kAll + "Right/guild_list/Grid/guild_", name = "/Content/lab_name",
+                    chosen = kAll + "Left/Information/lab_guild_name";
+  Guest ada(server, "Ada");
+  Tap(kHouse);
+  Tap(row + "2");
+  const std::string second = Text(row + "2" + name);
+  Until("the second", [&] { return Text(chosen) == second; });
+  Found(ada, "Roof Cats");
+  Until("the new one", [&] { return Sees(row + "6") && Text(row + "6" + name) == "Roof Cats"; });
+  Seconds(1);
+  EXPECT_EQ(Text(chosen), second);
+}
+
 TEST_F(Joining, WhoHasNoGuildReachesTheArenaAndAppliesInTheBattlesRanking) {
   const std::string ranking = "GuildBattleRankWindow/mask/", rows = ranking + "Board/Scroll View/Container/";
   Tap(kHouse);
