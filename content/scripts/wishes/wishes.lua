@@ -3,7 +3,7 @@
 require 'Lua.core.global_config'
 require 'Lua.social.page'
 
-local kWouldDance, kNoVoiceDuringSongs = 2190, 2297
+local kStockWish, kStockWishes, kNoVoiceDuringSongs = 2190, 3, 2297
 
 GlobalConfig.Add {
   WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool, and until the next one while it is open
@@ -30,7 +30,8 @@ function WishListWindow:InitElement()
   self:GetChild('Mask/Voice'):SetActive(isSpoken)
   self.soundrecord = mask:Part('SingleSoundRecord', 'Voice')
   if isSpoken then self.soundrecord:SetContent(wish.title, 0) end
-  self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or Text(kWouldDance)
+  local stock = Text(kStockWish + wish.id % kStockWishes)  -- as in the pool
+  self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or stock
   self.btnOk:SetClick(function() self:OnPay() end)
   self.btnLook:SetClick(function() self:OnLookUserInfo() end)
   self.btnClose:SetClick(function() self:OnReturn() end)

@@ -178,6 +178,7 @@ TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
       request.guildid = guild;
     });
   Guest ada(server, "Ada");
+  Until("her guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
   Tap(kHouse);
   Tap(kMine + "buttons/btn_examine_application");
   const std::string list = "GuildApplicationWindow/Mask/Board/application_list";
