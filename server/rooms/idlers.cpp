@@ -56,7 +56,7 @@ struct HostsSilence {
 };
 
 void RelieveHost(Room& room, double seconds) {
-  constexpr double kHostsPatience = 90;
+  constexpr double kHostsPatience = 90, kAmongFew = 300;  // his game asks him only when all seats are taken
   double& silence = room.notes.Of<HostsSilence>().seconds;
   const auto dancers = room.Dancers();
   const bool isWaitedFor = room.password.empty() && !room.FreeSeat() && room.AllAreReady() &&
@@ -65,7 +65,7 @@ void RelieveHost(Room& room, double seconds) {
                              return !IsInhabitant(room.server, room.PlayerIn(slot));
                            }) > 1;
   silence = isWaitedFor ? silence + seconds : 0;
-  if (silence < kHostsPatience) return;
+  if (silence < (std::ssize(dancers) == kDancerSlots ? kHostsPatience : kAmongFew)) return;
   silence = 0;
   const int slot = room.SlotOf(room.info.mastersn);
   if (const auto place = room.FreeWatcherSlot())
