@@ -33,6 +33,9 @@ TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
   const Rect tip = boundsOf("/TopUI/Tips/Tip(Clone)");
   EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("ShopWindow/Right/Shelves/Tabs/Clothes")));
   EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("/TopUI/Riches/Riches/Gold")));
+  const auto title = WaitFor("ShopWindow/TopLeft/Title")->Get<Label>();
+  EXPECT_GT(tip.x,
+            boundsOf("ShopWindow/TopLeft/Title").x + title->PrintedSize().x * title->node->WorldScale().x);
 }
 
 TEST_F(Playing, AnotherPlayerHearsOfIt) {

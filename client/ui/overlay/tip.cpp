@@ -87,13 +87,14 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
 // tells about is mostly the window's first line. There it may take a second line.
 void Tip::FindRoom(Label& label, Sprite& plate) {
   constexpr float kRises = 64, kOverScene = 199, kCurrencies = 508;
-  constexpr float kUneven = 1.2f;        // two lines are seldom equally long
-  constexpr int kEnds = 36, kRims = 16;  // of the plate beside its text, above and below it
-  const auto fit = [&] {
+  constexpr float kUneven = 1.2f;  // two lines are seldom equally long
+  // Of the plate beside its text, above and below it; with two lines it still keeps to the row.
+  constexpr int kEnds = 36, kRims = 16, kRimsInRow = 8;
+  const auto fit = [&, least = plate.Height()](int rims) {
     plate.SetWidth(static_cast<int>(label.PrintedSize().x) + 2 * kEnds);
-    plate.SetHeight(std::max(plate.Height(), static_cast<int>(label.PrintedSize().y) + 2 * kRims));
+    plate.SetHeight(std::max(least, static_cast<int>(label.PrintedSize().y) + 2 * rims));
   };
-  fit();
+  fit(kRims);
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
   const auto camera = InterfaceCamera::For(node);
   if (!camera) return;
@@ -110,7 +111,7 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
     if (2 * (beside.Width() - 2 * kEnds) > words * kUneven) {
       row = beside;
       label.SetWidth(std::min(label.Width(), static_cast<int>(beside.Width()) - 2 * kEnds));
-      fit();
+      fit(kRimsInRow);
     }
     const Vector2 size = plate.LocalSize();
     place.y = half.y - std::max(kUpperRow, size.y / 2 + kMargin);
