@@ -7,6 +7,7 @@
 #include "client/net/client.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/physics/physics.hpp"
 
 using namespace Qm;
 
@@ -68,6 +69,13 @@ void ReloginWindow::NobodyAnswers() {
   Client::Instance().tcpClient->Close();  // a late answer would meet the next player
   if (!callback) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   Leave({false});
+}
+
+void ReloginWindow::StepAside() {
+  const auto slow = UIManager::GetWindow<ReloginWindow>();
+  if (!slow || !slow->IsOpen()) return;
+  slow->GetChild("Busy")->SetActive(false);
+  slow->Root->Need<BoxCollider>()->SetEnabled(false);
 }
 
 void ReloginWindow::Leave(Args answer) {

@@ -24,6 +24,7 @@ class ReloginWindow : public UIWindow {
   // Over the line that stands. A registration without a name is a guest's.
   static void Send(Mode mode, const std::string& username, const std::string& passwd, const std::string& json,
                    MethodCallback1 nobodyAnswers);
+  static void StepAside();  // a slow sign-in goes on, but out of the way of another
 
  private:
   void Leave(Args answer);

@@ -1,5 +1,6 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/helper.hpp"
+#include "client/login/relogin_window.hpp"
 #include "client/login/sign_in_windows.hpp"
 #include "client/login/start_window.hpp"
 #include "client/login/yyb_login_window.hpp"
@@ -93,9 +94,18 @@ void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
   if (HasChooser())
-    UIManager::OpenWindow("yybLoginWindow", {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)});
-  else
-    UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
+    return void(UIManager::OpenWindow("yybLoginWindow",
+                                      {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)}));
+  constexpr float kPatience = 10;  // seconds; some platforms say nothing when she turns back there
+  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowAnother});
+  TimerManager::Instance().AddTimer(kPatience, {this, &SdkFirstWindow::AllowAnother});
+  UIManager::CloseWindow("ReloginWindow");
+  UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
+}
+
+void SdkFirstWindow::AllowAnother(Args) {
+  ReloginWindow::StepAside();
+  AllowStart(true);
 }
 
 void SdkFirstWindow::OnStart() {
@@ -108,11 +118,16 @@ void SdkFirstWindow::OnChoose() {
   if (IsReadyFor({this, &SdkFirstWindow::OnChoose})) StartWindow::OnChoose();
 }
 
+void SdkFirstWindow::OnChosen(int serverId) {
+  SCRIPTED(SdkFirstWindow, OnChosen, serverId);
+  if (IsReadyFor([this, serverId] { OnChosen(serverId); })) StartWindow::OnChosen(serverId);
+}
+
 bool SdkFirstWindow::IsReadyFor(Callback<void()> tapped) {
-  if (isSignedIn && EnsureLine()) return true;
-  wanted = tapped;
-  SignIn();
-  return false;
+  const bool isReady = isSignedIn && EnsureLine();
+  wanted = isReady ? nullptr : tapped;
+  if (!isReady) SignIn();
+  return isReady;
 }
 
 void SdkFirstWindow::onGsListRes(const Bytes& stream) {
@@ -131,6 +146,7 @@ void SdkFirstWindow::ShowStartEffect(bool on) {
 void SdkFirstWindow::LoginCallback(Args answer) {
   SCRIPTED(SdkFirstWindow, LoginCallback, answer);
   constexpr int kNoAnswer = 2503;
+  TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowAnother});
   isSignedIn = answer.Get<bool>(0);
   AllowStart(true);
   if (isSignedIn) {

@@ -11,7 +11,7 @@ class StartWindow : public UIWindow {
   void ShowServer(int serverId);
   virtual void OnStart();
   virtual void OnChoose();
-  void OnChosen(int serverId);  // in the choice of servers
+  virtual void OnChosen(int serverId);  // in the choice of servers
   virtual void OnSignOut();
   void LoginLoginRes(const Bytes& stream);
   virtual void onGsListRes(const Bytes& stream);
@@ -43,6 +43,7 @@ class SdkFirstWindow : public StartWindow {
   void SignIn();
   void OnStart() override;
   void OnChoose() override;
+  void OnChosen(int serverId) override;
   void onGsListRes(const Bytes& stream) override;
   void LoginCallback(Args answer);
   void ShowStartEffect(bool on);
@@ -54,6 +55,7 @@ class SdkFirstWindow : public StartWindow {
 
  private:
   bool IsReadyFor(Callback<void()> tapped);  // false: it signs in first, and then goes on
+  void AllowAnother(Args = nullptr);
   bool isSignedIn = false;
   Callback<void()> wanted;
 };

@@ -1,7 +1,7 @@
 #include "client/login/yyb_login_window.hpp"
 
+#include "client/login/relogin_window.hpp"
 #include "engine/device/settings.hpp"
-#include "engine/physics/physics.hpp"
 
 CLASS(yybLoginWindow, UIWindow);
 FIELDS(yybLoginWindow, qqlogin, wxlogin, logincallback, effectop, waittime);
@@ -56,11 +56,7 @@ void yybLoginWindow::AddWait() {
 
 void yybLoginWindow::WaitShow(Args pars) {
   SCRIPTED(yybLoginWindow, WaitShow, pars);
-  // A slow sign-in goes on, but out of the way of another choice.
-  if (const auto signIn = Qm::UIManager::GetWindow("ReloginWindow"); signIn && signIn->IsOpen()) {
-    signIn->GetChild("Busy")->SetActive(false);
-    signIn->Root->Need<BoxCollider>()->SetEnabled(false);
-  }
+  ReloginWindow::StepAside();
   show(true);
 }
 

@@ -30,6 +30,18 @@ const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "Rech
 const std::string kVip = kBoard + "VipPanel/", kNotice = "MessageBoxWindow2/Mask/Background/OKOne";
 constexpr double kLong = 120;  // seconds, for what waits for other threads on a busy machine
 
+// Some say nothing, or refuse.
+struct Platform : DesktopPhone {
+  std::string silentTo;  // a command
+  bool letsGo = true;
+  void Function(const std::string& command) override {
+    const std::string type = Json::Parse(command)["type"].Text();
+    if (type == silentTo) return;
+    if (type != "LoginOut" || letsGo) return DesktopPhone::Function(command);
+    Raise("LoginOutListen", {{"res", "1"}, {"result", "Not now"}});
+  }
+};
+
 struct PayJourney : testing::Test, Player {
   PayJourney() : Player(PicturesFolder()) {
     ServeUpdates(updates, "build/content/server", server.Port());
@@ -44,8 +56,9 @@ struct PayJourney : testing::Test, Player {
   void Launch() {
     if (phone) Application::Stop();
     AliCollection::onlinerole = false;  // as in a new process
-    Phone::Use(std::unique_ptr<Phone>(phone = new DesktopPhone));
+    Phone::Use(std::unique_ptr<Phone>(phone = new Platform));
     phone->sdk = edition, phone->platform = platform, phone->platformSource = "standard";
+    phone->silentTo = silentTo;
     phone->account = "sol", phone->password = "nobody may read this";
     Application::Start(
         {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
@@ -75,10 +88,10 @@ struct PayJourney : testing::Test, Player {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 
   const std::string home = Device::persistentPath;
-  std::string edition = "yyb", platform = "android";
+  std::string edition = "yyb", platform = "android", silentTo;
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
-  DesktopPhone* phone = nullptr;
+  Platform* phone = nullptr;
   std::set<bool> hasAvatar;  // the platform's account, and this device's own
 };
 
@@ -251,12 +264,60 @@ TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
     const auto asked = server.Received<CS_PacketLoginLoginReq>().size();
     Seconds(10), Look((sdk + "_" + system + "_out").c_str());
     EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), asked) << "nobody asked her in";
+    EXPECT_EQ(
+        std::ranges::any_of(phone->commands,
+                            [](auto& command) { return command.find(R"("LoginOut")") != command.npos; }),
+        HasStore());
     if (start == "FirstWindow/Start")
       Tap(start);  // once: it signs in, and enters
     else
       Enter();
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
   }
+}
+
+TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
+  edition = "vivo", silentTo = "Login";
+  Launch();
+  Seconds(12);
+  phone->silentTo.clear();
+  Tap("FirstWindow/Start"), MakeAnAvatar(*this);
+  auto isIn = [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); };
+  Until("the square", isIn, kLong);
+  const int usersn = Me().ID;
+  auto asked = [&] { return server.Received<CS_PacketLoginLoginReq>().size(); };
+  auto isThrownOut = [&] {
+    server.Do([&] { server.Kick(*server.FindPlayer(usersn)); });
+    Tap(kNotice);
+    WaitFor("FirstWindow/Start", kLong);
+    const auto before = asked();
+    Seconds(10);
+    EXPECT_EQ(asked(), before) << "nobody asked her in";
+  };
+  phone->letsGo = false;
+  isThrownOut();
+  phone->silentTo = "LoginOut";
+  Tap("FirstWindow/Start");
+  Until("the square", isIn, kLong);
+  isThrownOut();
+
+  auto ban = [&](int seconds) {
+    server.Do(
+        [&] { server.store.Get<Kept::Login>(usersn).bannedUntil = seconds ? Server::Now() + seconds : 0; });
+  };
+  ban(3600);
+  Tap("FirstWindow/Start");
+  Tap(kNotice);
+  Seconds(10);
+  EXPECT_FALSE(Sees(kNotice)) << "she may take another account";
+  ban(0);
+  Tap("FirstWindow/Server");
+  WaitFor("ChooseServerWindow", kLong), Look("choice");
+  server.CutLines();
+  Tap("ChooseServerWindow/Board/Cards/Card(Clone)");
+  Tap("ChooseServerWindow/Board/Enter");
+  Until("the square", isIn, kLong);
+  EXPECT_EQ(server.Received<CS_PacketEnterGameReq>().back()->gsid, 3) << "the one that she chose";
 }
 
 }  // namespace

@@ -262,10 +262,17 @@ void GameNetHandler::LoginKickRes(const Bytes& stream) {
   TellTheEnd(kSignedInElsewhere, {this, &GameNetHandler::LeaveAccount});
 }
 
+// Whose session has ended goes, whatever the platform says, and also when it says nothing.
+static const TimerFinish kPlatformIsSilent = [](Args) {
+  if (GameNetHandler::Instance().username.empty()) sdkhelper::Instance().ReturnLoginUI({{"res", "0"}});
+};
+
 void GameNetHandler::LeaveAccount() {
   SCRIPTED(GameNetHandler, LeaveAccount);
+  constexpr float kPatience = 5;  // seconds
   if (!sdkhelper::Instance().Issdklogin()) return ReturnLoginUI();
   Settings::Delete("lastLoginType");  // the platform asks anew whose account it is
+  if (username.empty()) TimerManager::Instance().AddTimer(kPatience, kPlatformIsSilent);
   ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
 }
 
@@ -309,6 +316,7 @@ void GameNetHandler::ForgetSession() {
   tables.Stop();
   playTime.Stop();
   TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});
+  TimerManager::Instance().DelTimer(kPlatformIsSilent);
 }
 
 void GameNetHandler::WatchLink(Args) {
