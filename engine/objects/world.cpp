@@ -58,6 +58,11 @@ void World::Started(Component* component) {
 }
 
 void World::Frame(double seconds) {
+  constexpr double kLongestFrame = 5;
+  if (seconds > kLongestFrame) {  // the computer has slept, which nobody tells a desktop's program
+    Pause(true);
+    Pause(false);
+  }
   if (std::exchange(resumed, false)) seconds = 0;
   Time::frameUnscaled = static_cast<float>(seconds);
   Time::frame = static_cast<float>(seconds * Time::scale);

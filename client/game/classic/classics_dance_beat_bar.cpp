@@ -32,14 +32,14 @@ void ClassicsDanceBeatBar::UpdateMusic(float judgeline) {
   constexpr float kRun = 32, kToTheMark = 24, kLeadIn = 10 * kRun;  // lines
   const float share = std::fmod(judgeline + kToTheMark + kLeadIn, kRun) / kRun;
   m_MoveBall->SetLocalPosition(m_StartPos + (m_EndPos - m_StartPos) * share);
-  m_HitBall->Need<Widget>()->SetAlpha(std::max(1 - (static_cast<float>(Time::Real()) - m_BeatTime), 0.0f));
+  m_HitBall->Need<Widget>()->SetAlpha(static_cast<float>(std::max(1 - (Time::Real() - m_BeatTime), 0.0)));
 }
 
 void ClassicsDanceBeatBar::Beat() {
   SCRIPTED(ClassicsDanceBeatBar, Beat);
   m_HitBall->SetLocalPosition(m_MoveBall->LocalPosition());
   m_HitBall->Need<Widget>()->SetAlpha(1);
-  m_BeatTime = static_cast<float>(Time::Real());
+  m_BeatTime = Time::Real();
 }
 
 void ClassicsDanceBeatBar::Miss() {

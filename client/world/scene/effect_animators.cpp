@@ -1,5 +1,7 @@
 #include "client/world/scene/effect_animators.hpp"
 
+#include <cmath>
+
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 
@@ -59,8 +61,10 @@ void LightProjector::Update() {
 }
 
 void ScrollingPicture::Update() {
-  if (const auto renderer = node->Get<Renderer>())
-    renderer->OwnMaterial()->textureOffset = Speed() * static_cast<float>(Time::Game());
+  const auto renderer = node->Get<Renderer>();
+  if (!renderer) return;
+  const auto way = [](float speed) { return static_cast<float>(std::fmod(speed * Time::Game(), 1)); };
+  renderer->OwnMaterial()->textureOffset = {way(Speed().x), way(Speed().y)};  // fine also after weeks
 }
 
 void RetainShader::Wake() {

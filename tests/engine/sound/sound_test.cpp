@@ -129,8 +129,8 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
     ASSERT_GE(now, before);
     before = now;
   }
-  World::Frame(10);
-  EXPECT_LT(source->Time(), 5) << "the card alone moves the sound";
+  World::Frame(4);
+  EXPECT_LT(source->Time(), 3) << "the card alone moves the sound";
   Sound::Pause(true);
   auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(60)); };
   wait();  // what the card has got already is still heard
