@@ -34,9 +34,14 @@ int PeopleOfTheTown(GameServer& server) {
       std::ranges::count_if(players, [](Session* one) { return one->isInhabitant && !one->channel; }));
 }
 
+bool HasRoom(GameServer& server, int gameServer, int channel) {
+  return PlayersIn(server, gameServer, channel) < kMostPlayers;
+}
+
 void LeaveChannel(Session& player) {
   if (!player.channel) return;
   Raise(player, LeavesChannel{});
+  if (!player.isInhabitant) player.My<Kept::Login>().channel = player.channel;
   player.channel = 0;
 }
 
@@ -78,16 +83,27 @@ const Handlers kChannels{
 
 int Channels::WithRoom(GameServer& server, int gameServer) {
   for (int channel = 1; channel <= kLastChannel; ++channel)
-    if (PlayersIn(server, gameServer, channel) < kMostPlayers) return channel;
+    if (HasRoom(server, gameServer, channel)) return channel;
   return 0;
+}
+
+int Channels::EntranceFor(Session& player, int gameServer) {
+  auto& server = player.server;
+  if (Players::Exists(server, player.usersn) &&
+      Players::Base(server, player.usersn).level > kBeginnersLevel) {
+    const int last = player.My<Kept::Login>().channel;
+    if (last > kPlanets[0].last && HasRoom(server, gameServer, last)) return last;
+    for (int channel = kPlanets[0].last + 1; channel <= kLastChannel; ++channel)
+      if (HasRoom(server, gameServer, channel)) return channel;
+  }
+  return WithRoom(server, gameServer);
 }
 
 void Channels::Enter(Session& player, int channel) {
   auto answer = Message::New<CS_PacketChannelenterRes>();
   if (channel < 1 || channel > kLastChannel) {
     answer->res = ret_error_code::ERROR_OPERATE_FAILED;
-  } else if (channel != player.channel &&
-             PlayersIn(player.server, player.gameServer, channel) >= kMostPlayers) {
+  } else if (channel != player.channel && !HasRoom(player.server, player.gameServer, channel)) {
     answer->res = kChannelFull;
   } else if (channel != player.channel) {
     LeaveChannel(player);

@@ -10,6 +10,9 @@ struct LeavesChannel {};  // raised while the player is still in it
 
 namespace Channels {
 int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are
+// The one in which a player begins: beginners among themselves, all others where they were last. 0 when all
+// are full.
+int EntranceFor(Session& player, int gameServer);
 // Puts a player in a channel of his game server and tells him so; one that is full or unknown is refused.
 void Enter(Session& player, int channel);
 }  // namespace Channels

@@ -80,7 +80,9 @@ void GameNetHandler::EnterChannelRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, EnterChannelRes, stream);
   auto answer = Message::Read<CS_PacketChannelenterRes>(stream);
   if (!Passes(answer->res)) return;
-  RoleManager::Instance().Channel = answer->channelno;
+  const int before = std::exchange(RoleManager::Instance().Channel, answer->channelno);
+  const bool isBack = isEntering && isInGame;  // after a lost line, to where he stood
+  if (isBack && before && before != answer->channelno) ChangeChannelReq(before, false);
   channelClock = Time::Real() - answer->tick;
   GetChannelListReq();
 }
