@@ -51,8 +51,11 @@ void WaWaJiWindow::OnOpen(Args pars) {
   ShowStart(false);
   ShowGrab(false);
   ShowTokens();
-  RequestWaWaJiInfo();
   AskWhileOpen::Again(Root, {this, &WaWaJiWindow::AskAgain});
+  AskWhileOpen::EachDay(Root, [this] {  // new toys would fall under the claw that he steers
+    isStale = isAnimPlaying || isResetStart;
+    if (!isStale) RequestWaWaJiInfo();
+  });
   if (const auto scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
   StartUpdate();
 }
@@ -164,8 +167,6 @@ void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnG
 // A grab goes on as if nothing had happened: the server says once more what was lost with the line. The
 // machine's state waits for its end, since asking for it closes the grab.
 void WaWaJiWindow::AskAgain() {
-  isStale = isAnimPlaying;
-  if (!isStale) RequestWaWaJiInfo();
   if (awaited == Awaited::Decision) RequestGrapWaWa(toyAtStake);
   if (awaited == Awaited::Prize) RequestGetItemReq(toyInChute);
 }

@@ -107,5 +107,5 @@ class WaWaJiWindow : public UIWindow {
   Awaited awaited = Awaited::Nothing;
   int toyAtStake = 0;    // what the running grab is about to catch, until the server has decided
   int toyInChute = 0;    // the last one that was claimed
-  bool isStale = false;  // the line was lost in this grab
+  bool isStale = false;  // the machine is to be asked for behind this grab
 };

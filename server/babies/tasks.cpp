@@ -5,6 +5,7 @@
 #include "engine/base/random.hpp"
 #include "server/babies/babies.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/player/news.hpp"
 #include "server/shop/till.hpp"
 
@@ -45,9 +46,11 @@ void Renew(GameServer& server, Kept::Nursery& nursery) {
 
 Kept::Nursery& Board(Session& player) {
   auto& nursery = Babies::Nursery(player);
+  const int seconds = player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
+  Shorten(nursery.tasksUntil, seconds);
   if (Now() >= nursery.tasksUntil) {
     Renew(player.server, nursery);
-    nursery.tasksUntil = Now() + player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
+    nursery.tasksUntil = Now() + seconds;
   }
   return nursery;
 }

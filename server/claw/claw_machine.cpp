@@ -137,6 +137,7 @@ void LetTheTownPlay(GameServer& server) {
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
   CloseGrab(player);
   auto& machine = OfToday(player);
+  Shorten(machine.refillAt, kRefillSeconds);
   if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
   answer.tokens = machine.tokens;
   answer.itemId = machine.toys;

@@ -2,7 +2,27 @@
 
 #include <ctime>
 
+#include "server/core/every.hpp"
+#include "server/core/handlers.hpp"
+
 namespace Server {
+
+namespace {
+
+struct Calendar {
+  int day = 0;
+};
+
+void LookAtTheDate(GameServer& server) {
+  if (!TurnToToday(server.notes.Of<Calendar>().day)) return;
+  for (Session* player : server.Players())
+    if (!player->isInhabitant) player->After(0, [](Session& one) { Raise(one, NewDay{}); });
+}
+
+constexpr double kLooksEvery = 5;  // seconds
+const Handlers kDays{Starts([](GameServer& server) { Every(server, kLooksEvery, LookAtTheDate); })};
+
+}  // namespace
 
 int DayOf(int time) {
   const std::time_t moment = time;

@@ -28,6 +28,7 @@ constexpr std::size_t kWinnersKept = 10;
 Kept::FreeDraws& Today(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
   if (TurnToToday(free.day)) free.used.clear(), free.nextAt = 0;
+  Shorten(free.nextAt, player.server.catalogue.Value("LOTTERY_FREE_WAIT"));
   free.used.resize(kGames);
   return free;
 }
@@ -45,7 +46,10 @@ void ShowDot(Session& player) {
                                                      REDPOINT::REDPOINT_LOTTERY);
 }
 
-void Remind(Session& player, const Square::Arrived&) { ShowDot(player); }
+template <class Occasion>
+void Remind(Session& player, const Occasion&) {
+  ShowDot(player);
+}
 
 std::vector<DrawPrize> Prizes(GameServer& server, int game) {
   auto prizes = server.Rows<DrawPrize>("drawprize");
@@ -157,7 +161,8 @@ void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney), When(Remind)};
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney),
+                      When<Square::Arrived>(Remind), When<NewDay>(Remind)};
 
 }  // namespace
 

@@ -191,7 +191,9 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
 // The platform keeps the number; this server only says that it has heard.
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
-void Ping(Session&, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes&) {}
+void Ping(Session&, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes& answer) {
+  answer.time = static_cast<std::uint32_t>(Now());
+}
 
 const Handlers kLogin{
     On<CS_PacketLoginKeyReq>([](Session& session, const auto&) { session.ChangeKeys(); }),

@@ -1,4 +1,5 @@
 // What a player spends: four kinds of money, and hearts.
+#include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/mail.hpp"
 
@@ -38,6 +39,7 @@ int& GrownHearts(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
   if (!base.nexttili) base.nexttili = Now() + seconds;
+  Shorten(base.nexttili, seconds);
   for (; base.tili < most && base.nexttili <= Now(); base.nexttili += seconds) ++base.tili;
   if (base.tili >= most) base.nexttili = 0;
   return base.tili;

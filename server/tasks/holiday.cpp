@@ -1,6 +1,7 @@
 // The festival's present: one waits for everybody, and some hours after it is taken the next.
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/holiday_kept.hpp"
 
@@ -11,7 +12,11 @@ using enum ret_error_code;
 
 namespace {
 
-int SecondsLeft(Session& player) { return std::max(player.My<Kept::HolidayPresent>().nextAt - Now(), 0); }
+int SecondsLeft(Session& player) {
+  int& nextAt = player.My<Kept::HolidayPresent>().nextAt;
+  Shorten(nextAt, player.server.catalogue.Value("HOLIDAY_GIFT_CD"));
+  return std::max(nextAt - Now(), 0);
+}
 
 void Describe(Session& player, const CS_PacketHolidayRewardInfoReq&, CS_PacketHolidayRewardInfoRes& answer) {
   answer.sec = SecondsLeft(player);

@@ -41,12 +41,13 @@ void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
   Deeds::Count(server, player.usersn, Deed::SignIn);
 }
 
-void Remind(Session& player, const Square::Arrived&) {
+template <class Occasion>
+void Remind(Session& player, const Occasion&) {
   if (!player.isInhabitant && !HasSigned(player))
     Dots::Light(player.server, player.usersn, REDPOINT::REDPOINT_SIGN);
 }
 
-const Handlers kSignIn{Answer(Describe), Answer(Sign), When(Remind)};
+const Handlers kSignIn{Answer(Describe), Answer(Sign), When<Square::Arrived>(Remind), When<NewDay>(Remind)};
 
 }  // namespace
 

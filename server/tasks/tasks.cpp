@@ -201,6 +201,8 @@ void BeginVisit(Session& player, const Square::Arrived&) {
   if (auto& visit = player.notes.Of<Visit>(); !visit.began) visit.began = Now();
 }
 
+void BeginDay(Session& player, const NewDay&) { ShowDots(player.server, player.usersn); }
+
 void EndVisit(Session& player) {
   if (!player.notes.Of<Visit>().began) return;
   const int seconds = SecondsOnline(player);
@@ -211,7 +213,7 @@ void EndVisit(Session& player) {
 const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
                       Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
                       Answer(TakeGift),      Answer(BuyPlan),        Answer(CountRating),
-                      When(BeginVisit),      Leaves(EndVisit)};
+                      When(BeginVisit),      When(BeginDay),         Leaves(EndVisit)};
 const DeedListener kReachedGoals{{.counted = Announce}};
 
 }  // namespace

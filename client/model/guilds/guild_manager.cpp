@@ -51,6 +51,9 @@ GuildManager::GuildManager() {
   Listen<CS_PacketGuildNotcieRes>({this, &GuildManager::onGuildNotice});
   Listen<CS_PacketGuildAppRes>({this, &GuildManager::onGuildAppRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildManager::onGuildEnlargeRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // another day may have begun
+    if (SelfGuildId && !news.Get<bool>(1, false)) MyInfoReq();
+  });
 }
 
 void GuildManager::Initialize() { SCRIPTED(GuildManager, Initialize); }

@@ -43,6 +43,15 @@ static void TellTheEnd(const Box::Text& text, MethodCallback1 then) {
   Box::TellOnTop(text, then);
 }
 
+// The server's clock may be set while somebody plays. Windows that count down to its times ask anew.
+static void KeepServerTime(std::uint32_t time) {
+  constexpr std::int64_t kTolerance = 20;  // seconds, more than an answer is under way
+  auto& client = Client::Instance();
+  if (!time || std::abs(std::int64_t{time} - client.ServerTime()) <= kTolerance) return;
+  client.SetServerTime(time);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {0.0f});
+}
+
 GameNetHandler::GameNetHandler() {
   Listen<CS_PacketLoginKeyRes>({this, &GameNetHandler::LoginKeyRes});
   Listen<CS_PacketLoginRegisterRes>({this, &GameNetHandler::LoginRegisterRes});
@@ -50,6 +59,8 @@ GameNetHandler::GameNetHandler() {
   Listen<CS_PacketGsListRes>({this, &GameNetHandler::GsListRes});
   Listen<CS_PacketEnterGameRes>({this, &GameNetHandler::EnterGameRes});
   Listen<CS_PacketKickRes>({this, &GameNetHandler::LoginKickRes});
+  Listen<CS_PacketLoginPingRes>(
+      [](const Bytes& stream) { KeepServerTime(Message::Read<CS_PacketLoginPingRes>(stream)->time); });
   Listen<CS_PacketChannelenterRes>({this, &GameNetHandler::EnterChannelRes});
   Listen<CS_PacketChannellistRes>({this, &GameNetHandler::GetChannelListRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::GetSelfUserInfoRes});

@@ -6,12 +6,16 @@ Events = {}
 WonderfulActivities = class(WindowScript)
 ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
 
+local isJigsawDone = false
+local function noteJigsaw(answer) isJigsawDone = #answer.completeid > 0 and #answer.taskprocess == 0 end
+
 -- Each opens a window, or does something of its own.
 local kEvents = {
   { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven',
     hasReward = function() return SevenBatMgr.Instance:HasReward() end,
     isOn = function() return not SevenBatMgr.Instance:IsTimeOut() end },
-  { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw' },
+  { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw',
+    isOn = function() return not isJigsawDone end },
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
   { open = function() Holiday.Take() end, icon = 'menu_present', name = 'holiday_title',
     hasReward = function() return Holiday.IsReady() end, isOn = function() return Holiday.IsOn() end },
@@ -26,6 +30,9 @@ local function hasReward(event) return event.hasReward ~= nil and event.hasRewar
 
 function Events.Ask()
   AskServer 'CS_PacketSevenDayInfoReq'
+  AskServer('CS_PacketPicTaskInfoReq', {}, function(answer)
+    if answer then noteJigsaw(answer) end
+  end)
   Holiday.Ask()
 end
 
@@ -57,6 +64,10 @@ function WonderfulActivities:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
+    self:Show()
+  end)
+  self:Listen('CS_PacketPicTaskInfoRes', function(answer)
+    noteJigsaw(answer)
     self:Show()
   end)
 end

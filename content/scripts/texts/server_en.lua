@@ -28,7 +28,7 @@ Texts.Add('en', {
   server_world_ferry = 'Ferry Nine',
   server_world_ferry_tip = '',
   server_world_saffron = 'Saffron Gate',
-  server_world_saffron_tip = 'Opens next week',
+  server_world_saffron_tip = 'Not open yet',
   server_world_tin = 'Tin Whistle',
   server_world_tin_tip = 'For those who sing.',
   server_room_easy = 'Easy steps for all',

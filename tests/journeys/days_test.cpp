@@ -1,0 +1,112 @@
+// Midnight, a computer that sleeps, and clocks that are set: the town goes on as if nothing were.
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/net/client.hpp"
+#include "engine/objects/world.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/player/players.hpp"
+#include "tests/begins_on.hpp"
+#include "tests/client/playing.hpp"
+#include "tools/journey/claw_player.hpp"
+
+namespace {
+
+constexpr int kHour = 60 * 60, kDay = 24 * kHour;  // seconds
+
+struct DaysJourney : BeginsOn, Playing {
+  DaysJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 21}) {}
+  void PassMidnight() {
+    const std::int64_t now = Client::Instance().ServerTime();
+    Time::Turn(static_cast<double>(Client::Instance().Midnight(1) - now));
+  }
+  static void SetTheTownsClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
+  // Until the claw has new toys, by the count-down.
+  int MinutesToWait() {
+    return std::stoi(Text(kRefill).substr(0, 2)) * 60 + std::stoi(Text(kRefill).substr(3, 2));
+  }
+  const std::string kToday = "CommunityWindow/TopRight/Today", kRefill = "WaWaJiWindow/TopRight/Refill/Time",
+                    kGift = "GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_checkin";
+};
+
+}  // namespace
+
+TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
+  Tap(kToday);
+  Tap("DailySign/Board/Sign");
+  Tap("CommonRewardWindow/Board/Ok");
+  Tap("DailySign/Board/Close");
+  constexpr double kLooksEvery = 20;  // for another date
+  Seconds(kLooksEvery);
+  Until("nothing to collect", [&] { return !Sees(kToday + "/Dot"); });
+  PassMidnight();
+  WaitFor(kToday + "/Dot");
+
+  server.Do([&] {
+    Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  Tap(kGift);
+  Tap("CommonRewardWindow/Board/Ok");
+  Until("a gift that is taken", [&] { return Text(kGift + "/Face/Label") == "Collected"; });
+  PassMidnight();
+  Until("the next one", [&] { return Text(kGift + "/Face/Label") != "Collected"; }, 40);
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+
+  Open("WaWaJiWindow");
+  Until("the machine", [] { return ClawPlayer::Machine().Token > 0; });
+  const int tokens = ClawPlayer::Machine().Token;
+  PassMidnight();
+  Until("a free token", [&] { return ClawPlayer::Machine().Token == tokens + 1; }, 40);
+}
+
+TEST_F(DaysJourney, AWeekendsSleepIsAPause) {
+  constexpr int kWeekend = 3 * kDay + 5 * kHour;
+  const auto game = Time::Game();
+  Time::Turn(kWeekend);
+  World::Frame(kWeekend);
+  EXPECT_LT(Time::Game(), game + 1);
+  Tap(kToday);
+  WaitFor("DailySign/Board/Sign");
+}
+
+TEST_F(DaysJourney, AClockThatIsSetKeepsNobodyWaiting) {
+  constexpr int kLongest = 30;  // minutes
+  Open("WaWaJiWindow");
+  Until("new toys to come", [&] { return MinutesToWait() > 0; });
+  SetTheTownsClock(kHour);
+  Seconds(Client::kPingSeconds + 2);
+  EXPECT_NEAR(Client::Instance().ServerTime(), Server::Now(), 2);
+  EXPECT_LE(MinutesToWait(), kLongest);
+  SetTheTownsClock(-kHour);
+  Seconds(Client::kPingSeconds + 2);
+  EXPECT_LE(MinutesToWait(), kLongest);
+  EXPECT_GT(MinutesToWait(), 0);
+}
+
+TEST_F(DaysJourney, WhoIsNoBeginnerBeginsElsewhereAndComesBackThere) {
+  constexpr int kBeginners = 1, kFirstOther = 3, kHarbour = 8;
+  auto channel = [] { return RoleManager::Instance().Channel; };
+  EXPECT_EQ(channel(), kBeginners);
+  server.Do([&] { Server::Players::Base(server, usersn).level = 20; });
+  Restart();
+  EXPECT_EQ(channel(), kFirstOther);
+  GameNetHandler::Instance().ChangeChannelReq(kHarbour, false);
+  Until("the harbour", [&] { return channel() == kHarbour; });
+  Restart();
+  EXPECT_EQ(channel(), kHarbour);
+
+  GameNetHandler::Instance().ChangeChannelReq(kBeginners, false);  // to a friend
+  Until("the friend", [&] { return channel() == kBeginners; });
+  server.CutLines();
+  Seconds(10);
+  auto isBack = [&] {
+    bool found = false;
+    server.Do([&] {
+      Server::Session* player = server.FindPlayer(usersn);
+      found = player && player->channel == kBeginners;
+    });
+    return found;
+  };
+  Until("the friend again", isBack);
+}
