@@ -242,8 +242,13 @@ void Step() {
       End(touch, phase == TouchPhase::Cancelled);
   };
   auto fingers = Input::Touches();  // a handler may change them
-  std::ranges::stable_sort(fingers, {},
-                           &Touch::time);  // whoever strikes with both hands has both down at once
+  // Whoever strikes with both hands has both down at once. All that comes within a frame may bear one time.
+  std::ranges::stable_sort(fingers, {}, [](const Touch& touch) {
+    return std::ranges::find_if(Input::Events(), [&](const InputEvent& event) {
+      return event.kind == InputEvent::Kind::Touch && event.code == touch.finger &&
+             event.phase == touch.phase;
+    });
+  });
   for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position);
   for (int button : {1, 2}) {
     if (Input::MouseDown(button))

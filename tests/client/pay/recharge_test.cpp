@@ -93,7 +93,9 @@ TEST_F(Paying, NoEndOfAnOrderBlocksTheNext) {
   });
   buyAndWait([] {});
   server.Restore<CS_PacketCPOrderIDReq>();
-  for (auto* how : {"Fail", "Cancel", "Silent", "Pay"}) buyAndWait([&] { LetItEnd(how); });
+  buyAndWait([&] { LetItEnd("Silent"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("pay_store_silent"));
+  for (auto* how : {"Fail", "Cancel", "Pay"}) buyAndWait([&] { LetItEnd(how); });
   Until("the diamonds", [&] { return Me().Diamond == before + 120; });
   Seconds(1);
   EXPECT_EQ(rechargehelper::Instance()._unfinishPayment.size(), 1u) << "the silent one may still be paid";

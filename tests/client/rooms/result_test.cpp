@@ -1,8 +1,10 @@
 #include "client/chat/horns/super_horn.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -56,6 +58,23 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   Shot("level_up_after_the_round");
   Tap("RoleLevelUpWindow/Board/Ok");
   EXPECT_EQ(server.Received<Qm::CS_PacketRoomMasterCloseReq>().size(), 1u);
+}
+
+TEST_F(ResultScreens, OfOneEditionAreSharedWithItsLogo) {
+  Create({.password = "alone"});
+  sdkhelper::Instance()._sdk = "taiguo";
+  room().ShowResults(Ranking());
+  Seconds(2);
+  Tap(kResults + "Buttons/Share");
+  WaitFor("GameLogoWindow");
+  Seconds(0.6);
+  Shot("result_with_logo");
+  Tap("LumoSelectSharePlatform/bg/Grid/FaceBook");
+  Tap("LumoSelectSharePlatform/close");
+  Tap("GameResultTakePhotoWindow/Mask/TopRight/ButtonClose");
+  Until("the result", [&] { return Reaches(kResults + "Buttons/OK") && !Sees("GameLogoWindow"); });
+  EXPECT_TRUE(TopTouchEffect::Instance()->node->IsActive());
+  sdkhelper::Instance()._sdk.clear();
 }
 
 TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {

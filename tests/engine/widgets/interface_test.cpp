@@ -108,11 +108,19 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   }
   Frame();
   Touch(TouchPhase::Began, {0, 0}, 1);
-  const double now = Time::Real();
-  Input::Post({.phase = TouchPhase::Began, .code = 2, .position = Pixels({100, 0}), .time = now + 0.01});
-  Input::Post({.phase = TouchPhase::Ended, .code = 1, .position = Pixels({0, 0}), .time = now + 0.02});
+  const double now = Time::Real();  // one for all that the window has seen since the last frame
+  auto post = [&](TouchPhase phase, int finger, float x) {
+    Input::Post({.phase = phase, .code = finger, .position = Pixels({x, 0}), .time = now});
+  };
+  post(TouchPhase::Began, 2, 100);
+  post(TouchPhase::Ended, 1, 0);
+  post(TouchPhase::Moved, 2, 100);  // it presses harder
   Frame();
   EXPECT_EQ(heard, "0+1+0-");
+  post(TouchPhase::Cancelled, 2, 100);
+  post(TouchPhase::Began, 1, 0);
+  Frame();
+  EXPECT_EQ(heard, "0+1+0-1-0+");
 }
 
 TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
