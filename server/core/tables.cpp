@@ -14,11 +14,22 @@ using namespace Qm;
 namespace {
 
 constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
-constexpr const char* kPriceList = "PRICES";  // among the values: the number of all these prices
+constexpr const char* kPriceList = "PRICES";  // among the values: the number of all prices
+
+// Tables that name prices, too.
+constexpr std::array kPriced{"buymoney",         "buytili",      "chat",      "clawcoin",
+                             "contributereturn", "exchangeshop", "petstarup", "shenmishop"};
+
+// What holds now.
+struct PriceList {
+  int number = 0;
+  CatalogueValues values;
+};
 
 // Price lists that a game has been sent, and shows. It shows what it has been sent when it asks for the
 // versions again. 0: none; what it came with is that of its day.
 struct PriceLists {
+  static constexpr int kOutdated = -1;  // never a list's number
   int sent = 0, shown = 0;
 };
 
@@ -70,10 +81,32 @@ const Handlers kTables{
       auto found = session.server.tables.find(request.configtype);
       if (found == session.server.tables.end()) return;
       session.Send(found->second);
-      if (request.configtype == kValues)
-        session.notes.Of<PriceLists>().sent = session.server.catalogue.Value(kPriceList);
+      if (request.configtype != kValues) return;
+      auto& lists = session.notes.Of<PriceLists>();
+      lists.sent = session.server.notes.Of<PriceList>().number;
+      if (!lists.shown) lists.shown = PriceLists::kOutdated;  // it asks because it shows another one
     }),
 };
+
+// True when it is another list than before.
+bool NumberPrices(GameServer& server) {
+  auto& list = server.notes.Of<PriceList>();
+  std::string all = list.values.Encode();
+  for (auto& [number, table] : server.tables)
+    if (number == kOffers || std::ranges::count(kPriced, table.fn.substr(0, table.fn.find('.'))))
+      all += Format(" {0}", table.crc32);
+  const int number = static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
+  if (number == list.number) return false;
+  const int before = std::exchange(list.number, number);
+  CatalogueValues values = list.values;
+  auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
+  row.name = kPriceList;
+  row.value = number;
+  server.SetTable(kValues, "values.bytes", values.Encode());
+  for (Session* player : server.Players())
+    if (auto& shown = player->notes.Of<PriceLists>().shown; !shown && !player->isInhabitant) shown = before;
+  return true;
+}
 
 }  // namespace
 
@@ -82,8 +115,14 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 }
 
 bool GameServer::KnowsPrices(Session& player) {
+  if (player.isInhabitant) return true;
   const int shown = player.notes.Of<PriceLists>().shown;
-  return !shown || shown == catalogue.Value(kPriceList);
+  return (!shown || shown == notes.Of<PriceList>().number) &&
+         std::ranges::none_of(tableTimes, [](auto& file) {
+           std::error_code none;  // a release is being written: what is read now may be new already
+           const auto time = std::filesystem::last_write_time(file.first, none);
+           return !none && time != file.second;
+         });
 }
 
 bool GameServer::LoadCatalogue() {
@@ -94,27 +133,16 @@ bool GameServer::LoadCatalogue() {
   auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
   CatalogueOffers offers;
   offers.rows = all->offers;
-  CatalogueValues values;
-  values.rows = all->values;
-  auto& list = all->values.emplace_back(std::make_shared<CatalogueValue>());
-  list->name = kPriceList;
-  list->value = static_cast<int>(Crc32(offers.Encode() + values.Encode()) | 1);  // never 0
-  values.rows.push_back(list);
-  const bool isFirst = !tables.contains(kValues);
-  const int before = isFirst ? 0 : catalogue.Value(kPriceList);
-  catalogue.Renew(*all);
-  if (list->value == before) return false;
   SetTable(kOffers, "offers.bytes", offers.Encode());
-  SetTable(kValues, "values.bytes", values.Encode());
-  for (Session* player : Players())
-    if (auto& shown = player->notes.Of<PriceLists>().shown; !shown && !player->isInhabitant) shown = before;
+  notes.Of<PriceList>().values.rows = all->values;
+  catalogue.Renew(*all);
   return true;
 }
 
 // Takes what is new in the folder, now and from then on: authors see their tables in the running game.
 void GameServer::LoadTables(const std::string& folder) {
-  bool changed = false;
-  Guarded("the catalogue", [&] { changed = LoadCatalogue(); });
+  bool changed = false, isPriced = false;
+  Guarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
   for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
     auto time = entry.last_write_time();
@@ -130,8 +158,9 @@ void GameServer::LoadTables(const std::string& folder) {
     }
     std::ifstream in(entry.path(), std::ios::binary);
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
-    changed = true;
+    changed = isPriced = true;
   }
+  if (isPriced && NumberPrices(*this)) changed = true;
   if (changed)
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
   After(1, [this, folder] { LoadTables(folder); });

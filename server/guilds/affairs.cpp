@@ -164,6 +164,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq&, CS_PacketGuildEnl
           ERROR_GUILD_ENLARGE_LIMIT);
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;

@@ -108,8 +108,9 @@ void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
 
 // The zodiac shop
 
-const ExchangeShopInfo& OnSale(GameServer& server, int kind, int id) {
-  auto& rows = server.Rows<ExchangeShopInfo>("exchangeshop");
+const ExchangeShopInfo& OnSale(Session& player, int kind, int id) {
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  auto& rows = player.server.Rows<ExchangeShopInfo>("exchangeshop");
   const auto row = std::ranges::find(rows, id, &ExchangeShopInfo::shopid);
   Require(row != rows.end() && row->type == kind && row->sale, ERROR_ITEM_EXCHANGE_NOSALE);
   return *row;
@@ -150,7 +151,7 @@ void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&,
 
 void Exchange(Session& player, const CS_PacketItemExchangeReq& request, CS_PacketItemExchangeRes& answer) {
   answer.exchangeshopid = request.exchangeshopid;
-  auto& row = OnSale(player.server, kZodiacKind, request.exchangeshopid);
+  auto& row = OnSale(player, kZodiacKind, request.exchangeshopid);
   Require(std::ranges::count(Zodiac(player).offers, row.shopid), ERROR_ITEM_EXCHANGE_NOSALE);
   Bag::Take(player, row.fragid, row.fragcnt, ERROR_ITEM_EXCHANGE_NOMONEY);
   HandOver(player, row.cid, row.cnt, ERROR_SHOP_BUY_NO_SLOT);
@@ -159,7 +160,7 @@ void Exchange(Session& player, const CS_PacketItemExchangeReq& request, CS_Packe
 // The lottery's shop
 
 void BuyForPoints(Session& player, const CS_PacketLotteryShopReq& request, CS_PacketLotteryShopRes&) {
-  auto& row = OnSale(player.server, kLotteryKind, request.shopid);
+  auto& row = OnSale(player, kLotteryKind, request.shopid);
   int& points = Players::Base(player.server, player.usersn).lottery;
   Require(points >= row.fragcnt, ERROR_LOTTERY_SHOP_NOMONEY);
   points -= row.fragcnt;

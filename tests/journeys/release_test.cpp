@@ -1,7 +1,10 @@
 // The town's content is built anew while people play.
+#include "client/config/rows/shops.hpp"
+#include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/files.hpp"
 #include "tests/client/shop/shopping.hpp"
+#include "tools/tables/table_text.hpp"
 
 using namespace Qm;
 
@@ -14,10 +17,10 @@ std::string OwnContent() {
   std::filesystem::create_directories(own);
   for (auto& part : std::filesystem::directory_iterator(Server::ServerOptions().content)) {
     const auto place = own / part.path().filename();
-    if (part.is_directory())
+    if (part.is_directory() && part.path().filename() != "tables")
       std::filesystem::create_directory_symlink(std::filesystem::absolute(part.path()), place);
     else
-      std::filesystem::copy_file(part.path(), place);
+      std::filesystem::copy(part.path(), place);
   }
   return own;
 }
@@ -30,6 +33,12 @@ struct ReleaseJourney : Shopping {
     auto all = Message::Read<Catalogue>(*Files::Read(file));
     change(*all);
     Files::Write(file, all->Encode());
+  }
+  template <class Row>
+  void ReleaseTable(const std::string& name, const std::function<void(Row&)>& change) {
+    auto table = TableText::Read(*Files::Read("content/tables/server/" + name + ".table"), name);
+    for (auto& row : table.rows) change(static_cast<Row&>(*row));
+    Files::Write(server.options.tables + "/" + name + ".bytes", table.Encode());
   }
   ret_error_code Buys(Guest& guest, int thing) {
     return guest
@@ -76,6 +85,30 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   server.Do([&] { Server::Bag::Give(server, usersn, kKite, 1); });
   Seconds(2);
   EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
+}
+
+TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
+  GoTo("MysteryShopWindow");
+  const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";
+  Tap(offers + "/" + WaitFor(offers)->Child(1)->name + "/Button");
+  WaitFor(kYes);
+  const int gold = Me().Gold, diamonds = Me().Diamond;
+  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { row.moneycost *= 2; });
+  Until("that the shop closes", [&] { return !Sees("MessageBoxWindow") && !Sees("MysteryShopWindow"); });
+  EXPECT_EQ(Me().Gold, gold);
+  EXPECT_EQ(Me().Diamond, diamonds);
+}
+
+TEST_F(ReleaseJourney, WhoComesBackToOtherPricesPaysOnceTheyAreShown) {
+  constexpr int kRose = 27001, kValues = 59;
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000); });
+  auto asksForVersions = [&] { ada.Ask<CS_PacketBinFileVerRes, CS_PacketBinFileVerReq>([](auto&) {}); };
+  asksForVersions();
+  ada.Ask<CS_PacketBinFileRes, CS_PacketBinFileReq>([](auto& request) { request.configtype = kValues; });
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "the new list is on its way";
+  asksForVersions();
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
 }
 
 }  // namespace

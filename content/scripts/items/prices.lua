@@ -6,18 +6,24 @@ require 'Lua.items.goods'
 Prices = {}
 
 local kList = 'PRICES'  -- among the server's values: the number of this list
+local kValues = 59      -- the number of their table
 -- Where one tap pays, or leads to a till.
-local kShops = { ShopWindow = true, BabyShopWindow = true, BabyTaskWindow = true, LotteryWindow = true, LuckyDrawWindow = true,
-                 TaskWindow = true }
+local kShops = {
+  BabyAdoptWindow = true, BabyShopWindow = true, BabyTaskWindow = true, ConstellationShopWindow = true, LotteryShopWindow = true,
+  LotteryWindow = true, LuckyDrawWindow = true, MysteryShopWindow = true, PartyDanceShopWindow = true, PetWindow = true,
+  ShopWindow = true, TaskWindow = true,
+}
 local kTills = {
-  'AskForGift', 'BabyFeedWindow', 'BabyPlayWindow', 'BrocastBannerWindow', 'BuyPropWindow', 'CartSaveWindow', 'CartWindow',
-  'CoupleChangeRingWindow', 'CoupleProposeSelectWindow', 'CreateGuildWindow', 'GiftGiving', 'GoToWishWindow',
-  'GuildExpansionWindow', 'GuildIconDetailWindow', 'HornWindow', 'InteractSendWindow', 'InteractWindow', 'ItemBuyWindow',
-  'ItemPurchaseMessageBox', 'ItemTip2', 'MoneyExchangeWindow', 'PersonalBoardBuy', 'PersonalBoardSelect', 'PresentSendWindow',
-  'PresentWindow', 'SendCoupleBlessWindow', 'SeparateWindow', 'StandInStoreWindow', 'UsePropWindow', 'WishListWindow',
+  'AskForGift', 'BabyFeedWindow', 'BabyModifyNameWindow', 'BabyOutConfirmWindow', 'BabyPlayWindow', 'BrocastBannerWindow',
+  'BuyPropWindow', 'CartSaveWindow', 'CartWindow', 'ChatSettingWindow', 'CoupleChangeRingWindow', 'CoupleProposeSelectWindow',
+  'CoupleProposeWindow', 'CreateGuildWindow', 'CreateWeddinRoomWindow', 'GiftGiving', 'GoToWishWindow',
+  'GuildContributionWindowNew', 'GuildExpansionWindow', 'GuildIconDetailWindow', 'HornWindow', 'InteractSendWindow',
+  'InteractWindow', 'ItemBuyWindow', 'ItemPurchaseMessageBox', 'ItemTip2', 'MoneyExchangeWindow', 'PersonalBoardBuy',
+  'PersonalBoardSelect', 'PresentSendWindow', 'PresentWindow', 'SendCoupleBlessWindow', 'SeparateWindow', 'StandInStoreWindow',
+  'UsePropWindow', 'WishListWindow',
 }
 
-local shown, isTold = nil, false
+local shown, isFetched = nil, false
 
 -- The offer of a shop id: none when it is not for sale, and false while only the package's terms are known.
 function Prices.Of(shopID)
@@ -35,7 +41,15 @@ local function unload(cart)
   end
 end
 
+-- It may name a price.
+local function refuseQuestion()
+  local box = Qm.UIManager.GetWindow 'MessageBoxWindow'
+  local no = box and box:IsOpen() and box:GetChild 'Mask/Background/Cancel'
+  if no and no:IsActive() then box:OnCancelClick(no) end
+end
+
 local function closeShops()
+  refuseQuestion()
   for _, window in ipairs(kTills) do Qm.UIManager.CloseWindow(window, true) end
   if kShops[Qm.UIManager.Instance:CurOpenWindow()] then Qm.UIManager.ReturnOpenWindow() end
   Hint 'shop_new_prices'
@@ -53,10 +67,11 @@ function Prices.Take(isInGame)
   ShopDataManager.Instance:Clear()
   unload(RoleManager.Instance.Cart)
   if isInGame then closeShops() end
-  if before or isTold then GameNetHandler.Instance:GetUpdateConfigVerReq() end  -- so the server hears that they are shown
+  if isFetched then GameNetHandler.Instance:GetUpdateConfigVerReq() end  -- so the server hears that they are shown
+  isFetched = false
 end
 
-function GameNetHandler:ConfigUpdateNoticRes(stream)
-  isTold = true
-  body(GameNetHandler, 'ConfigUpdateNoticRes')(self, stream)
+function GameNetHandler:GetUpdateConfigReq(number)
+  isFetched = isFetched or number == kValues
+  body(GameNetHandler, 'GetUpdateConfigReq')(self, number)
 end
