@@ -143,6 +143,7 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
+  static bool isShortcut = false;  // the key that is down now
   // It has waited since.
   const double time = Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;
   switch (event.type) {
@@ -193,6 +194,7 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      isShortcut = event.type == SDL_KEYDOWN && Keyboard::ShortcutOf(event.key.keysym);
       if (event.type == SDL_KEYDOWN && Pastes(event.key.keysym)) {
         const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
         if (text) Input::Post({.kind = Kind::Text, .text = text.get()});
@@ -209,6 +211,7 @@ void TakeWindowEvent(const SDL_Event& event) {
                      .time = time});
       break;
     case SDL_TEXTINPUT:
+      if (isShortcut) break;  // where no key bears Latin letters, it writes its own as well
       Input::Post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_WINDOWEVENT:

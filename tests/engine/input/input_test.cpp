@@ -34,6 +34,9 @@ struct InputTest : testing::Test {
       event.key.repeat = repeat;
     });
   }
+  static void Write(const char* text) {
+    Push(SDL_TEXTINPUT, [&](SDL_Event& event) { SDL_strlcpy(event.text.text, text, sizeof event.text.text); });
+  }
   static void Mouse(std::uint32_t type, int button, int x, int y) {
     Push(type, [&](SDL_Event& event) {
       event.button.windowID = 1;
@@ -168,10 +171,15 @@ TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
   SDL_SetClipboardText("привет");
   for (auto [place, letter] : {std::pair(SDL_SCANCODE_V, kRussianV), {SDL_SCANCODE_PERIOD, SDLK_v}}) {
     Strike(place, letter, KMOD_LCTRL);
+    Write("м");  // a keyboard without Latin letters writes it in spite of the shortcut
     World::Frame(0.1);
     ASSERT_EQ(Input::Events().size(), 1);
     EXPECT_EQ(Input::Events()[0].text, "привет");
   }
+  Strike(SDL_SCANCODE_V, kRussianV, KMOD_NONE, SDL_KEYUP);
+  Write("м");  // by an input method, which hides the key
+  World::Frame(0.1);
+  EXPECT_EQ(Input::Events().back().text, "м");
 }
 
 TEST_F(InputTest, AnInputMethodTakesKeysOnlyInAField) {
