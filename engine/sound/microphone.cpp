@@ -6,6 +6,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/sound.hpp"
+#include "engine/sound/sound_card.hpp"
 
 // A device writes into its clip on a thread of its own, a stand-in with each block of sound.
 
@@ -18,6 +19,7 @@ struct Recording {
   int written = 0;  // frames since the start
   bool hasBegun = false, isFull = false;
   SDL_AudioDeviceID card = 0;
+  int lostBefore = SoundCardsLost();
   double heard = 0;  // place in what a stand-in hears
 };
 
@@ -133,7 +135,8 @@ void Microphone::Stop(const std::string& device) {
     std::scoped_lock lock(mutex);
     std::erase(recordings, recording);
   }
-  if (recording->card) SDL_CloseAudioDevice(recording->card);  // waits for the thread that writes
+  if (recording->card && recording->lostBefore == SoundCardsLost())
+    SDL_CloseAudioDevice(recording->card);  // waits for the thread that writes
 }
 
 bool Microphone::IsRecording(const std::string& device) {

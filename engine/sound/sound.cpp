@@ -86,6 +86,7 @@ struct Library {
   SDL_AudioDeviceID card = 0;
   double cardDelay = 0;
   double opensAgain = 0;  // when a card that went is looked for next, by Now(); 0: none has gone
+  int lost = 0;
   const StandInCard* standIn = nullptr;
   bool HasCard() const { return card || standIn; }
   bool isPaused = false;
@@ -238,6 +239,7 @@ void WatchCard() {
   }
   if (lib.opensAgain == 0 || Now() < lib.opensAgain) return;
   while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  ++lib.lost;
   lib.opensAgain = Sound::Open() ? 0 : Now() + kBetweenTries;
   if (lib.card && lib.isPaused) SDL_PauseAudioDevice(lib.card, 1);
 }
@@ -261,6 +263,8 @@ double SoundCardWait() {
   std::scoped_lock lock(Lib().mutex);
   return Ahead(Lib());
 }
+
+int SoundCardsLost() { return Lib().lost; }
 
 double SoundCardDelay() {
   std::scoped_lock lock(Lib().mutex);

@@ -35,7 +35,8 @@ struct InputTest : testing::Test {
     });
   }
   static void Write(const char* text) {
-    Push(SDL_TEXTINPUT, [&](SDL_Event& event) { SDL_strlcpy(event.text.text, text, sizeof event.text.text); });
+    Push(SDL_TEXTINPUT,
+         [&](SDL_Event& event) { SDL_strlcpy(event.text.text, text, sizeof event.text.text); });
   }
   static void Mouse(std::uint32_t type, int button, int x, int y) {
     Push(type, [&](SDL_Event& event) {

@@ -141,6 +141,20 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   Sound::Close();
 }
 
+TEST_F(SoundTest, AMicrophoneThatWentWithTheSoundServerLeavesTheNewCardAlone) {
+  SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+  ASSERT_TRUE(Microphone::Start("", true, 1, kRate));
+  ASSERT_TRUE(Sound::Open());
+  while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  World::Frame(0);
+  Microphone::Stop();
+  source->clip = Counted(kRate);
+  source->Play();
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  EXPECT_GT(source->Time(), 0);
+  Sound::Close();
+}
+
 TEST_F(SoundTest, ASongNeverGoesBackWhenTheCardAsksLate) {
   std::mt19937 chance(5);
   std::uniform_real_distribution<double> pause(0, 0.03);
