@@ -227,6 +227,7 @@ void SingController::LoadMaAudioCallBack(Value clip) {
 
 void SingController::StartClock(float time) {
   _musicTime = _adjustTime = time;
+  waited = 0;
   StartSing();
 }
 

@@ -128,6 +128,7 @@ class SingController : public VoiceController {
   bool isWithoutVoice = false;
   double openedAt = 0, _beginTime = 0, pauseTime = 0;
   Slip voiceSlip;
+  double waited = 0;  // seconds that a listener's clock has stood still for the voice
   std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime
 
   std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight

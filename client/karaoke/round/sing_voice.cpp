@@ -146,8 +146,9 @@ void SingController::OnUdpAudioStartPlay() {
   lock.unlock();
   if (!_isBegin || std::exchange(isWithoutVoice, false)) return StartClock(time);
   // After a break the music meets the voice again, unless the singer's own stream has lost the time.
-  if (!ways.hasVoice || std::abs(time - musicTime()) > kLargestStep) return;
+  if (!ways.hasVoice || std::abs(time - musicTime() - waited) > kLargestStep) return;
   _musicTime = _adjustTime = time;
+  waited = 0;
   _beginTime = Time::Real();
   Run(PlayAudio());
 }
@@ -165,8 +166,12 @@ std::optional<double> SingController::HeardVoice() {
 // the clock; a listener's stays with the voice, and the words wait for both.
 void SingController::KeepInTime() {
   double heard = _adjustTime + Time::Real() - _beginTime;
-  if (const auto voice = HeardVoice(); voice && std::abs(heard - *voice) < kLargestStep) {
-    _beginTime += voiceSlip.Lasting(heard - *voice);
+  const auto song = SoundController::Instance->CurrentMusicAudio();
+  const double music = song->IsPlaying() ? song->Time() - _audioFixTime : heard;
+  if (const auto voice = HeardVoice(); voice && std::abs(music - *voice) < kLargestStep) {
+    const double late = voiceSlip.Lasting(heard - *voice);
+    _beginTime += late;
+    waited += late;
     heard = *voice;
   }
   SoundController::Instance->KeepSongAt(heard + _audioFixTime);

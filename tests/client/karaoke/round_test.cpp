@@ -527,6 +527,17 @@ TEST_F(InSong, AfterStuttersOfTheSoundAListenersWordsWaitForTheVoice) {
   Stutter();
   EXPECT_NEAR(between(), before, 0.01);
   EXPECT_NEAR(song->musicTime() - MusicTime(), clock, kUnheard);
+
+  Sound::Pause(true);
+  Seconds(3);
+  Sound::Pause(false);
+  Seconds(2);
+  EXPECT_NEAR(between(), before, 0.01) << "also after a long one";
+  EXPECT_NEAR(song->musicTime() - MusicTime(), clock, kUnheard);
+  World::Pause(true);
+  World::Pause(false);
+  Seconds(6);
+  EXPECT_NEAR(between(), before, kUnheard) << "the voice has begun anew, where its singer is by now";
 }
 
 TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
