@@ -31,18 +31,9 @@ void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const st
   Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
-// Also what still lies in the mail: a second one would be paid for nothing.
-bool HasForGood(GameServer& server, int usersn, int code) {
-  for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
-    auto& head = *letter->head;
-    for (std::size_t i = 0; i < head.pid.size() && head.type != NOTE_TYPE_TAKE; ++i)
-      if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
-  }
-  return Till::OwnsForGood(server, usersn, code);
-}
-
 bool HasAnyForGood(GameServer& server, int usersn, const Till::Bill& bill) {
-  return std::ranges::any_of(bill.goods, [&](auto& line) { return HasForGood(server, usersn, line.code); });
+  return std::ranges::any_of(bill.goods,
+                             [&](auto& line) { return Gifts::HasForGood(server, usersn, line.code); });
 }
 
 void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
@@ -126,6 +117,15 @@ const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIn
                       Hears(GoThroughLetters)};
 
 }  // namespace
+
+bool Gifts::HasForGood(GameServer& server, int usersn, int code) {
+  for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
+    auto& head = *letter->head;
+    for (std::size_t i = 0; i < head.pid.size() && head.type != NOTE_TYPE_TAKE; ++i)
+      if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
+  }
+  return Till::OwnsForGood(server, usersn, code);
+}
 
 void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words) {
   auto& server = giver.server;

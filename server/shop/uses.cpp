@@ -6,7 +6,7 @@
 #include "server/core/chance.hpp"
 #include "server/player/looks.hpp"
 #include "server/rooms/rooms.hpp"
-#include "server/shop/till.hpp"
+#include "server/shop/gifts.hpp"
 
 namespace Server {
 
@@ -24,7 +24,7 @@ constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
 void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
   std::vector<Till::Line> lines;
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
-    if (!Till::OwnsForGood(player.server, player.usersn, pack.subItems[i]))
+    if (!Gifts::HasForGood(player.server, player.usersn, pack.subItems[i]))
       lines.push_back({pack.subItems[i], pack.subItemNums[i]});
   while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);

@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/item_use.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
@@ -53,6 +54,13 @@ struct Goods : Hall {
     });
     return count;
   }
+  void FillTheBag() {
+    server.Do([&] {
+      for (int code = 20100; std::ssize(Bag::Items(server, ada.usersn)) < server.catalogue.Value("BAG_LIMIT");
+           ++code)
+        if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
+    });
+  }
 };
 
 TEST_F(Goods, OddBasketsChangeNothing) {
@@ -82,11 +90,7 @@ TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_NONE);
   const int gold = Count(kGold);
   EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  server.Do([&] {
-    for (int code = 20100; std::ssize(Bag::Items(server, ada.usersn)) < server.catalogue.Value("BAG_LIMIT");
-         ++code)
-      if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
-  });
+  FillTheBag();
   EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
   EXPECT_EQ(Count(kGold), gold);
 }
@@ -183,6 +187,21 @@ TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
   Time::Turn(3600);
   Seconds(2);
   EXPECT_EQ(Info().roomtopcode, 0);
+}
+
+// What waits in the mail is hers: a second one would bring more than the chest has cost.
+TEST_F(Goods, ChestsDrawNothingTwiceWhileTheBagIsFull) {
+  constexpr int kGoldenChest = 27103, kChests = 20;
+  Give(kGoldenChest, kChests);
+  FillTheBag();
+  for (int chest = 0; chest < kChests; ++chest) Use(kGoldenChest);
+  std::map<int, int> times;
+  const auto list = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>();
+  for (auto& letter : list->notelist)
+    for (std::size_t i = 0; i < letter->pid.size(); ++i)
+      if (letter->pidcnt[i] == Bag::kForEver) ++times[letter->pid[i]];
+  EXPECT_FALSE(times.empty());
+  for (auto [code, count] : times) EXPECT_EQ(count, 1) << code;
 }
 
 TEST_F(Goods, OnlyWhatIsOwnedForGoodIsSoldAndOnlyOnce) {
