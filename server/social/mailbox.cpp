@@ -6,6 +6,7 @@
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/relations.hpp"
+#include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -101,6 +102,9 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
       Require(head.pid[i] != Mail::CodeOf(money) ||
                   Wallet::HasRoomFor(player.server, player.usersn, money, head.pidcnt[i]),
               kPurseFull);
+    // Prizes bring their price when he has them for good already, presents nothing: neighbours give too
+    // gladly.
+    if (head.sendersn && Till::OwnsForGood(player.server, player.usersn, head.pid[i])) continue;
     Bag::Give(player.server, player.usersn, head.pid[i], head.pidcnt[i], ERROR_NOTE_FETCH_NO_SLOT);
   }
   if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));

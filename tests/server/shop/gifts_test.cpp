@@ -143,6 +143,14 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
 }
 
+TEST_F(Giving, APresentNeverTurnsIntoMoney) {
+  ASSERT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1)), kYes);
+  server.Do([&] { Bag::Give(server, ada.usersn, kHoodie, Bag::kForEver); });
+  const int gold = Gold(ada);
+  EXPECT_EQ(Fetch(ada, Letters(ada).at(0)->id), kYes);
+  EXPECT_EQ(Gold(ada), gold);
+}
+
 TEST_F(Giving, WhatAFriendHasForGoodIsNeitherGivenNorAskedFor) {
   const auto forEver = Basket(kHoodieForAWeek + 2, 1);
   ASSERT_EQ(Give(ada, ben.usersn, forEver), kYes);
