@@ -42,8 +42,9 @@ class Noise {
 };
 // The most that any one client hears of a player. It goes by account, so that a new line changes nothing.
 using NoiseOfPlayers = Noise<int, 20, 100>;
-// What a client hears of all players at an address. It takes 150 messages a second.
-using NoiseOfAddresses = Noise<std::string, 60, 300>;
+// What a client hears of all players at an address. It takes 150 messages a second, and twenty friends who
+// walk about in one room make 80.
+using NoiseOfAddresses = Noise<std::string, 100, 300>;
 
 // For how many seconds the next request of somebody who floods other clients waits, whatever the feature.
 double QuietAfter(Session& player, const std::map<Session*, int>& told) {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "engine/base/log_watch.hpp"
 #include "engine/device/device.hpp"
 #include "server/core/checks.hpp"
@@ -154,6 +155,41 @@ TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
   friendly.EnterAsGuest(1, "the device of a friend");
   friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
   EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
+}
+
+// Twenty phones behind one router, in a room where all of them walk about by the stick.
+TEST_F(Hostile, AFullPartyAtOneAddressIsNoCrowd) {
+  constexpr int kPhones = 20, kSeconds = 30, kReportsPerSecond = 4;
+  std::deque<Line> party;
+  for (int i = 0; i < kPhones; ++i)
+    party.emplace_back(server.Port()).EnterAsGuest(1, Format("a device with number {0}", i));
+  server.Do([&] {
+    for (Session* player : server.Players())
+      if (!player->isInhabitant) Players::Make(*player, Format("Friend{0}", player->usersn));
+  });
+  const auto room = party[0].Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours";
+    request.passwd = "sesame";
+    request.roomkind = ROOMKIND::ROOMKIND_SNS;
+  });
+  for (int i = 1; i < kPhones; ++i)
+    ASSERT_EQ((party[i]
+                   .Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) {
+                     request.roomno = room->roominfo->roomno;
+                     request.passwd = "sesame";
+                   })
+                   ->res),
+              ERROR_NONE);
+  for (auto& phone : party) phone.Ask<CS_PacketRoomSlotlistRes, CS_PacketRoomSlotlistReq>();
+  const int before = party[0].heard;
+  for (int report = 1; report <= kSeconds * kReportsPerSecond; ++report) {
+    Time::Turn(1.0 / kReportsPerSecond);
+    for (auto& phone : party)
+      phone.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(report % 5); });
+    for (auto& phone : party)
+      phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // nobody has to wait
+  }
+  EXPECT_GE(party[0].heard - before, kPhones * kSeconds * kReportsPerSecond);
 }
 
 // Strangers ask for what takes a while, and the first of them waits until all are there.
