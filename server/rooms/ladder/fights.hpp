@@ -8,7 +8,7 @@ struct Modes {  // a note of the server
   std::vector<int> drawnFrom{kClassic, kFalling, kDrum, kBubble};
 };
 
-// Who keeps leaving before the music would keep people from every fight: he meets inhabitants for a while.
+// Who keeps leaving before the music would keep others from every fight: he meets inhabitants for a while.
 // His address counts, or he would come back as somebody else.
 bool RunsAway(Session& player);
 

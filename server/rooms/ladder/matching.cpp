@@ -23,11 +23,18 @@ struct Search {
 
 bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
 
+// Friends at one address still meet each other, however often one of them has left.
+bool AreKeptApart(Session& one, Session& other) {
+  auto& accounts = one.server.accounts;
+  return (Ladder::RunsAway(one) || Ladder::RunsAway(other)) &&
+         accounts.HomeOf(one.usersn) != accounts.HomeOf(other.usersn);
+}
+
 std::vector<Session*> PeopleAround(Session& player) {
   auto people = player.server.Players();
   std::erase_if(people, [&](Session* other) {
     return other == &player || other->isInhabitant || other->room || Place::Of(*other) != Place::Of(player) ||
-           Ladder::RunsAway(*other);
+           AreKeptApart(player, *other);
   });
   return people;
 }
@@ -71,8 +78,7 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
   search.isOn = false;
   if (!request.ready) return;
 
-  auto people = PeopleAround(player);
-  if (Ladder::RunsAway(player)) people.clear();
+  const auto people = PeopleAround(player);
   if (auto other = std::ranges::find_if(people, [](Session* each) { return Searches(*each); });
       other != people.end())
     return Ladder::BeginFight(**other, player);

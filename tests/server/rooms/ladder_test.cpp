@@ -128,6 +128,9 @@ TEST_F(LadderRules, WhoKeepsRunningAwayIsNoRivalForPeople) {
   Seconds(15);
   EXPECT_EQ(ada.Heard<CS_PacketRoomEnterRes>().size(), 1u) << "an inhabitant";
   EXPECT_EQ(runaways[0].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "another one";
+  runaways[1].Heard<CS_PacketRoomEnterRes>();
+  for (int i : {1, 2}) Look(runaways[static_cast<std::size_t>(i)]);
+  EXPECT_EQ(runaways[1].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "friends at one address meet";
 }
 
 TEST_F(LadderRules, AnInhabitantStepsInUnlessTheSearchIsOff) {
