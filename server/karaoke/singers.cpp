@@ -18,7 +18,7 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kPatienceLater = 5;
+                 kPatienceLater = 15;  // the last result is still read
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {

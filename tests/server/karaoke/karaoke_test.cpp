@@ -111,7 +111,9 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   ben.Send<CS_PacketGameEndReq>();
   for (Guest* guest : {&ada, &ben}) Queue(*guest, kSong);
   Seconds(10);
-  EXPECT_EQ(Start(ben), ERROR_NONE) << "the next time nobody waits as long for her";
+  EXPECT_NE(Start(ben), ERROR_NONE) << "she may still read his result";
+  Seconds(10);
+  EXPECT_EQ(Start(ben), ERROR_NONE) << "but the next time nobody waits as long for her";
 }
 
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
