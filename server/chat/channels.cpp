@@ -1,6 +1,7 @@
 // Lines for many: the lobby channel, the room, the guild and the couple's house.
 #include "client/protocol/messages/chat.hpp"
 #include "server/chat/talk.hpp"
+#include "server/rooms/idlers.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/square.hpp"
 
@@ -28,6 +29,7 @@ void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatR
   Require(room, kNobodyListens);
   Talk::Admit(player, request, answer);
   room->Tell(*Talk::Signed<CS_PacketChatRoomRes>(player, request));
+  if (room->info.mastersn == player.usersn) Idlers::HostActs(*room);
 }
 
 template <class Listens>

@@ -140,9 +140,10 @@ void CallOneMore(Room& room) {
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
-// Where a crowd at one address has taken nearly all, the last are for others.
+// Where a crowd at one address has taken nearly all, the last are for others. Before that, the rooms without
+// people give theirs.
 bool HaveTimeFor(Room& room) {
-  constexpr int kLastOnes = 10;
+  constexpr int kLastOnes = 5;
   GameServer& server = room.server;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
   const std::string home = server.accounts.HomeOf(room.info.mastersn);

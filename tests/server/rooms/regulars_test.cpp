@@ -112,9 +112,27 @@ TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
     Seconds(60);
   }
   EXPECT_EQ(Info().mastersn, ada.usersn) << "she has said \"Not now\"";
+  for (int minute = 0; minute < 4; ++minute) {
+    Say<CS_PacketChatRoomReq>(ada, [](auto& request) { request.content = "Cleo will come."; });
+    Seconds(60);
+  }
+  EXPECT_EQ(Info().mastersn, ada.usersn) << "she talks";
   Seconds(100);
   EXPECT_EQ(Info().mastersn, ben.usersn);
   EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
+TEST_F(Hall, EightFriendsAtOneAddressAllFindCompany) {
+  Seconds(60);
+  std::deque<Guest> friends;
+  std::vector<int> rooms;
+  for (int i = 0; i < 8; ++i)
+    rooms.push_back(Create(friends.emplace_back(server, Format("Guest{0}", i), "10.0.0.1"), ""));
+  Seconds(30);
+  for (int room : rooms) {
+    number = room;
+    EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
+  }
 }
 
 TEST_F(Hall, ACrowdAtOneAddressLeavesCompanyForOthers) {
