@@ -68,6 +68,7 @@ void Settle(GameServer& server) {
 // Whoever comes later finds friends, too: of a full list somebody goes, first of all of a crowd.
 void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   auto& server = me.server;
+  if (Relations::Follows(server, me.usersn, notice.usersn)) return;
   const auto& friends = Relations::Followed(server, me.usersn);
   const auto isNear = [&](int usersn) {
     const Session* other = server.FindPlayer(usersn);

@@ -125,6 +125,13 @@ TEST_F(ServerRelations, AnInhabitantWithManyFriendsFollowsBackAlsoWhoComesLater)
   EXPECT_EQ(Follow(ada, mika), kDone);
   for (int i = 0; i < 5; ++i) Pass(1);
   server.Do([&] { EXPECT_TRUE(Relations::AreFriends(server, ada.usersn, mika)); });
+  Unfollow(ada, mika);
+  Follow(ada, mika);
+  Pass(1);
+  server.Do([&] {
+    EXPECT_EQ(Relations::Followed(server, mika).size(), FriendLists::kMostFriends)
+        << "nobody goes for her again";
+  });
 }
 
 TEST_F(ServerRelations, AnInhabitantFollowsBack) {
