@@ -141,9 +141,9 @@ void CallOneMore(Room& room) {
 }
 
 // Where a crowd at one address has taken nearly all, the last are for others. Before that, the rooms without
-// people give theirs.
+// people give theirs, and a few are left for duels.
 bool HaveTimeFor(Room& room) {
-  constexpr int kLastOnes = 5;
+  constexpr int kLastOnes = 7;
   GameServer& server = room.server;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
   const std::string home = server.accounts.HomeOf(room.info.mastersn);
