@@ -34,6 +34,9 @@ void CommentPhotoWindow::OnInit() {
   Comments::Instance();  // hears each answer first
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
+  Listen(MH_Chat, MA_Refresh, [this](Args) {  // the line was lost, and what was on its way is back
+    if (privateInput) ShowDraft();
+  });
   UIWindow::OnInit();
 }
 

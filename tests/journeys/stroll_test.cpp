@@ -36,7 +36,7 @@ struct Strolling : Playing {
       if (Time::Real() < cut && Time::Real() >= back) return;
       server.CutLines();
       if (Time::Real() < cut) return;
-      updates.faults.failEvery = draw(2) < 1 ? 1 : 0;
+      updates.faults.failEvery = !updates.faults.failEvery && draw(2) < 1;  // never for long: nothing opens
       voices->isDown = draw(2) < 1;
       back = draw(kStaysDown) < 1 ? Time::Real() + draw(kLongestDown) : 0;
       cut = std::max(Time::Real(), back) + draw(2 * seconds);

@@ -405,6 +405,12 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap(comments + "Mask/BtnClose");
   Tap(grid + "Photo1/photo1/ButtonPraise");
   EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "And me") << "closed by mistake";
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the line is dead, and nobody knows yet
+  Tap(comments + "PrivateUI/ButtonSend");
+  EXPECT_EQ(WaitFor(input)->Get<InputField>()->Value(), "");
+  server.CutLines();
+  server.Do([&] { server.between = nullptr; });
+  Until("the lost words", [&] { return WaitFor(input)->Get<InputField>()->Value() == "And me"; });
   ada.Send<CS_PacketMediaCommentCloseReq>([&](auto& request) { request.id = id - 2, request.closed = true; });
   Until("that she has closed it", [&] { return !ada.Heard<CS_PacketMediaCommentCloseRes>().empty(); });
   Tap(comments + "PrivateUI/ButtonSend");
