@@ -59,6 +59,7 @@ struct PayJourney : testing::Test, Player {
     Phone::Use(std::unique_ptr<Phone>(phone = new Platform));
     phone->sdk = edition, phone->platform = platform, phone->platformSource = "standard";
     phone->silentTo = silentTo;
+    phone->loginType = "2";
     phone->account = "sol", phone->password = "nobody may read this";
     Application::Start(
         {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
@@ -235,17 +236,25 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   EXPECT_EQ(Me().ID, usersn);
 }
 
-// In, a purchase, out, and out she stays until she taps.
+// In, a purchase, out, and out she stays until she taps. Abroad the platform is asked for the kind of account
+// that was there last, until she signs out.
 TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
   Launch();
   std::vector<std::pair<std::string, std::string>> editions;
   for (auto row : DataManager::Instance()._channelConfigDatas->GetUnits())
     editions.emplace_back(row->sdk, row->platform);
   ASSERT_GT(editions.size(), 15u);
+  auto namesKind = [&] {
+    bool names = false;
+    for (auto& command : phone->commands)
+      if (command.find(R"("Login")") != command.npos) names = command.find(R"("Facebook")") != command.npos;
+    return names;
+  };
   for (auto& [sdk, system] : editions) {
     SCOPED_TRACE(sdk + " on " + system);
     edition = sdk, platform = system;
     Launch(), Enter();
+    EXPECT_EQ(namesKind(), sdk == "kelsdkMycard" || sdk == "taiguo" || sdk == "english");
     phone->rechargeResult = DesktopPhone::kPaid;
     const int before = Me().Diamond;
     UIManager::OpenWindow("RechargeWindow", {1});
@@ -273,6 +282,7 @@ TEST_F(PayJourney, EachEditionLetsHerInAndOut) {
     else
       Enter();
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
+    EXPECT_FALSE(namesKind());
   }
 }
 
