@@ -140,7 +140,7 @@ bool SdkFirstWindow::EnsureLine() { return Client::Instance().tcpClient->IsConne
 
 void SdkFirstWindow::ShowStartEffect(bool on) {
   SCRIPTED(SdkFirstWindow, ShowStartEffect, on);
-  GetChild("Start")->SetActive(on);
+  for (auto* part : {"Start", "Jingles"}) GetChild(part)->SetActive(on);
 }
 
 void SdkFirstWindow::LoginCallback(Args answer) {
