@@ -159,7 +159,7 @@ class HongBaoDetailWindow : public UIWindow {
   bool _empty = false;
 
  private:
-  void ShowShares();
+  void ShowShares(bool keepsPlace);
   void ListShares(const std::string& view);
   void Refresh(Args pars);
   const HongbaoRecv& ShareAt(int slot) { return *_HongbaoInfo->recv.at(static_cast<std::size_t>(slot)); }
@@ -186,7 +186,7 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
   _detailid = pars.Get<int>(0);
   OnTap("mask/ButtonOK", {this, &HongBaoDetailWindow::onOKClick});
   _HongbaoInfo = Find(_detailid);
-  ShowShares();
+  ShowShares(false);
   Follow(Root);
 }
 
@@ -194,10 +194,10 @@ void HongBaoDetailWindow::Refresh(Args) {
   const auto now = Find(_detailid);
   if (!IsOpen() || !now || !_HongbaoInfo || now->recv.size() == _HongbaoInfo->recv.size()) return;
   _HongbaoInfo = now;
-  ShowShares();
+  ShowShares(true);
 }
 
-void HongBaoDetailWindow::ShowShares() {
+void HongBaoDetailWindow::ShowShares(bool keepsPlace) {
   constexpr int kWasFrom = 2480;
   const std::int64_t taken =
       !_HongbaoInfo ? 0
@@ -219,7 +219,7 @@ void HongBaoDetailWindow::ShowShares() {
   _NumLabel->SetText(std::to_string(_HongbaoInfo->mcash));
   GetChild(kBoard + "pinglun/Empty")->SetActive(_HongbaoInfo->recv.empty());
   if (!_tableUI || wasEmpty != _empty) ListShares(kBoard + (_empty ? "pinglun2" : "pinglun") + "/pinglun");
-  setData(false);
+  setData(keepsPlace);
 }
 
 void HongBaoDetailWindow::ListShares(const std::string& view) {

@@ -29,6 +29,14 @@ std::shared_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, con
 
 std::int64_t NumberOf(const CoupleRankWindow::Couple& couple) { return couple->coupleid; }
 
+bool LookAlike(const CoupleRankWindow::Couple& one, const CoupleRankWindow::Couple& other) {
+  auto look = [](const CoupleBlessInfo& line) {
+    return std::tie(line.coupleid, line.bless, line.couple->name, line.couple->malelevel,
+                    line.couple->femalelevel);
+  };
+  return look(*one) == look(*other);
+}
+
 // The next board begins there. A tap on the chosen row changes nothing.
 template <class List>
 void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
@@ -100,6 +108,7 @@ void CoupleRankWindow::OnOpen() {
     onBlessSelect();
     onFriendSelect();
   });
+  AskWhileOpen::Often(m_Root, {this, &CoupleRankWindow::AskAnew});
   if (!holdpos || !(showcouple || showwedding || showfriend)) return;
   const int board = showcouple ? kBlessed : showwedding ? kWeddings : kFriends;
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_SetCurrent, {board});
@@ -145,6 +154,7 @@ void CoupleRankWindow::ForgetPlace() {
 
 // Those that are hidden stay active, so that their lists keep their places.
 void CoupleRankWindow::ShowBoard(Board shown) {
+  renewed = std::nullopt;
   for (int board = 0; board < std::ssize(kBoards); ++board)
     GetChild(kBoards[board])->SetLocalScale(Vector3(board == shown ? 1 : 0));
   showcouple = shown == kBlessed;
@@ -334,6 +344,29 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
   _nextsendtime = Time::Real() + LoversTreeMgr::weddingRoomFreshTime;
 }
 
+// Others bless, meet and part meanwhile. The list changes once all of it is here again, page by page.
+void CoupleRankWindow::AskAnew() {
+  if (isbusy() || !(showcouple || showfriend)) return;
+  renewed = showcouple ? _coupleBlessInfos : _friendBlessInfos;
+  renewed->reset();
+  renewed->SendMsg();
+}
+
+// The chosen couple stays chosen, wherever it stands now.
+void CoupleRankWindow::Renew(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
+  renewed->NewPageReach(answer.couplebless, answer.page);
+  if (renewed->data().size() < bag.data().size() && renewed->SendMsg()) return;
+  const auto before = std::exchange(bag, *std::exchange(renewed, std::nullopt)).data();
+  if (std::ranges::equal(before, bag.data(), LookAlike)) return;
+  const auto chosen =
+      std::ranges::find(bag.data(), CoupleAvatar::getSelectCoupleId(), &CoupleBlessInfo::coupleid);
+  if (chosen == bag.data().end())
+    CoupleAvatar::selectCoupleId(0);
+  else
+    selected = static_cast<int>(chosen - bag.data().begin());
+  ShowAnswer(answer.type == kOfAll, true);
+}
+
 // A board that comes back to a row asks until that row is there. Otherwise its first couple stands below the
 // tree.
 void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
@@ -341,13 +374,21 @@ void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketBlessListRes>(ms);
   const bool isOfAll = answer->type == kOfAll;
   auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
-  const int selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
+  int& selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
+  if (renewed && (isOfAll ? showcouple : showfriend) && renewed->Awaits(answer->page))
+    return Renew(bag, *answer, selected);
   const bool wasThere = selected < std::ssize(bag.data());
   bag.NewPageReach(answer->couplebless, answer->page);
+  ShowAnswer(isOfAll, wasThere);
+}
+
+void CoupleRankWindow::ShowAnswer(bool isOfAll, bool keepsPlace) {
   if (isOfAll)
-    setBlessUI(wasThere);
+    setBlessUI(keepsPlace);
   else
-    setFriendUI(wasThere);
+    setFriendUI(keepsPlace);
+  auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
+  const int selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
   const auto rows = std::ssize(bag.data());
   if (!isOfAll) GetChild("br/boardhaoyou/no")->SetActive(rows == 0);
   if (selected >= rows && bag.SendMsg()) return;

@@ -6,6 +6,7 @@
 
 namespace Qm {
 struct CoupleBlessInfo;
+struct CS_PacketBlessListRes;
 struct PacketWeddingRoomInfo;
 }  // namespace Qm
 
@@ -74,10 +75,14 @@ class CoupleRankWindow : public MoveInterface {
   void ChooseLater(void (CoupleRankWindow::*step)(Value));
   void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
             int selected, bool isShown);
+  void AskAnew();
+  void Renew(Bag& bag, const Qm::CS_PacketBlessListRes& answer, int& selected);
+  void ShowAnswer(bool isOfAll, bool keepsPlace);
 
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
   Bag _coupleBlessInfos, _friendBlessInfos;
+  std::optional<Bag> renewed;  // the shown one, while it comes anew
   Held<TableView::TableScrollView<BlessCell>> _blesscells;
   Held<TableView::TableScrollView<FriendCell>> _friendcells;
   Held<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;

@@ -21,6 +21,7 @@ class AdditiveMediaBag {
   const std::vector<T>& data() const { return shown; }  // sorted when there is a comparison
   std::vector<T>& View() { return shown; }  // for who sorts it himself, or adds what the server does not know
   bool isrecvfinish() const { return finished; }
+  bool Awaits(int page) const { return !finished && page == std::ssize(pages) && !pages.back(); }
 
   void reset() {
     datas.clear();

@@ -70,7 +70,7 @@ function BlessCell:update()
   end
   row:Part('Label', 'Couple/LabelPlace').text = tostring(self.slot + 1)
   row:Part('Label', 'Couple/LabelName').text = couple.name
-  row:Part('Label', 'Couple/LabelNum').text = Profile.Grouped(entry.bless)
+  row:Part('Label', 'Couple/LabelNum').text = Amounts.Short(entry.bless)
   row:Part('Label', 'Couple/LabelWho').text = couple.malenick .. ' & ' .. couple.femalenick
   self._select = row:Find 'select'
   Listener.Get(row):SetClick(function(go) self:onBgClick(go) end)

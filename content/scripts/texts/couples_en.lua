@@ -219,7 +219,7 @@ ResultCodes.Add {
   ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY = 'You cannot pay for this garden.',
   ERROR_START_WEDDING_NOT_STATUS = 'Only an engaged couple can begin its wedding.',
   ERROR_START_WEDDING_NOT_INROOM = 'You both have to be here.',
-  ERROR_WEDDING_STAFF_FULL = 'Somebody else helps there already.',
+  ERROR_WEDDING_STAFF_FULL = 'Somebody else is helping there already.',
   ERROR_COUPLE_MARRIAGEREPLY_FAILED = 'This proposal is gone.',
   ERROR_COUPLE_MODIFY_NOSTATUS = 'You are single.',
   ERROR_COUPLE_MODIFY_NORING = 'You do not have this ring.',

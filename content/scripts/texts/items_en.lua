@@ -56,7 +56,7 @@ Texts.Add('en', {
   looks_wear = 'Wear',
   looks_nothing = 'Put something on first.',
   looks_gone = 'Some of it is no longer yours.',
-  name_card_hint = 'How shall the town call you?',
+  name_card_hint = 'What shall the town call you?',
   name_card_done = 'Hello, {0}!',
   bag_sell = 'Sell',
   bag_sell_one = 'Sell your {0} for {1} gold?',

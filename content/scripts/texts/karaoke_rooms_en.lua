@@ -49,7 +49,7 @@ Texts.Add('en', {
   server_room_karaoke = 'Rooftop songs',
   server_room_anchor = '{0} sings for you',
   -- Inhabitants who listen, in turn; none is longer than CHAT_MAX_NUM.
-  server_song_comments = 'Sing it![:(5)]|What a voice!|I know this one by heart.|[:(4)][:(4)]|Louder!|The high notes!|Bravo!|This gives me goose bumps.|Encore![:(2)]',
+  server_song_comments = 'Sing it![:(5)]|What a voice!|I know this one by heart.|[:(4)][:(4)]|Louder!|The high notes!|Bravo!|This gives me goosebumps.|Encore![:(2)]',
 })
 
 ResultCodes.Add {

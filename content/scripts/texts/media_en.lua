@@ -60,10 +60,10 @@ Texts.Add('en', {
   server_remark_start = 'Here we go!',
   server_remark_look = 'I love this outfit',
   server_remark_chorus = 'The chorus!!',
-  server_remark_again = 'Third time I watch this',
+  server_remark_again = 'Third time watching this',
   server_remark_steps = 'How do you do that?',
   server_remark_wow = 'Wow',
-  server_remark_hum = 'Now I hum it all day',
+  server_remark_hum = 'I will hum this all day',
   server_remark_teach = 'Teach me, please',
   server_remark_end = 'Encore!',
 })

@@ -7,7 +7,7 @@ Texts.Add('en', {
   ranking_riches_about = 'Diamonds spent',
   ranking_level = 'Level',
   ranking_level_about = 'XP of all rounds',
-  ranking_friendship = 'Friends',
+  ranking_friendship = 'Friendship',
   ranking_friendship_about = 'Points for time with friends',
   ranking_dancing = 'Dancing',
   ranking_dancing_about = 'Best rounds',

@@ -8,7 +8,7 @@ Texts.Add('en', {
   [462] = "You sing along with the song's own voice.",
   [4132] = 'The game cannot hear you. Check your microphone.',
   sing_no_song = 'The song could not be fetched.',
-  sing_no_song_yet = 'The song does not come. You join in as soon as it is here.',
+  sing_no_song_yet = 'The song has not come yet. You join in as soon as it is here.',
   sing_no_voice = 'The voice does not come through. Here is the song without it.',
   sing_singer_left = 'The singer has left, so the song is over.',
   sing_waiting = 'The song is about to begin',

@@ -202,6 +202,29 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
   EXPECT_FALSE(CoupleRankWindow::holdpos);
 }
 
+TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
+  const std::string row = kBoard + "boardzhufu/Scroll View/Container/element(Clone)/Couple/";
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  const int first = CoupleAvatar::getSelectCoupleId();
+  EXPECT_EQ(BlessCell::selectslot, 0);
+  server.Do([&] {
+    for (int couple : Server::Couples::Closest(server))
+      if (couple != first) Server::Couples::Get(server, couple).blessed = 12'345'678;
+  });
+  Until("the others before it", [] { return BlessCell::selectslot > 0; });
+  EXPECT_EQ(CoupleAvatar::getSelectCoupleId(), first);
+  EXPECT_EQ(Text(row + "LabelNum"), "12340K");
+  Shot("overtaken");
+  server.Do([&] { Server::Couples::Part(server, first); });
+  Until("another couple", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
+  Tap(kMenu + "ButtonGoLook");
+  const std::string blessings =
+      "PersonalWindow/Mask/Page/CoupleTab/CoupleData/coupleInfo/bless/LabelCoupleBless";
+  WaitFor(blessings);
+  EXPECT_EQ(Text(blessings), "12,345,678");
+}
+
 TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
   Join(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();

@@ -10,6 +10,7 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/widgets/bars.hpp"
 #include "server/couples/couples.hpp"
+#include "server/couples/red_packets_kept.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -479,6 +480,24 @@ TEST_F(WeddingRoom, OpenRedPacketsFollowWhoeverCatches) {
   EXPECT_EQ(shares(), 1);
   caughtBy(ada);
   Until("her share", [&] { return shares() == 2; });
+
+  auto othersCatch = [&](std::size_t more) {
+    server.Do([&] {
+      auto& shared = *server.store.Get<Kept::RedPackets>(Server::Couples::Of(server, usersn)).packets.front();
+      shared.cnt = 50;
+      shared.recv.insert(shared.recv.end(), more, shared.recv.front());
+    });
+  };
+  const Node* list = UIManager::GetWindow("HongBaoDetailWindow")->GetChild("mask/Board/pinglun/pinglun");
+  const float top = list->LocalPosition().y;
+  othersCatch(12);
+  Until("a long list", [&] { return shares() > 3; });
+  Drag({480, 250}, {480, 400});
+  Seconds(1);
+  EXPECT_GT(list->LocalPosition().y, top + 50);
+  othersCatch(1);
+  Seconds(6);
+  EXPECT_GT(list->LocalPosition().y, top + 50) << "it is being read";
 }
 
 TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
