@@ -18,11 +18,21 @@ std::string Amount(const Item& item, std::int64_t count) {
   if (!IsTimed(item)) return std::to_string(std::max<std::int64_t>(count, 1));
   return count < 0 ? Helper::GetLanguage(Texts::kForEver) : Format(Helper::GetLanguage("item_days"), count);
 }
+
+// What has come since this game started is a parcel until it starts anew.
+std::shared_ptr<Item> ThingOf(int code) {
+  auto item = ItemDataManager::Instance().GetItem(code);
+  if (item->ID) return item;
+  item->Name = Helper::GetLanguage("item_new");
+  item->Tip = Helper::GetLanguage("item_new_tip");
+  item->Avatar = "present_plum";
+  return item;
+}
 }  // namespace
 
 void ItemCell::Show(Node* cell, int code, std::int64_t count) {
   SCRIPTED_STATIC(ItemCell, Show, cell, code, count);
-  auto item = ItemDataManager::Instance().GetItem(code);
+  auto item = ThingOf(code);
   Helper::SetCommomItemQuality(Ref(cell)->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
   Node* icon = cell->Need("Icon");
   icon->SetActive(!item->Avatar.empty());
@@ -32,7 +42,7 @@ void ItemCell::Show(Node* cell, int code, std::int64_t count) {
 
 void ItemCell::ShowTip(int code) {
   SCRIPTED_STATIC(ItemCell, ShowTip, code);
-  auto item = ItemDataManager::Instance().GetItem(code);
+  auto item = ThingOf(code);
   Qm::UIManager::OpenWindow("ItemTipCenter", {item->Name, item->Tip, false, Value()});
 }
 

@@ -1,4 +1,5 @@
 // The town's content is built anew while people play.
+#include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -97,6 +98,26 @@ TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   Until("that the shop closes", [&] { return !Sees("MessageBoxWindow") && !Sees("MysteryShopWindow"); });
   EXPECT_EQ(Me().Gold, gold);
   EXPECT_EQ(Me().Diamond, diamonds);
+}
+
+TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = 1;
+  });
+  ReleaseTable<GiftCode>("giftcode", [](auto& row) { row.itemcode[0] = kKite; });
+  Seconds(2);
+  Lua("Qm.UIManager.OpenWindow('WonderfulActivities', {})");
+  Tap("WonderfulActivities/Page/Events/Event8");
+  Type("WonderfulActivities/Code/Board/Words", "lanterns");
+  Tap("WonderfulActivities/Code/Board/Ok");
+  const std::string things = "CommonRewardWindow/Board/Things/View/Grid";
+  Node* parcel = WaitFor(things)->Child(0);
+  EXPECT_TRUE(parcel->Need("Icon")->IsActive());
+  Tap(things + "/" + parcel->name);
+  WaitFor("ItemTipCenter");
+  Seconds(0.5);
+  Shot("parcel");
 }
 
 TEST_F(ReleaseJourney, WhoComesBackToOtherPricesPaysOnceTheyAreShown) {

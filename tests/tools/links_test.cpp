@@ -29,9 +29,16 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
+      {goods, before + thing + "rose', SubItems = { 424242 }, SubItemNums = { 1 } }",
+       "Kite holds the thing 424242, which is not there"},
+      {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
+      {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
       {"tables/server/heartgift.table", "table Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
        "content/tables/server/heartgift.table:4: 'itemcode' names the thing 424242"},
+      {"tables/server/giftcode.table",
+       "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001, 700001  1",
+       "content/tables/server/giftcode.table:4: 'itemcode' and 'itemcnt' differ in length"},
   };
   ExpectErrors("the code 25001 is taken at Lua.items.gifts");
   const fs::path folder = Device::persistentPath + "/links";
@@ -40,6 +47,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
     fs::create_directories(folder / "content");
     for (auto part : {"scripts", "tables", "ui"})
       fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
+    fs::create_directory_symlink(fs::absolute("content/art"), folder / "content/art");
     fs::create_directories(folder / "out/assets");
     LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
     Files::Write((folder / "content" / wrong.file).string(), wrong.text);

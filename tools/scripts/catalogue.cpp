@@ -43,7 +43,7 @@ void MakeCatalogue(Build& build) {
   std::set<int> things;
   for (auto& item : catalogue->items) things.insert(item->id);
   Links::OfTables(build, things);
-  Links::OfThings(build);
+  Links::OfThings(build, things);
   Links::OfWindows(build);
   Build::Write(Made(build), catalogue->Encode());
 }

@@ -29,6 +29,16 @@ std::vector<int> NumbersIn(const MessageMember& member, Message& row) {
   return {*static_cast<int*>(place)};
 }
 
+// The list that runs beside a list of things: itemcnt beside itemcode.
+const MessageMember* CountsOf(const MemberTable& type, const MessageMember& things) {
+  constexpr std::string_view kCode = "code";
+  std::string name = things.name;
+  const auto at = name.find(kCode);
+  if (!things.list || at == name.npos) return nullptr;
+  const auto* counts = type.Find(name.replace(at, kCode.size(), "cnt"));
+  return counts && counts->list ? counts : nullptr;
+}
+
 // Calls `found` with each name that the pattern's one group finds, and its line.
 void EachName(const std::string& text, const std::regex& pattern,
               const std::function<void(std::string, int)>& found) {
@@ -43,18 +53,29 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
   for (auto& file : build.Files("tables/server", ".table")) {
     const auto table = TableText::Read(Build::Read(file), file.filename().string());
     for (std::size_t i = 0; i < table.rows.size(); ++i)
-      for (auto& member : table.type->members)
-        if (HoldsThing(member))
-          for (int code : NumbersIn(member, *table.rows[i]))
-            if (code > 0 && !things.contains(code))
-              throw std::runtime_error(
-                  PlaceIn(build, file, table.lines[i]) +
-                  Format("'{0}' names the thing {1}, which is not there", member.name, code));
+      for (auto& member : table.type->members) {
+        if (!HoldsThing(member)) continue;
+        const auto codes = NumbersIn(member, *table.rows[i]);
+        for (int code : codes)
+          if (code > 0 && !things.contains(code))
+            throw std::runtime_error(
+                PlaceIn(build, file, table.lines[i]) +
+                Format("'{0}' names the thing {1}, which is not there", member.name, code));
+        const auto* counts = CountsOf(*table.type, member);
+        if (counts && NumbersIn(*counts, *table.rows[i]).size() != codes.size())
+          throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
+                                   Format("'{0}' and '{1}' differ in length", member.name, counts->name));
+      }
   }
 }
 
-void Links::OfThings(const Build& build) {
+void Links::OfThings(const Build& build, const std::set<int>& things) {
   for (auto& item : ItemDataManager::Instance().All()) {
+    for (int inside : item->SubItems)
+      if (!things.contains(inside))
+        throw std::runtime_error(Format("{0} holds the thing {1}, which is not there", item->Name, inside));
+    if (item->SubItems.size() != item->SubItemNums.size())
+      throw std::runtime_error(item->Name + " needs a number in SubItemNums for each of its SubItems");
     if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
     const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
     if (item->Avatar.empty() || std::filesystem::exists(build.output / "assets" / picture)) continue;
@@ -74,13 +95,24 @@ void Links::OfWindows(const Build& build) {
   }
   const std::string known =
       "return Texts.languages.en['{0}'] ~= nil or Texts.languages.en[tonumber('{0}')] ~= nil";
-  auto check = [&](std::string_view folder, std::string_view suffix, const std::regex& pattern) {
+  const auto hasText = [&](const std::string& name) {
+    return Script::Run(Format(known, name), "texts").To<bool>();
+  };
+  std::set<std::string> drawn;
+  for (auto& file : build.Files("art", ".svg")) drawn.insert(file.stem().string());
+  const auto hasPicture = [&](const std::string& name) { return drawn.contains(name); };
+  auto check = [&](std::string_view folder, std::string_view suffix, const std::string& pattern,
+                   const std::function<bool(std::string)>& isThere, const char* kind) {
     for (auto& file : build.Files(folder, suffix))
-      EachName(Build::Read(file), pattern, [&](const std::string& name, int line) {
-        if (!Script::Run(Format(known, name), "texts").To<bool>())
-          throw std::runtime_error(PlaceIn(build, file, line) + "there is no text '" + name + "'");
+      EachName(Build::Read(file), std::regex(pattern), [&](const std::string& name, int line) {
+        if (!isThere(name))
+          throw std::runtime_error(PlaceIn(build, file, line) + Format("there is no {0} '{1}'", kind, name));
       });
   };
-  check("ui", ".tmpl", std::regex(R"re(="@(\w+)")re"));
-  check("scripts", ".lua", std::regex(R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re"));
+  check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
+  check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
+  // Events, and the tabs of the own page.
+  check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
+  check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
+  check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");
 }

@@ -8,7 +8,7 @@
 namespace Links {
 
 void OfTables(const Build& build, const std::set<int>& things);
-void OfThings(const Build& build);
+void OfThings(const Build& build, const std::set<int>& things);
 void OfWindows(const Build& build);  // and of all that shows texts
 
 }  // namespace Links

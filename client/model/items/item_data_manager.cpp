@@ -45,7 +45,10 @@ void ItemDataManager::Clear() {
 std::shared_ptr<Item> ItemDataManager::GetItem(int id) {
   SCRIPTED(ItemDataManager, GetItem, id);
   if (auto found = items.find(id); found != items.end()) return found->second;
-  LogError(Format("The item : {0} is null", id));
+  if (id)  // it may have come since this game started, or have been taken back
+    LogWarning(Format("This game does not know the thing {0}", id));
+  else
+    LogError("The item : 0 is null");
   return std::make_shared<Item>();
 }
 

@@ -6,6 +6,7 @@ Texts.Add('en', {
 
   -- Amounts
   item_days = '{0} d',
+  item_new = 'Something new', item_new_tip = 'It came while you played. Start the game again to unwrap it.',
   [176] = 'You already own {0} forever.',
   [6000] = 'Forever',
   [6001] = 'Yours, {0} {0:day|days} left',
