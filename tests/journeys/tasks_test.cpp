@@ -1,10 +1,12 @@
 #include "client/config/rows/events.hpp"
+#include "client/config/rows/guilds.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
+#include "server/tasks/progress.hpp"
 #include "server/tasks/tasks_kept.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/journeys.hpp"
@@ -218,6 +220,24 @@ TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
   Tap("CommunityWindow/TopLeft/News");
   Seconds(1);
   Look("news");
+}
+
+TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
+  const std::string jigsaw = Lua("return Text 'jigsaw_title'").Text(),
+                    second = "WonderfulActivities/Page/Events/Event2/Name";
+  Tap("CommunityWindow/TopRight/Events");
+  EXPECT_EQ(Text(second), jigsaw);
+  server.Do([&] {
+    auto& kept = server.store.Get<Kept::Jigsaw>(usersn);
+    for (auto& task : server.Rows<Qm::PicTaskInfo>("pictask")) {
+      auto& progress = Server::ProgressOf(kept.tasks, task.id);
+      progress.done = task.values1, progress.isTaken = true;
+    }
+  });
+  Tap("WonderfulActivities/TopLeft/Back");
+  Tap("CommunityWindow/TopRight/Events");
+  Until("the other events", [&] { return Text(second) != jigsaw; });
+  Look("events_without_the_jigsaw");
 }
 
 TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
