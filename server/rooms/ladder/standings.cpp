@@ -77,21 +77,27 @@ void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRew
   Mail::Send(server, usersn, head, server.catalogue.Text("server_season_prize", reward.rank));
 }
 
+// Old points may still reach far up, but who has won no fight in the season wins no prize either.
 void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   ladder.lastSeason = TheBest(server, ladder);
-  for (auto& reward : server.Rows<LadderRewardlist>("ladderreward"))
-    if (reward.rank > 0 && reward.rank <= std::ssize(ladder.standings))
-      SendSeasonPrize(server, ladder.season, ladder.standings[reward.rank - 1]->usersn, reward);
+  for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
+    if (reward.rank <= 0 || reward.rank > std::ssize(ladder.standings)) continue;
+    const int usersn = ladder.standings[reward.rank - 1]->usersn;
+    if (server.store.Get<Kept::Fighter>(usersn).season == ladder.season)
+      SendSeasonPrize(server, ladder.season, usersn, reward);
+  }
   for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
 }
 
 Kept::Ladder& Current(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
+  const int days = server.catalogue.Value("LADDER_SEASON_DAYS");
+  Shorten(ladder.ends, (days + 1) * kDay);
   if (ladder.ends > Now()) return ladder;
   if (ladder.season) EndSeason(server, ladder);
   SeatInhabitants(server, ladder);
   ++ladder.season;
-  ladder.ends = Midnight(server.catalogue.Value("LADDER_SEASON_DAYS"));
+  ladder.ends = Midnight(days);
   return ladder;
 }
 

@@ -201,6 +201,18 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
   EXPECT_GT(leaders.size(), 2u);
 }
 
+TEST_F(LadderRules, WhoStaysAwayForASeasonWinsNoPrizeInIt) {
+  HasWon(ada, 160);
+  for (int season = 1; season <= 2; ++season) {
+    EXPECT_EQ(Standings(ada)->myrank, 1);
+    Time::Turn(Standings(ada)->sec + 1);
+    Seconds(1);
+  }
+  const auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  EXPECT_EQ(std::ranges::count_if(letters, [](auto& one) { return one->titile.starts_with("Your ladder"); }),
+            1);
+}
+
 TEST_F(LadderRules, TheFirstMeetsAnotherRivalEachTime) {
   HasWon(ada, 80);
   std::vector<int> met;
