@@ -45,7 +45,7 @@ Texts.Add('en', {
   server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.',
   server_talk_remark = 'Who has the beat today?|There are free places in the Dance Hall.|I could watch this sunset forever.'
     .. '|Any tips for the falling notes? [:(12)]|Karaoke, anyone? I only sing a little flat.|One more round, then home.',
-  server_talk_advice = 'Tap a face in the chat to whisper to them, or to follow them.|A big horn is heard all over the town.'
+  server_talk_advice = 'Tap a face in the chat to whisper to them or follow them.|A big horn is heard all over the town.'
     .. '|Whispers to somebody who is away wait until they are back.',
   server_talk_whisper = 'Hello {0}! Good to hear from you. [:(1)]|I am still humming that last song.'
     .. '|Open a room, and I may drop in.|My secret? I listen more than I look. [:(3)]|Ha, tell me about it! [:(2)]',
