@@ -29,6 +29,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
+      {goods, before + thing + "rose', EffectItem = 4242 }", "Kite has no effect 4242"},
       {goods, before + thing + "rose', SubItems = { 424242 }, SubItemNums = { 1 } }",
        "Kite holds the thing 424242, which is not there"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
@@ -47,7 +48,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
     fs::create_directories(folder / "content");
     for (auto part : {"scripts", "tables", "ui"})
       fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
-    fs::create_directory_symlink(fs::absolute("content/art"), folder / "content/art");
+    for (auto part : {"art", "effects"})
+      fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
     fs::create_directories(folder / "out/assets");
     LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
     Files::Write((folder / "content" / wrong.file).string(), wrong.text);

@@ -76,6 +76,9 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
         throw std::runtime_error(Format("{0} holds the thing {1}, which is not there", item->Name, inside));
     if (item->SubItems.size() != item->SubItemNums.size())
       throw std::runtime_error(item->Name + " needs a number in SubItemNums for each of its SubItems");
+    const auto effect = build.content / "effects" / Format("{0}.prefab", item->EffectItem);
+    if (item->EffectItem && !std::filesystem::exists(effect))
+      throw std::runtime_error(Format("{0} has no effect {1}", item->Name, item->EffectItem));
     if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
     const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
     if (item->Avatar.empty() || std::filesystem::exists(build.output / "assets" / picture)) continue;
