@@ -240,6 +240,23 @@ TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
   Look("events_without_the_jigsaw");
 }
 
+TEST_F(TasksJourney, AFullBagSendsAGiftToTheMailAndItsBoxSaysSo) {
+  server.Do([&] {
+    server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
+    const int room = server.catalogue.Value("BAG_LIMIT");
+    for (int code = 21000, given = 0; given < room; ++code)
+      if (server.catalogue.Item(code)) Server::Bag::Reward(server, usersn, code, 1), ++given;
+  });
+  Seconds(2);  // what had no room has brought letters of its own
+  Tap("CommunityWindow/TopRight/Today");
+  Tap("DailySign/Board/Sign");
+  WaitFor("CommonRewardWindow");
+  const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  Until("where it is", [&] { return Sees(tip) && Text(tip).find("in your mail") != std::string::npos; }, 2);
+  Seconds(0.5);
+  Look("gift_in_mail");
+}
+
 TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   using Server::Deed;
   server.Do([&] { Server::Players::Base(server, usersn).vip = 1; });

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/account.hpp"
 
 CLASS(RedDotManager, LuaObjectBase);
+METHODS(RedDotManager, HasJustCome);
 
 static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
 
