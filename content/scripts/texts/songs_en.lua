@@ -7,7 +7,7 @@ Texts.Add('en', {
   songs_none_found = 'No song fits. Try other words, or an easier level.',
   [417] = 'This stage opens at VIP level {0}.',
   [418] = 'This stage is for VIP dancers.',
-  [458] = 'Among beginners everybody dances on Easy. The hall has other channels.',
+  [458] = 'Beginners dance on Easy here. Other channels have more.',
 
   -- Stars
   songs_star_rewards = 'Star rewards',

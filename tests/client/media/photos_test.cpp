@@ -369,6 +369,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   const auto face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
   Until("her new head", [&] { return face->GetTexture() && face->GetTexture()->Width() == 96; });
   Tap("PersonalWindow/Mask/Tabs/Tab7");
+  Until("the photo again", [&] { return pictureOf(1) != nullptr; });
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   const std::string corner = "PhotoViewWindow/Mask/PhotoView/BottomRight/other/";
   Tap(corner + "ButtonPraise");

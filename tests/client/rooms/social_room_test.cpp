@@ -36,6 +36,7 @@ struct SocialRoom : InRoom {
       if (on) Server::Bag::Give(server, who, code, 1);
       server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
+      server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // her client has not asked for it
     });
     Seconds(0.5);
   }
