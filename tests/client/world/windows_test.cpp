@@ -69,7 +69,8 @@ TEST_F(WorldWindows, ANewLevelShowsWhatItBrought) {
   Tap("RoleLevelUpWindow/Board/Ok");
   Seconds(0.5);
   Shot("heart");
-  EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing4/Count"), "40");
+  EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing1/Count"), "240")
+      << "with the gold of the gifts";
   Seconds(0.5);
   Shot("rewards");
   Tap("CommonRewardWindow/Board/Ok");
