@@ -8,6 +8,7 @@
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/progress.hpp"
 #include "server/tasks/tasks_kept.hpp"
+#include "tests/client/full_bag.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/journeys.hpp"
 
@@ -243,9 +244,7 @@ TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
 TEST_F(TasksJourney, AFullBagSendsAGiftToTheMailAndItsBoxSaysSo) {
   server.Do([&] {
     server.store.Get<Kept::SignIns>(usersn).count = server.Rows<Qm::SignInfo>("dailysign").back().id - 1;
-    const int room = server.catalogue.Value("BAG_LIMIT");
-    for (int code = 21000, given = 0; given < room; ++code)
-      if (server.catalogue.Item(code)) Server::Bag::Reward(server, usersn, code, 1), ++given;
+    FillTheBag(server, usersn);
   });
   Seconds(2);  // what had no room has brought letters of its own
   Tap("CommunityWindow/TopRight/Today");

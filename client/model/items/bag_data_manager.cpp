@@ -5,13 +5,14 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/items.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "engine/base/sort.hpp"
 
 RECORD(BagData);
 FIELDS(BagData, ID, Number);
 CLASS(BagDataManager, LuaObjectBase);
 FIELDS(BagDataManager, BagLimit);
-METHODS(BagDataManager, Size, FragmentSize);
+METHODS(BagDataManager, Size, FragmentSize, RewardIsInMail);
 
 namespace {
 
@@ -98,6 +99,10 @@ void BagDataManager::RemoveItem(int id) {
 bool BagDataManager::CheckBagExtends(int addCount) {
   SCRIPTED(BagDataManager, CheckBagExtends, addCount);
   return Size() + addCount > BagLimit;
+}
+
+bool BagDataManager::RewardIsInMail() {
+  return CheckBagExtends(1) && RedDotManager::Instance().HasJustCome(Qm::REDPOINT::REDPOINT_NOTE);
 }
 
 // One item

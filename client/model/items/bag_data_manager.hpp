@@ -26,6 +26,7 @@ class BagDataManager : public Singleton<BagDataManager> {
   void UseItem(int id, unsigned num);
   void RemoveItem(int id);
   bool CheckBagExtends(int addCount);  // that many new entries would not fit
+  bool RewardIsInMail();               // that of the answer that is being read: the bag was full
   int Size() const { return static_cast<int>(bag.size()); }
   int FragmentSize() const { return static_cast<int>(fragments.size()); }
 

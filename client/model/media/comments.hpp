@@ -7,8 +7,7 @@
 class Comments : public Singleton<Comments>, public Ears {
  public:
   Comments();
-  static std::string DraftOf(
-      std::uint64_t media);  // the name of the line, for Drafts; 0 for a song in a room
+  static std::string DraftOf(std::uint64_t media);  // its line in Drafts; 0: a song in a room
   // False: there is no line, and the words are still where they were written.
   bool Send(const std::string& words, const std::function<void(Qm::CS_PacketEvaluateMediaReq&)>& fill);
 };

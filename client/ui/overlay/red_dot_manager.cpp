@@ -4,7 +4,6 @@
 #include "client/protocol/messages/account.hpp"
 
 CLASS(RedDotManager, LuaObjectBase);
-METHODS(RedDotManager, HasJustCome);
 
 static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
 

@@ -4,10 +4,6 @@ CommonRewardWindow = class(WindowScript)
 
 local kInRow, kCell = 4, 108
 
-local function isInMail()
-  return BagDataManager.Instance:CheckBagExtends(1) and RedDotManager.Instance:HasJustCome(Qm.REDPOINT.REDPOINT_NOTE)
-end
-
 function CommonRewardWindow:OnInit()
   self.grid = self.window:GetChild 'Board/Things/View/Grid'
   self.things = Choices.New(self.window:GetChild 'Board/Thing', self.grid,
@@ -29,5 +25,5 @@ function CommonRewardWindow:OnOpen(pars)
   local across = math.min(#things, kInRow)
   self.grid:SetLocalPosition(Vector3(-(across - 1) * kCell / 2, #things > kInRow and kCell / 2 or 0, 0))
   self:Part('ScrollView', 'Board/Things/View'):SetEnabled(#things > 2 * kInRow)
-  if isInMail() then TopUI.Instance:ShowTip(Text 'reward_in_mail', 2, nil) end
+  if BagDataManager.Instance:RewardIsInMail() then TopUI.Instance:ShowTip(Text 'reward_in_mail', 2, nil) end
 end

@@ -17,6 +17,11 @@ struct RoundFlow : InRoom {
     Until("everybody on the stage",
           [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
   }
+  void JoinReady(Guest& guest) {
+    Join(guest, "sesame");
+    guest.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+    Until("the guest", [] { return room().AllPlayerReady(); });
+  }
   void GiveUp() {
     Lua("Room.CurrentRoom().Game:OnBack()");
     Tap("MessageBoxWindow/Mask/Background/OK");
@@ -51,9 +56,7 @@ TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   EXPECT_FALSE(Room::IsGaming());
 
   Guest ada(server, "Ada");
-  Join(ada, "sesame");
-  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
-  Until("Ada", [] { return room().AllPlayerReady(); });
+  JoinReady(ada);
   ada.Heard<CS_PacketGameStartRes>();
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("TaiguDanceWindow");
@@ -84,9 +87,7 @@ TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
 TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
-  Join(ada, "sesame");
-  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
-  Until("Ada", [] { return room().AllPlayerReady(); });
+  JoinReady(ada);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   Until("the start", [] { return Room::IsGaming(); });
   server.CutLines();
@@ -167,9 +168,7 @@ TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
 TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
-  Join(ada, "sesame");
-  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
-  Until("Ada", [] { return room().AllPlayerReady(); });
+  JoinReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("HallWindow");  // from where the room was entered

@@ -7,6 +7,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/script/script.hpp"
 #include "server/rooms/stars_kept.hpp"
+#include "tests/client/full_bag.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -151,9 +152,7 @@ TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
       auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
       won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
     }
-    const int room = server.catalogue.Value("BAG_LIMIT");
-    for (int code = 21000, given = 0; given < room; ++code)
-      if (server.catalogue.Item(code)) Server::Bag::Reward(server, usersn, code, 1), ++given;
+    FillTheBag(server, usersn);
   });
   Catalogue().GetStarInfoReq();
   Until("the stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == 30; });
