@@ -6,12 +6,14 @@ local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
 local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
 local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
+local kStepAside = Vector3(1, 0, -0.5)
 
 function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
   if not me or me:frozen() or me.isMoving then return end
   if me.player.pos == seat.spot and me.player.point == seat.point then return end
-  if not room:PlayerInPos(seat.spot, seat.point) then
+  local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- who stands there, when he has had his turn
+  if mayMakeWay or not room:PlayerInPos(seat.spot, seat.point) then
     Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())
   elseif seat.spot == spots.POS_SWING then
     Room.SendRoomPushSwing(seat.point // 2)
@@ -54,7 +56,7 @@ end
 
 function Room:OnRoomEnterPos(stream)
   local answer = Messages.Read('CS_PacketRoomEnterPosRes', stream)
-  local isMine = answer.usersn == RoleManager.Instance:UID()
+  local isMine, hasAsked = answer.usersn == RoleManager.Instance:UID(), Room.iswaitingenterposres
   if isMine or answer.res ~= 0 then Room.iswaitingenterposres = false end
   local slot = Helper.CheckServerErrorCode(answer.res) and RoomSlots.Of(self, answer.usersn)
   if not slot then return end
@@ -73,6 +75,7 @@ function Room:OnRoomEnterPos(stream)
   local goal = self.goalAfterSpot
   self.goalAfterSpot = nil
   if seat then return end
+  if not hasAsked then goal = { role.node:ToWorld(kStepAside) } end  -- he makes way for the next
   if goal then RoomWalks.To(self, goal[1], goal[2]) else RoomWalks.TellPlace(role) end
 end
 

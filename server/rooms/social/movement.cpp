@@ -75,6 +75,28 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   });
 }
 
+// The claw machine. Each has toys of their own, and goes on playing in its window; there is only one place
+// before it. Who has had that for a while makes way for the next.
+
+struct AtMachine {  // of a player
+  double since = 0;
+};
+
+bool MakesWay(const Room& room, const PacketSlotUserInfo& holder) {
+  constexpr double kTurn = 30;  // seconds
+  Session* player = room.sessions[room.SlotOf(holder.baseinfo->usersn)];
+  return holder.pos == POS_CLAWTOY &&
+         (!player || Time::Real() - player->notes.Of<AtMachine>().since >= kTurn);
+}
+
+void PutAt(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point) {
+  slot.pos = pos, slot.point = point, slot.action = 0;
+  room.Tell<CS_PacketRoomEnterPosRes>([&](auto& push) {
+    push.usersn = slot.baseinfo->usersn;
+    push.pos = pos, push.point = point;
+  });
+}
+
 // What the others only have to see
 
 void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
@@ -184,7 +206,10 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
   auto answer = Message::New<CS_PacketRoomEnterPosRes>();
   answer->usersn = player.usersn;
   auto& slot = SlotOf(room, player.usersn);
-  auto isWanted = [&](auto& other) { return other->pos == request.pos && other->point == request.point; };
+  const auto holder = std::ranges::find_if(room.slots, [&](auto& other) {
+    return request.pos != POS_NONE && other->pos == request.pos && other->point == request.point;
+  });
+  const bool isTaken = holder != room.slots.end();
   if (!IsSocial(room) || request.pos < POS_NONE || request.pos > POS_CLAWTOY || request.point < 0 ||
       request.point > (request.pos == POS_SWING ? 2 * kSwings - 1 : kLastPoint))
     answer->res = ERROR_OPERATE_FAILED;
@@ -192,14 +217,13 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
     answer->res = ERROR_ROOM_ACTION_CD;
   else if (SharesARide(slot))
     answer->res = ERROR_ROOM_ACTION_HIDE;
-  else if (request.pos != POS_NONE && std::ranges::any_of(room.slots, isWanted))
+  else if (isTaken && !MakesWay(room, **holder))
     answer->res = ERROR_HOUSE_POS_FULL;
   if (answer->res != ERROR_NONE) return player.Send(*answer);
 
-  answer->pos = slot.pos = request.pos;
-  answer->point = slot.point = request.point;
-  slot.action = 0;
-  room.Tell(*answer);
+  if (isTaken) PutAt(room, **holder, POS_NONE, 0);
+  PutAt(room, slot, request.pos, request.point);
+  player.notes.Of<AtMachine>().since = Time::Real();
   TurnCarouselForRiders(room);
 }
 

@@ -256,6 +256,34 @@ TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
   WaitFor("SocialRoomWindow");
 }
 
+TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
+  auto adaAsks = [&] {
+    ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
+  };
+  auto adasSpot = [&] { return room().Players[1]->pos; };
+  adaAsks();
+  Until("Ada at the machine", [&] { return adasSpot() == POS_CLAWTOY; });
+  Seconds(31);
+  SitOn("seat_claw_0");
+  EXPECT_EQ(adasSpot(), POS_NONE);
+
+  adaAsks();
+  Seconds(1);
+  EXPECT_EQ(adasSpot(), POS_NONE) << "my turn has just begun";
+  Seconds(31);
+  adaAsks();
+  Until("Ada's next turn", [&] { return adasSpot() == POS_CLAWTOY; });
+  Seconds(1);
+  EXPECT_TRUE(Sees("WaWaJiWindow")) << "my own machine is still mine";
+  Shot("claw_after_making_way");
+  Tap("WaWaJiWindow/TopLeft/Back");
+  WaitFor("SocialRoomWindow");
+  Seconds(1);
+  EXPECT_EQ(adasSpot(), POS_CLAWTOY);
+  EXPECT_GT(glm::distance(me().GetPosition(), other().GetPosition()), 0.7f) << "we stand side by side";
+  Shot("claw_taken_by_the_next");
+}
+
 TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   constexpr int kIceCream = 25004;
   Node* all = nullptr;
