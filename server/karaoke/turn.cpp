@@ -17,14 +17,15 @@ using namespace Karaoke;
 
 namespace {
 
-constexpr double kLongestBeyondSong = 60;  // seconds; the singer may still have to fetch it
+// Seconds. A singer who had to fetch the song still sings it then, line by line.
+constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 25;
 
 struct Turn {
   int singer = 0, serial = 0;
   int lines = 0, rated = 0;
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
-  double halfway = 0;  // by Time::Real
+  double halfway = 0, lastLine = 0;  // by Time::Real
 };
 
 struct Desk {
@@ -80,6 +81,15 @@ void End(Room& room, bool isWhole) {
   queue.erase(queue.begin());
   turn = {};
   Rounds::Close(room, results);
+}
+
+// For a client that does not say that its song is over.
+void EndInSilence(Room& room, int serial, double latest) {
+  Turn& turn = TurnOf(room);
+  if (turn.serial != serial) return;
+  const double left = std::min(latest, turn.lastLine + kBetweenLines) - Time::Real();
+  if (left <= 0) return End(room, turn.rated == turn.lines);
+  room.After(left, [=](Room& room) { EndInSilence(room, serial, latest); });
 }
 
 template <class Push>
@@ -176,9 +186,9 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
   TellQueue(room);  // who still reads the last result has that song first
   room.Tell<CS_PacketGameStartRes>([&](auto& push) { push.gamemode = static_cast<int>(room.info.gamemode); });
-  room.After(song->duration + kLongestBeyondSong, [serial](Room& room) {
-    if (Serial(room) == serial) End(room, false);
-  });
+  const double over = Time::Real() + song->duration;
+  room.After(song->duration + kBeyondSong,
+             [=](Room& room) { EndInSilence(room, serial, over + kLongestBeyondSong); });
   Rooms::Announce(room);
 }
 
@@ -193,6 +203,7 @@ void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) 
     told->panding.push_back(rate);
   }
   if (told->panding.empty()) return;
+  turn.lastLine = Time::Real();
   told->score = ScoreOf(room);
   told->combo = turn.tally->Combo();
   told->isoriginal = echo.isoriginal;

@@ -94,6 +94,26 @@ TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
   EXPECT_TRUE(Songs().empty());
 }
 
+TEST_F(KaraokeRules, ASongWithoutAnEndEndsSoonAfterItsLength) {
+  Open(ROOMKIND::ROOMKIND_KTV);  // the song lasts 83 seconds
+  for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
+  Start(ben);
+  Seconds(95);
+  EXPECT_EQ(Songs(), std::vector{kSong}) << "he has not sung a line";
+
+  Start(ada);
+  Seconds(50);  // until she has the song
+  for (int line = 0; line < kLines; ++line) {
+    Rate(ada, 1);
+    Seconds(5);
+  }
+  EXPECT_EQ(Songs(), std::vector{kSong}) << "she still sings";
+  cleo.Heard<CS_PacketGameEndRes>();
+  Seconds(25);
+  EXPECT_TRUE(Songs().empty());
+  EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->star_num, 3) << "she has sung all of it";
+}
+
 TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   Seconds(6);
   number = ada.Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
