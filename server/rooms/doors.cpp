@@ -30,6 +30,17 @@ struct LostLines {
 
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
 
+// The lobby lists rooms by their numbers. Where a crowd at one address opens many, they stand behind those of
+// others.
+int NumberFrom(Session& player) {
+  constexpr int kRoomsInFront = 20, kBehind = 900;
+  auto& accounts = player.server.accounts;
+  const std::string home = accounts.HomeOf(player.usersn);
+  const auto rooms = std::ranges::count_if(
+      Rooms::All(player.server), [&](Room* room) { return accounts.HomeOf(room->info.mastersn) == home; });
+  return rooms < kRoomsInFront ? 1 : kBehind;
+}
+
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
   constexpr int kFirstStage = 1;
   auto& rules = RoomKind::Of(request.roomkind);
@@ -37,6 +48,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
+  settings.roomno = NumberFrom(player);
   settings.roomname = request.roomname;
   settings.roomkind = request.roomkind;
   settings.stageid = request.stage ? request.stage : kFirstStage;

@@ -147,6 +147,16 @@ TEST_F(Hall, ACrowdAtOneAddressLeavesCompanyForOthers) {
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
 }
 
+TEST_F(Hall, TheRoomsOfACrowdAtOneAddressStandBehindThoseOfOthers) {
+  std::deque<Guest> crowd;
+  std::set<int> rooms;
+  for (int i = 0; i < 95; ++i)
+    rooms.insert(Create(crowd.emplace_back(server, Format("Guest{0}", i), "10.0.0.1")));
+  EXPECT_EQ(rooms.size(), 95u);
+  Create(ada);
+  EXPECT_EQ(std::ranges::count_if(rooms, [&](int room) { return room < number; }), 20);
+}
+
 TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
   auto rooms = [&](ROOMKIND kind) {
     return ada
