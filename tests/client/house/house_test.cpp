@@ -378,6 +378,9 @@ TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
   Marry();
   Adopt();
   Lua(kNoPlaceComes);
-  GoHome("CommunityWindow");
-  Until("the square", [] { return !CoupleHouse::CurrentHouse && RoleManager::Instance().Self(); });
+  GoHome("/TopUI/Loading/Bar");
+  Until("the square", [this] {
+    return Sees("CommunityWindow") && !CoupleHouse::CurrentHouse && RoleManager::Instance().Self();
+  });
+  EXPECT_FALSE(server.Received<CS_PacketBabyInRoomReq>().back()->inRoom) << "else her partner sees her there";
 }

@@ -285,8 +285,12 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   Tap(kPads + "Talk");
   EXPECT_TRUE(server.Received<CS_PacketRoomNegativeReq>().empty()) << "too soon after the like";
 
+  for (const char* noise : {"no voice", "\x0a\x7f"})
+    line.loop.Post([&line, noise] { line.near.Send(line.client, noise); });
   line.isDown = true;
   PlayUntil(song->musicTime() + 5);
+  EXPECT_EQ(UnexpectedErrors().size(), 1u) << "who sends such can do so without end";
+  ExpectErrors("A packet of voice");
   EXPECT_TRUE(Sees(kScreen + "LyricController/Lane/Lag"));
   EXPECT_EQ(Likeness(player, *lead), 0) << "nothing old is heard again";
   Hear<CS_PacketIAMKARes>([](auto& lag) { lag.level = 2; });

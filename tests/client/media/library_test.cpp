@@ -259,6 +259,9 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
       for (int i = 0; i < 5000; ++i) round.AddSelfDanceRate(static_cast<float>(i) * apart, 1);
     });
   Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
+    for (int i = 0; i < 250'000; ++i) round.AddSelfDanceRate(1000 + static_cast<float>(i) * 0.01f, 1);
+  });
+  Refuses<DanceRecorder>("noor-20026-3", [](auto& round) {
     for (int i = 1; i < 5000; ++i) Timed::At(round.baseInfo->playerScores, -i);  // empty ones
   });
   Refuses<ClassicsDanceRecoder>("kofi-20025-1", [](auto& round) {

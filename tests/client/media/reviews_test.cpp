@@ -8,6 +8,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "server/chat/talk.hpp"
 #include "server/media/opinions.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/server/uploading.hpp"
@@ -52,6 +53,14 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   Tap(kInput + "ButtonClose");
   Tap(review + "tl/ButtonReview");
   EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
+  server.Do([&] { Server::Talk::Ban(server, usersn, 60); });
+  Tap(kInput + "ButtonSend");
+  Until("the next comment", [&] {
+    Tap(review + "tl/ButtonReview");
+    return Sees("InputVideoReviewWindow");
+  });
+  EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "refused";
+  server.Do([&] { Server::Talk::Ban(server, usersn, 0); });
   Tap(kInput + "Input");
   Input::PostKey(Key::Return);
   Until("the own comment", [&] { return kept.size() == 2; });

@@ -80,4 +80,11 @@ TEST_F(WorldHeadIcons, OfALargePhotoOnlyTheHeadIsKept) {
   Wait();
   EXPECT_EQ(image->GetTexture()->Width(), 256);
   EXPECT_EQ(Picture::Load(PlayerPhotos::HeadFile(Md5(photo))).width, 256);
+
+  const std::string own = Device::persistentPath + "/own.jpg";
+  Files::Write(own, photo);
+  RoleData::GetHeadIcon(2, image, 4, "", "");
+  RoleData::SetHeadIconByPath(image, own, Md5(photo));
+  EXPECT_NE(image->GetTexture()->Width(), 256) << "the game does not wait for it";
+  while (image->GetTexture()->Width() != 256) Town::Frames(1);
 }

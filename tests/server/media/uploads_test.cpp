@@ -24,13 +24,14 @@ struct Arriving : testing::Test {
     address = ada.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
   }
   // Whether it was taken.
-  bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE) {
+  bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE,
+            const std::string& name = "Quiet Stairs") {
     const auto scrambled = [](int number) {
       return MediaForm::Scrambled(std::to_string(number), MediaForm::kUsualKey);
     };
     auto request = HttpRequest::Post(web.Url() + address, {{"usersn", scrambled(ada.usersn)},
                                                            {"type", scrambled(static_cast<int>(type))},
-                                                           {"name", "Quiet Stairs"},
+                                                           {"name", name},
                                                            {"goals", scrambled(1)},
                                                            {"gamemode", scrambled(1)}});
     request.file = {"upfile", "dance", "image/jpg", bytes};
@@ -96,6 +97,16 @@ TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
   EXPECT_FALSE(Send(Dance(0, 0, 1'000'000)));
   EXPECT_FALSE(Send(Dance(0, 0, 5000, 5000))) << "all in one moment";
   EXPECT_EQ(Files::List(folder).size(), 2u);
+}
+
+TEST_F(Arriving, ALongNameIsRefusedWithoutTheGame) {
+  std::future<bool> sent;
+  server.Do([&] {  // it has no time for others now
+    sent = std::async(std::launch::async,
+                      [&] { return Send(Dance(), MEDIA_TYPE::MEDIA_DANCE, std::string(500'000, 'x')); });
+    EXPECT_EQ(sent.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  });
+  EXPECT_FALSE(sent.get());
 }
 
 }  // namespace

@@ -281,6 +281,7 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
   Invite(ada);
+  Player::Tap(PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant for a step
   Seconds(0.5);
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);
