@@ -24,15 +24,23 @@ struct Shelf {
   int owner = 0;  // of MEDIA_ME
 };
 
+struct Recording {
+  int id = 0;
+  Kept::Upload upload;
+  std::size_t home = 0;  // its owner's, as a number
+};
+
 // Records are read anew in each job. What places one on a shelf never changes, and there may be thousands.
 struct Known {
-  std::map<int, Kept::Upload> uploads;
+  std::map<int, Recording> recordings;
+  std::map<std::string, std::size_t> homes;
 };
-const Kept::Upload& Read(GameServer& server, int id) {
-  auto& known = server.notes.Of<Known>().uploads;
-  const auto found = known.find(id);
-  return found != known.end() ? found->second
-                              : known.emplace(id, server.store.Get<Kept::Upload>(id)).first->second;
+const Recording& Read(GameServer& server, int id) {
+  auto& [recordings, homes] = server.notes.Of<Known>();
+  if (const auto found = recordings.find(id); found != recordings.end()) return found->second;
+  const auto& upload = server.store.Get<Kept::Upload>(id);
+  const auto home = homes.emplace(server.accounts.HomeOf(upload.owner), homes.size()).first->second;
+  return recordings.emplace(id, Recording{id, upload, home}).first->second;
 }
 
 bool IsOfFriends(const Shelf& shelf) {
@@ -45,17 +53,33 @@ bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
          (!IsOfFriends(shelf) || Relations::AreFriends(reader.server, reader.usersn, upload.owner));
 }
 
+// Of a crowd at one address a few come first, then those of others, and so on.
+std::vector<const Recording*> InTurns(const std::vector<const Recording*>& all, std::size_t homes) {
+  constexpr std::size_t kInARow = 10;
+  std::vector<std::size_t> shown(homes);
+  std::vector<std::vector<const Recording*>> turns;
+  for (const Recording* one : all) {
+    const std::size_t turn = shown[one->home]++ / kInARow;
+    turns.resize(std::max(turns.size(), turn + 1));
+    turns[turn].push_back(one);
+  }
+  std::vector<const Recording*> mixed;
+  for (auto& turn : turns) mixed.insert(mixed.end(), turn.begin(), turn.end());
+  return mixed;
+}
+
 // The newest first, or the best first.
-std::vector<int> Take(Session& reader, const Shelf& shelf) {
+std::vector<const Recording*> Take(Session& reader, const Shelf& shelf) {
   auto& store = reader.server.store;
   const bool isOwn = shelf.mode == MEDIA_INFO_MODE::MEDIA_ME;
   const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
-  std::vector<int> found;
+  std::vector<const Recording*> found;
   for (auto id = all.rbegin(); id != all.rend(); ++id)
-    if (IsOn(shelf, reader, Read(reader.server, *id))) found.push_back(*id);
+    if (auto& one = Read(reader.server, *id); IsOn(shelf, reader, one.upload)) found.push_back(&one);
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
-    std::ranges::stable_sort(found, std::greater(), [&](int id) { return Read(reader.server, id).goals; });
-  return found;
+    std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
+  if (isOwn || IsOfFriends(shelf)) return found;
+  return InTurns(found, reader.server.notes.Of<Known>().homes.size());
 }
 
 void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {
@@ -65,12 +89,12 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   const std::string words = Lower(Trim(request.content));
   Require(IsPlainText(words, kLongestSearch), kTextNotAllowed);
   Require(player.Allows("media search", kSearchesAMinute, 60), ERROR_OPERATE_FAILED);
-  for (int id : Take(player, {request.type, request.mode, player.usersn})) {
-    const auto& upload = Read(player.server, id);
+  for (auto* one : Take(player, {request.type, request.mode, player.usersn})) {
+    const auto& upload = one->upload;
     if (Lower(upload.name).find(words) == std::string::npos &&
         Lower(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
       continue;
-    answer.info.push_back(Opinions::Entry(player, id));
+    answer.info.push_back(Opinions::Entry(player, one->id));
     if (answer.info.size() == kOnAPage) return;
   }
 }
@@ -79,7 +103,7 @@ void ListOfPlayer(Session& player, const CS_PacketMediaListReq& request, CS_Pack
   answer.usersn = request.usersn;
   Require(Players::Exists(player.server, request.usersn), ERROR_OPERATE_FAILED);
   const Shelf shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
-  for (int id : Take(player, shelf)) answer.info.push_back(Opinions::Entry(player, id));
+  for (auto* one : Take(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
 }
 
 void TakeOut(Session& player, const CS_PacketMediaTakeOutReq& request, CS_PacketMediaTakeOutRes& answer) {
@@ -110,7 +134,7 @@ void PutUp(Session& owner, const Uploaded& news) {
 }
 
 void TakeDown(Session& owner, const UploadDeleted& news) {
-  owner.server.notes.Of<Known>().uploads.erase(news.id);
+  owner.server.notes.Of<Known>().recordings.erase(news.id);
   if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
 }
 
@@ -151,7 +175,7 @@ void Recordings::Fill(Session& reader, const CS_PacketGetMediaInfoReq& request,
   const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
   const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;
   for (std::size_t i = from; i < std::min(from + size, found.size()); ++i)
-    answer.info.push_back(Opinions::Entry(reader, found[i]));
+    answer.info.push_back(Opinions::Entry(reader, found[i]->id));
 }
 
 }  // namespace Server

@@ -136,6 +136,19 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
 }
 
+TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
+  Share(ben, MEDIA_DANCE, "Mine", 100000);
+  for (int i = 0; i < 60; ++i) {
+    Guest one(server, Format("Guest{0}", i), "10.0.0.1");
+    ASSERT_GT(Share(one, MEDIA_DANCE, "Buy gold", 999999).first, 0);
+  }
+  for (auto mode : {MEDIA_ALL, MEDIA_LASTEST}) {
+    EXPECT_EQ(std::ranges::count(List(ada, MEDIA_DANCE, mode), "Mine", [](auto& one) { return one->name; }),
+              1);
+    EXPECT_FALSE(List(ada, MEDIA_DANCE, mode, 4).empty()) << "the others follow";
+  }
+}
+
 TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
   constexpr int kLimit = 2000;
   const int dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;
