@@ -24,6 +24,9 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
     Require(slot.pos == SOCIAL_ROOM_POS::POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
     Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
   }
+  // Some cost nothing, and whom a stranger embraces can do nothing else.
+  Require(Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
+          ERROR_ROOM_ACTION_CD);
   Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
   for (int usersn : {player.usersn, request.targetsn})
     InRooms::Occupy(room, usersn, item->value / kValuePerSecond);

@@ -176,6 +176,24 @@ TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
   EXPECT_EQ(ben.Heard<CS_PacketHideAppRes>().at(0)->res, ERROR_HIDE_APP_REJECT);
 }
 
+TEST_F(RelationsInRooms, NobodyIsHuggedWithoutEnd) {
+  Create(ada);
+  Enter(ben);
+  auto secondsInArms = [&] {
+    constexpr int kHug = 4;
+    ada.Heard<CS_PacketRoomActionRes>();
+    for (int i = 0; i < 12; ++i) {
+      ben.Send<CS_PacketRoomActionReq>(
+          [&](auto& request) { request.targetsn = ada.usersn, request.itemcode = kGesture; });
+      Seconds(kHug + 1);
+    }
+    return std::ssize(ada.Heard<CS_PacketRoomActionRes>()) * kHug;
+  };
+  EXPECT_LE(secondsInArms(), 16) << "in a minute; she can do nothing else meanwhile";
+  ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  EXPECT_EQ(secondsInArms(), 48) << "now she likes him";
+}
+
 TEST_F(RelationsInRooms, ABlockTakesBackTheOfferOfARide) {
   Create(ada);
   Enter(ben);
