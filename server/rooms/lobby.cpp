@@ -44,7 +44,8 @@ void Look(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetIn
   Onlookers(player.server).insert(&player);
 }
 
-// A long list does not fit into one message: the rest follows room by room.
+// A long list does not fit into one message: the rest follows room by room. Who joins quickly gets the first
+// that is free, so rooms of hosts who have put him out come last.
 void List(Session& player, const CS_PacketRoomlistReq& request) {
   constexpr std::size_t kMostInOneAnswer = 200;
   std::vector<std::shared_ptr<PacketRoomInfo>> rooms;
@@ -52,6 +53,8 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind &&
         Lobby::Shows(*room, player.usersn))
       rooms.push_back(Rooms::Info(*room));
+  const auto& unkind = player.notes.Of<Lobby::PutOutBy>().hosts;
+  std::ranges::stable_partition(rooms, [&](auto& room) { return !unkind.contains(room->mastersn); });
   auto rest = rooms.begin() + std::min(rooms.size(), kMostInOneAnswer);
   player.Send<CS_PacketRoomlistRes>([&](auto& answer) { answer.roominfo.assign(rooms.begin(), rest); });
   for (; rest != rooms.end(); ++rest)

@@ -4,6 +4,10 @@
 
 namespace Server::Lobby {
 
+struct PutOutBy {  // of a player
+  std::set<int> hosts;
+};
+
 bool Shows(Room& room, int usersn);  // to one whom its host has blocked, a room is not there
 void TellChanged(Room& room);
 void TellGone(Room& room);

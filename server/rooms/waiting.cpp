@@ -4,6 +4,7 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/lobby.hpp"
 
 namespace Server {
 
@@ -115,6 +116,8 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
   if (operation == OPERATION_KICK_USER) {
     Require(usersn && usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn),
             ERROR_OPERATE_FAILED);
+    if (Session* guest = room.sessions[request.slot])
+      guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
   Require(

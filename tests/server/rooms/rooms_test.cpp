@@ -77,6 +77,19 @@ TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
   EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_NOT_STATE);
 }
 
+TEST_F(Hall, WhoHasBeenPutOutIsNotLedThereAgain) {
+  const int adas = Create(ada, ""), cleos = Create(cleo, "");
+  auto lastOfBens = [&] { return List(ben).back()->roomno; };  // who joins quickly gets the first
+  EXPECT_EQ(lastOfBens(), cleos);
+  number = adas;
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  EXPECT_EQ(lastOfBens(), adas);
+  Leave(ada);
+  EXPECT_EQ(Create(ada, ""), adas);
+  EXPECT_EQ(lastOfBens(), adas) << "nor into her next room";
+}
+
 TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
   Create(ada);
   Enter(ben);
