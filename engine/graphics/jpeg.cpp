@@ -14,6 +14,19 @@ namespace {
 constexpr std::int64_t kMostPixelsOfACamera = 200'000'000;
 constexpr long kMostMemory = 512 << 20;  // one that comes in several scans is kept whole until the last
 
+// Print shops send cyan, magenta, yellow and black for each pixel. Nearly all of their programs leave a mark,
+// and then write how much of the paper each ink leaves white.
+void Mix(Picture& picture, bool isMarked) {
+  constexpr int kBlack = 3, kMost = 255;
+  for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
+    std::uint8_t* pixel = &picture.pixels[at];
+    const auto white = [&](int ink) { return isMarked ? pixel[ink] : kMost - pixel[ink]; };
+    for (int ink = 0; ink < kBlack; ++ink)
+      pixel[ink] = static_cast<std::uint8_t>(white(ink) * white(kBlack) / kMost);
+    pixel[kBlack] = kMost;
+  }
+}
+
 // The library is written in C: it leaves by a jump, over which nothing may stand that has to be destroyed.
 struct Reader {
   jpeg_decompress_struct file{};
@@ -46,7 +59,8 @@ struct Reader {
     file.mem->max_memory_to_use = kMostMemory;
     jpeg_mem_src(&file, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
     jpeg_read_header(&file, TRUE);
-    file.out_color_space = JCS_EXT_RGBA;
+    const bool isOfInks = file.jpeg_color_space == JCS_CMYK || file.jpeg_color_space == JCS_YCCK;
+    file.out_color_space = isOfInks ? JCS_CMYK : JCS_EXT_RGBA;
     Reduce();
     jpeg_start_decompress(&file);
     picture = Picture(static_cast<int>(file.output_width), static_cast<int>(file.output_height));
@@ -54,6 +68,7 @@ struct Reader {
       JSAMPROW row = picture.At(0, static_cast<int>(file.output_scanline));
       jpeg_read_scanlines(&file, &row, 1);
     }
+    if (isOfInks) Mix(picture, file.saw_Adobe_marker);
     return true;
   }
 

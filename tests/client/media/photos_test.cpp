@@ -1,4 +1,8 @@
 // Pictures of the players' own, from the file to the eyes of others.
+#include <cstdio>  // the next header needs it
+
+#include <jpeglib.h>
+
 #include "client/app/game_updater.hpp"
 #include "client/core/game.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -72,6 +76,43 @@ TEST(Pictures, OfACameraStandUprightAndFit) {
   EXPECT_TRUE(isLike(upright.At(39, 0), picture.At(0, 0)) && isLike(upright.At(39, 59), picture.At(59, 0)));
   const Picture large = Picture::Decode(FromACamera(picture, 8000, 6000));
   EXPECT_EQ(std::pair(large.width, large.height), std::pair(3000, 4000));
+}
+
+// As a print shop sends it: how much of the paper each of the four inks leaves white.
+std::string ForPrint(std::array<JSAMPLE, 4> white) {
+  constexpr int kSide = 8;
+  jpeg_compress_struct file{};
+  jpeg_error_mgr faults{};
+  file.err = jpeg_std_error(&faults);
+  jpeg_create_compress(&file);
+  unsigned char* bytes = nullptr;
+  unsigned long size = 0;
+  jpeg_mem_dest(&file, &bytes, &size);
+  file.image_width = file.image_height = kSide;
+  file.input_components = 4;
+  file.in_color_space = JCS_CMYK;
+  jpeg_set_defaults(&file);
+  jpeg_start_compress(&file, TRUE);
+  std::vector<JSAMPLE> pixels;
+  for (int i = 0; i < kSide; ++i) pixels.insert(pixels.end(), white.begin(), white.end());
+  for (JSAMPROW row = pixels.data(); file.next_scanline < kSide;) jpeg_write_scanlines(&file, &row, 1);
+  jpeg_finish_compress(&file);
+  jpeg_destroy_compress(&file);
+  const std::string result(reinterpret_cast<char*>(bytes), size);
+  std::free(bytes);
+  return result;
+}
+
+TEST(Pictures, OfAPrintShopHaveTheirColours) {
+  const Picture orange = Picture::Decode(ForPrint({255, 128, 0, 255})),
+                dark = Picture::Decode(ForPrint({255, 128, 0, 102}));
+  for (auto& [picture, red, green] : {std::tuple(&orange, 255, 128), {&dark, 102, 51}}) {
+    const std::uint8_t* pixel = picture->At(4, 4);
+    EXPECT_NEAR(pixel[0], red, 3);
+    EXPECT_NEAR(pixel[1], green, 3);
+    EXPECT_NEAR(pixel[2], 0, 3);
+    EXPECT_EQ(pixel[3], 255);
+  }
 }
 
 struct Photos : Playing {
