@@ -1,5 +1,7 @@
 #include "server/core/checks.hpp"
 
+#include <wctype.h>
+
 #include <cmath>
 
 #include "engine/base/text.hpp"
@@ -32,15 +34,21 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
       ranges, [=](Range range) { return character >= range.first && character <= range.last; });
 }
 
-// Cyrillic and Greek letters, and below each the Latin one that it looks like.
-constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕіјорсухԁһԛԝӏΑΒΕΖΗΙΚΜΝΟΡΤΥΧοινϳ",
-                              kLatin = U"ABESIJKMHOPCTYXaesijopcyxdhqwlABEZHIKMNOPTYXoivj";
+// Cyrillic and Greek letters, and below each the Latin one that it looks like, or that its capital looks
+// like.
+constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕіјорсухвкмнтԁһԛԝӏΑΒΕΖΗΙΚΜΝΟΡΤΥΧοινϳαβεζηκμρτυχı",
+                              kLatin = U"ABESIJKMHOPCTYXaesijopcyxbkmhtdhqwlABEZHIKMNOPTYXoivjabezhkmptyxi";
 static_assert(kAlike.size() == kLatin.size());
 
 // Names that the game signs with. Those of offices may not even be a word of a longer one.
 constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster", "gm", "moderator"},
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
+
+char32_t Small(char32_t letter) {  // of any alphabet
+  static const locale_t anyLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return anyLetters ? towlower_l(static_cast<wint_t>(letter), anyLetters) : letter;
+}
 
 bool IsReserved(std::string_view name) {
   const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
@@ -64,6 +72,8 @@ std::string LookOf(std::string_view name) {
       letter = kLatin[at];
     else if (letter >= kFirstWide && letter <= kLastWide)
       letter -= kFirstWide - kFirstPlain;
+    else
+      letter = Small(letter);
   // A capital i looks like a small L, so both stand as one sign, which no name in small letters has.
   return Replace(Replace(Lower(Encode(look)), "i", "I"), "l", "I");
 }

@@ -319,6 +319,19 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
   EXPECT_LT(guides, 3000);
 }
 
+TEST(Nicks, AreFoundInSmallAndInCapitalLetters) {
+  GameServer server;
+  for (auto& [nick, small, capitals] : {std::tuple("Łukasz", "łukasz", "ŁUKASZ"),
+                                        {"Šárka", "šárka", "ŠÁRKA"},
+                                        {"Işık", "ışık", "IŞIK"},
+                                        {"Вика", "вика", "ВИКА"},
+                                        {"Γιάκομπ", "γιάκομπ", "ΓΙΆΚΟΜΠ"}}) {
+    Guest owner(server, nick);
+    for (auto* typed : {nick, small, capitals})
+      server.Do([&] { EXPECT_EQ(Players::Find(server, typed), owner.usersn) << typed; });
+  }
+}
+
 TEST(OldNicks, KeepTheirLookToThemselves) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // its M is Cyrillic
