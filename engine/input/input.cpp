@@ -106,13 +106,14 @@ void Step() {
         continue;
       }
     }
-    const bool isText = event.kind == InputEvent::Kind::Text;
-    if ((isText && inTurn) || (event.kind == InputEvent::Kind::Key && typesLater)) {
+    const bool isKey = event.kind == InputEvent::Kind::Key,
+               isTyped = event.kind == InputEvent::Kind::Text || (isKey && Keyboard::IsWriting());
+    if ((isTyped && inTurn) || (isKey && typesLater)) {
       typesLater = true;
       later.push_back(event);
       continue;
     }
-    hasTyped |= isText;
+    hasTyped |= isTyped && (!isKey || event.down);
     Take(event);
     state.events.push_back(event);
   }
@@ -212,6 +213,7 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     case SDL_TEXTINPUT:
       if (isShortcut) break;  // where no key bears Latin letters, it writes its own as well
+      if (Keyboard::IsLate(event.text.text)) break;
       Input::Post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_WINDOWEVENT:

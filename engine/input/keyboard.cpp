@@ -3,11 +3,13 @@
 #include <SDL2/SDL.h>
 #include <wctype.h>
 
+#include "engine/base/time.hpp"
 #include "engine/graphics/screen.hpp"
 
 namespace {
 
-std::string composed;
+std::string composed, late;
+bool isWriting = false;
 
 constexpr bool IsLetter(int code) { return code >= 'a' && code <= 'z'; }
 
@@ -22,9 +24,11 @@ const bool joined = [] {
   Screen::OnEvent([](const SDL_Event& event) {
     if (event.type == SDL_TEXTINPUT) composed.clear();
     if (event.type == SDL_TEXTEDITING) composed = event.edit.text;
-    if (event.type != SDL_TEXTEDITING_EXT) return;
-    composed = event.editExt.text ? event.editExt.text : "";
-    SDL_free(event.editExt.text);
+    if (event.type == SDL_TEXTEDITING_EXT) {
+      composed = event.editExt.text ? event.editExt.text : "";
+      SDL_free(event.editExt.text);
+    }
+    if (!composed.empty()) late.clear();
   });
   return true;
 }();
@@ -69,7 +73,10 @@ std::string Keyboard::OrderOf(const SDL_Keysym& pressed) {
 }
 
 void Keyboard::Write(bool on) {
-  composed.clear();
+  static std::int64_t ended = -1;  // the frame in which something was still composed
+  if (!composed.empty()) late = std::exchange(composed, {}), ended = Time::Frames();
+  if (ended != Time::Frames()) late.clear();
+  isWriting = on;
   if (SDL_WasInit(SDL_INIT_VIDEO)) on ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
@@ -86,4 +93,6 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
   SDL_SetTextInputRect(&place);
 }
 
+bool Keyboard::IsWriting() { return isWriting; }
 const std::string& Keyboard::Composed() { return composed; }
+bool Keyboard::IsLate(const std::string& text) { return !text.empty() && std::exchange(late, {}) == text; }

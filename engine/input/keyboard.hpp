@@ -19,6 +19,9 @@ class Keyboard {
 
   // Only while something is written may an input method take keys. Phones show their own keyboard.
   static void Write(bool on);
+  static bool IsWriting();
   static void ShowCandidatesAt(const Rect& caret);  // beside it; pixels from the lower left
   static const std::string& Composed();             // letters that are not a text yet
+  // Whoever stops writing has Composed. An input method may hand the same over once more, to the next field.
+  static bool IsLate(const std::string& text);
 };

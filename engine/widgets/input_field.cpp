@@ -155,6 +155,10 @@ void InputField::SetPlaceholder(const std::string& text) {
 void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
+  if (!on && !Keyboard::Composed().empty()) {  // a press elsewhere keeps the last syllable
+    Write(Keyboard::Composed());
+    if (!HasFocus()) return;
+  }
   focused = on ? this : nullptr;
   caretSince = Time::Real();
   anchor = caret;
@@ -338,4 +342,7 @@ void InputField::Show() {
   caretWidget->node->SetLocalPosition(place[0]);
 }
 
-void InputField::OnDisable() { SetFocus(false); }
+void InputField::OnDisable() {
+  if (HasFocus()) Keyboard::Write(false);  // nobody is told of what it was still composing
+  SetFocus(false);
+}

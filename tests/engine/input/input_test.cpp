@@ -193,6 +193,32 @@ TEST_F(InputTest, AnInputMethodTakesKeysOnlyInAField) {
   World::Clear();
 }
 
+TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
+  InputField* fields[2];
+  for (auto& field : fields) field = (new Node("Field"))->Add<InputField>();
+  fields[0]->SetValue("김민~");
+  fields[0]->SetFocus(true);
+  Strike(SDL_SCANCODE_BACKSPACE, SDLK_BACKSPACE);
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);  // all in one slow frame
+  World::Frame(0.1);
+  EXPECT_EQ(fields[0]->Value(), "김민");
+  World::Frame(0.1);
+  EXPECT_FALSE(fields[0]->HasFocus());
+
+  fields[0]->SetFocus(true);
+  Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "지", sizeof event.edit.text); });
+  World::Frame(0.1);
+  fields[1]->SetFocus(true);
+  Write("지");  // the input method hands it over only now
+  World::Frame(0.1);
+  EXPECT_EQ(fields[0]->Value(), "김민지");
+  EXPECT_EQ(fields[1]->Value(), "");
+  Write("지");
+  World::Frame(0.1);
+  EXPECT_EQ(fields[1]->Value(), "지");
+  World::Clear();
+}
+
 TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
   SDL_Delay(100);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
