@@ -37,6 +37,8 @@ std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
   hb_subset_input_set_flags(input.get(), flags);
   for (const char* table : {"GSUB", "GPOS", "GDEF", "BASE"})  // labels lay their text out without them
     hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(table, 4));
+  constexpr hb_codepoint_t kLicence = 14;  // the last of the names: whoever passes a font on keeps them all
+  hb_set_add_range(hb_subset_input_set(input.get(), HB_SUBSET_SETS_NAME_ID), 0, kLicence);
   const Face part(hb_subset_or_fail(face, input.get()));
   if (!part) throw std::runtime_error("a font cannot be parted");
   const Blob result(hb_face_reference_blob(part.get()));
@@ -69,7 +71,7 @@ void PutFiles(const Build& build, pugi::xml_node font) {
 
 void PutFonts(Build& build) {
   for (auto& file : build.Files("fonts", ".font")) {
-    if (!build.Changed("font " + file.filename().string(), {file}, "2")) continue;
+    if (!build.Changed("font " + file.filename().string(), {file}, "3")) continue;
     pugi::xml_document xml;
     if (!xml.load_file(file.c_str())) throw std::runtime_error(file.string() + ": is no XML");
     auto root = xml.document_element();

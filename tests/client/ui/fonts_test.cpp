@@ -23,9 +23,13 @@ TEST(Fonts, DrawWhateverANameMayHold) {
   for (std::vector<const char*> files : {std::vector{"regular.otf", "european.ttf", "asian.otf"},
                                          {"bold.otf", "europeanBold.ttf", "asian.otf"}}) {
     std::vector<std::unique_ptr<FontFile>> fonts;
-    for (const char* file : files)
-      fonts.push_back(
-          std::make_unique<FontFile>(Build::Read("build/content/assets/UI/Fonts/" + std::string(file))));
+    for (const char* file : files) {
+      const std::string bytes = Build::Read("build/content/assets/UI/Fonts/" + std::string(file));
+      EXPECT_NE(bytes.find(std::string_view("\0O\0p\0e\0n\0 \0F\0o\0n\0t\0 \0L\0i\0c\0e\0n\0s\0e", 34)),
+                bytes.npos)
+          << file << " goes out without its licence";
+      fonts.push_back(std::make_unique<FontFile>(bytes));
+    }
     std::string lacking;
     for (char32_t character = '!'; character < 0x20000; ++character)
       if (const std::string name = Encode({&character, 1});
