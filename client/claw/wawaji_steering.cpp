@@ -47,7 +47,7 @@ void WaWaJiWindow::MoveZhuaZi(ZhuaZiDir dir) {
 
 void WaWaJiWindow::OnDargWawaJi(Node* go, Vector2 delta) {
   SCRIPTED(WaWaJiWindow, OnDargWawaJi, go, delta);
-  RotateWawaJi(delta.x);
+  RotateWawaJi(delta.x * InterfaceRoot::PixelSize());
 }
 
 void WaWaJiWindow::RotateWawaJi(float delta) {

@@ -1,5 +1,6 @@
 #include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
+#include "engine/graphics/screen.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/core/days.hpp"
 #include "tests/begins_on.hpp"
@@ -62,6 +63,17 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
   Drag({300, 320}, {800, 320});
   Shot("claw_turned");
+  std::vector<float> turns;  // the same way of a finger on two screens
+  for (const int height : {1280, 640}) {
+    Screen::SetSize(height * 3 / 2, height);
+    Seconds(0.1);
+    const float before = Machine().CameraGo->node->Angles().y;
+    const Vector2 middle(static_cast<float>(height) * 3 / 4, static_cast<float>(height) / 2);
+    Drag(middle, middle - Vector2(static_cast<float>(height) / 16, 0));
+    turns.push_back(std::remainder(Machine().CameraGo->node->Angles().y - before, 360.0f));
+  }
+  EXPECT_GT(std::abs(turns[0]), 1);
+  EXPECT_NEAR(turns[0], turns[1], 0.3);
 
   Tap("WaWaJiWindow/BottomRight/Start");  // nor does it pay to leave when a miss is coming
   Tap("WaWaJiWindow/BottomRight/Grab");
