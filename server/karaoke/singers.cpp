@@ -1,6 +1,7 @@
 // The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
-// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. One who
-// hosts passes over who does not sing. Who hosts and who comes: server/rooms/regulars.cpp.
+// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. Who does not
+// sing is passed over; where a person hosts, only in an open room, and when others want to. Who hosts and who
+// comes: server/rooms/regulars.cpp.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -18,7 +19,7 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kPatienceLater = 15;  // the last result is still read
+                 kPatienceOfPeople = 120, kPatienceLater = 15;  // the last result is still read
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
@@ -67,16 +68,20 @@ void CallSinger(Room& room) {
   auto isPerson = [](Session* one) { return one && !one->isInhabitant; };
   const int next = Queue(room).empty() ? 0 : Queue(room).front().usersn;
   Session *singer = room.server.FindPlayer(next), *host = room.server.FindPlayer(room.info.mastersn);
-  const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host && !isPerson(host) &&
+  const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host &&
+                        (!isPerson(host) || (room.password.empty() && Queue(room).size() > 1)) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
   Evening& evening = room.notes.Of<Evening>();
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
     evening.calledSince = Time::Real();
   evening.passedOver.erase(Singer(room));
-  const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
+  const double patience = isPerson(host)                      ? kPatienceOfPeople
+                          : evening.passedOver.contains(next) ? kPatienceLater
+                                                              : kPatience;
   if (!isCalled || Time::Real() - evening.calledSince < patience) return;
   evening.passedOver.insert(next);
   host->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
+  if (isPerson(host)) return;
   host->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
     ask.content =
         room.server.catalogue.Text("server_talk_passed_over", Players::Base(room.server, next).nick);

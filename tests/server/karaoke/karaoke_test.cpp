@@ -136,6 +136,16 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   EXPECT_EQ(Start(ben), ERROR_NONE) << "but the next time nobody waits as long for her";
 }
 
+TEST_F(KaraokeRules, ASleeperWhoHostsAnOpenRoomKeepsNobodyFromSinging) {
+  Open(ROOMKIND::ROOMKIND_KTV);
+  for (Guest* guest : {&ada, &ben}) Queue(*guest, kSong);
+  Seconds(300);
+  EXPECT_NE(Start(ben), ERROR_NONE) << "friends decide for themselves";
+  ada.Send<CS_PacketRoomModifyReq>([](auto& request) { request.name = "For all"; });
+  Seconds(130);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
   Open(ROOMKIND::ROOMKIND_KTV);
   auto sit = [](Guest& guest, EPOS seat) {
