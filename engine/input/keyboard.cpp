@@ -10,6 +10,7 @@ namespace {
 
 std::string composed, late;
 bool isWriting = false;
+double since = 0;
 
 constexpr bool IsLetter(int code) { return code >= 'a' && code <= 'z'; }
 
@@ -73,9 +74,8 @@ std::string Keyboard::OrderOf(const SDL_Keysym& pressed) {
 }
 
 void Keyboard::Write(bool on) {
-  static std::int64_t ended = -1;  // the frame in which something was still composed
-  if (!composed.empty()) late = std::exchange(composed, {}), ended = Time::Frames();
-  if (ended != Time::Frames()) late.clear();
+  if (!composed.empty()) late = std::exchange(composed, {});
+  if (on) since = Time::Real();
   isWriting = on;
   if (SDL_WasInit(SDL_INIT_VIDEO)) on ? SDL_StartTextInput() : SDL_StopTextInput();
 }
@@ -95,4 +95,7 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
 
 bool Keyboard::IsWriting() { return isWriting; }
 const std::string& Keyboard::Composed() { return composed; }
-bool Keyboard::IsLate(const std::string& text) { return !text.empty() && std::exchange(late, {}) == text; }
+bool Keyboard::IsLate(const std::string& text) {
+  constexpr double kSeconds = 0.5;  // nobody has chosen a field and composed a syllable so soon
+  return std::exchange(late, {}) == text && !text.empty() && Time::Real() - since < kSeconds;
+}

@@ -22,6 +22,6 @@ class Keyboard {
   static bool IsWriting();
   static void ShowCandidatesAt(const Rect& caret);  // beside it; pixels from the lower left
   static const std::string& Composed();             // letters that are not a text yet
-  // Whoever stops writing has Composed. An input method may hand the same over once more, to the next field.
+  // Whoever stops writing takes Composed. An input method hands the same over when writing begins again.
   static bool IsLate(const std::string& text);
 };

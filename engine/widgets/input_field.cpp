@@ -176,6 +176,7 @@ void InputField::Submit() {
 
 void InputField::OnPress(bool down) {
   if (!down) return;
+  if (!Keyboard::Composed().empty()) SetFocus(false);  // it stays where it was composed
   SetFocus(true);
   const auto touch = InterfaceCamera::CurrentTouch();
   if (!touch || !label || value.empty()) return;

@@ -208,6 +208,10 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   fields[0]->SetFocus(true);
   Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "지", sizeof event.edit.text); });
   World::Frame(0.1);
+  fields[0]->OnPress(true);
+  EXPECT_EQ(fields[0]->Value(), "김민지");
+  fields[0]->SetFocus(false);
+  World::Frame(0.1);
   fields[1]->SetFocus(true);
   Write("지");  // the input method hands it over only now
   World::Frame(0.1);
