@@ -80,7 +80,8 @@ void CallSinger(Room& room) {
                                                               : kPatience;
   if (!isCalled || Time::Real() - evening.calledSince < patience) return;
   evening.passedOver.insert(next);
-  host->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
+  // A person who hosts has not struck out anything, so the song goes as if its singer did it.
+  (isPerson(host) ? singer : host)->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
   if (isPerson(host)) return;
   host->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
     ask.content =
