@@ -8,7 +8,10 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   // A long frame may hold a row, the keys that answered it, and the next row.
   std::multimap<float, std::function<void()>> events;
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime))
-    events.emplace(due->time, [this, due] { UpdateHitKeys(due); });
+    events.emplace(due->time, [this, due] {
+      const AtTouch then = When(due->time);
+      UpdateHitKeys(due);
+    });
   if (auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder)) {
     while (auto due = classic->GetGameKeys(m_MusicTime))
       events.emplace(due->time, [this, due] { UpdateGameKeys(due); });

@@ -244,6 +244,7 @@ void TaiguDanceController::OnShowTimeFinish() {
 void TaiguDanceController::OnPressKey(Node* go, bool b) {
   SCRIPTED(TaiguDanceController, OnPressKey, go, b);
   if (go != m_LeftBtn.get() && go != m_RightBtn.get()) return;
+  const AtTouch then(*this);
   const bool left = go == m_LeftBtn.get();
   const int hand = left ? kLeft : kRight;
   m_PressTag = b ? m_PressTag | hand : m_PressTag & ~hand;
@@ -256,7 +257,6 @@ void TaiguDanceController::OnPressKey(Node* go, bool b) {
     PlaySound(kRollSound);
     return UpdateScore(DS_TaiguHit);
   }
-  const AtTouch then(*this);
   if (CheckKeyRate() && IsLesson()) {
     m_isPause = false;
     StopRoutine("UpdateGuildFingerShort");

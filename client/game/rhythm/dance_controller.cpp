@@ -214,10 +214,11 @@ float DanceController::MoveLine(float startline, float ticktime) {
 }
 
 DanceController::AtTouch::AtTouch(DanceController& notes, double realTime)
-    : notes(notes), before(notes.m_JudgeLine) {
+    : notes(notes), before(notes.m_JudgeLine, notes.m_MusicTime) {
   if (!notes.m_Start || notes.IsWaiting()) return;
-  const auto later = static_cast<float>(realTime - notes.lineTime);
-  notes.m_JudgeLine += std::max(later, -kOldestTouch) * notes.m_LinePerSecond;
+  const float later = std::max(static_cast<float>(realTime - notes.lineTime), -kOldestTouch);
+  notes.m_JudgeLine += later * notes.m_LinePerSecond;
+  notes.m_MusicTime += later;
 }
 
 DanceController::AtTouch::AtTouch(DanceController& notes)

@@ -105,8 +105,8 @@ class DanceController : public LuaBehaviour {
   virtual void UpdateScoreComboUI(DanceScore score);
   virtual void UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record);
 
-  // Frames are coarse and sometimes long, but a touch knows its time. For as long as one of these lives, the
-  // judge line stands where it stood at that time, and the player is judged by what he did:
+  // Frames are coarse and sometimes long, but a touch knows its time. For as long as one of these lives,
+  // judge line and music time are those of that moment: the player is judged by what he did, and recorded so.
   //
   //   const AtTouch then(*this, touch.time);  // in a button's handler: AtTouch then(*this);
   class AtTouch {
@@ -114,11 +114,11 @@ class DanceController : public LuaBehaviour {
     AtTouch(DanceController& notes, double realTime);
     explicit AtTouch(DanceController& notes);  // the touch that the interface is handling, if there is one
     AtTouch(const AtTouch&) = delete;
-    ~AtTouch() { notes.m_JudgeLine = before; }
+    ~AtTouch() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 
    private:
     DanceController& notes;
-    const float before;
+    const std::pair<float, float> before;
   };
   AtTouch When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // in a playback
   double lineTime = 0;  // the real time at which the judge line stood where it stands

@@ -6,6 +6,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
@@ -13,6 +14,8 @@
 using enum DanceScore;
 
 namespace {
+
+constexpr int kBubbles = 4;
 
 struct EveryMode : Rehearsing, testing::WithParamInterface<int> {
   const int mode = GetParam();
@@ -116,6 +119,7 @@ TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
 TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   StartWithInhabitants();
   PerfectPlayer hands;
+  hands.unsteady = 0.04;
   for (float time : {12.0f, 20.0f, 26.0f, 34.0f}) {
     DanceWithServer(time);
     hands.rests = time < 15;
@@ -144,6 +148,12 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   library.Tap(0);
   Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Watch(Room::Replay->Game.get());
+  std::vector<DanceScore> seen;  // what the strokes do to the notes, whatever grades the recording tells
+  Script::SetGlobal("noteSeen", Callback<void(DanceScore)>([&](DanceScore score) { seen.push_back(score); }));
+  Lua(R"(function DanceController:UpdateScore(score)
+    noteSeen(score)
+    body(DanceController, 'UpdateScore')(self, score)
+  end)");
   const auto& due = *GameRecordManager::Instance().Dance()->baseInfo;
   auto waits = [&](auto& events) { return !events.empty() && events.front()->time < game->m_MusicTime; };
   DanceTo(26, 1.0 / 15);
@@ -151,6 +161,9 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   Shot("playback");
   DanceTo(recorder->baseInfo->gamelen + 1);
   EXPECT_EQ(judged, danced);
+  if (mode != kBubbles) {  // those are not judged again
+    EXPECT_EQ(std::ranges::count(seen, DS_Miss), std::ranges::count(danced, DS_Miss));
+  }
   EXPECT_EQ(game->m_RoleScores, scores);
   EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
   EXPECT_FALSE(Sees("DanceResultWindow/SelfResult/Rewards/Gold")) << "nobody is paid for watching";
