@@ -13,7 +13,7 @@ struct Watched {
 }  // namespace
 
 void Bag::TellWhatRanOut(Session& player) {
-  constexpr std::size_t kNamed = 3;
+  constexpr std::size_t kNamed = 2;  // more would be cut in the news
   auto& server = player.server;
   Items(server, player.usersn);  // notes what has run out by now
   auto things = std::exchange(player.My<Kept::Bag>().ranOut, {});

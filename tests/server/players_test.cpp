@@ -250,7 +250,7 @@ TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
   server.Do([&] { server.Enter(*away, 1); });
   Self();
   Give(kThrone, 1);
-  EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Flying Drum, ")) << "not what she has anew";
+  EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Flying Drum and ")) << "not what she has anew";
   EXPECT_EQ(lines(), "");
 }
 

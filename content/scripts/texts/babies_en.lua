@@ -27,7 +27,7 @@ Texts.Add('en', {
 })
 
 ResultCodes.Add {
-  ERROR_BABY_ADOPT_NOMONEY = 'You do not have enough diamonds. Let chance choose: that is free.',
+  ERROR_BABY_ADOPT_NOMONEY = 'You do not have enough diamonds.',
   ERROR_BABY_ADOPT_FULL = 'Your house is full.',
   ERROR_BABY_ADOPT_NOLEVEL = 'First marry, and get a little closer.',
   ERROR_BABY_ADOPT_TOOYOUNG = 'Your first baby has to grow up before a second one comes.',
@@ -47,7 +47,7 @@ ResultCodes.Add {
   ERROR_BABY_EVOL_BABYLEVEL = 'Your baby needs a higher level. Send it on tasks!',
   ERROR_BABY_TASK_REFRESH_NOMONEY = 'You do not have enough diamonds.',
   ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL = 'Your baby is busy just now.',
-  ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL = 'Somebody is doing this already.',
+  ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL = 'One of your babies is doing this already.',
   ERROR_BABY_TASK_TAKE_BABY_NOCONDITION = 'Your baby is not up to it yet. Feed it, play with it, and take it dancing.',
   ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS = 'There are new tasks. Choose again.',
   ERROR_BABY_TASK_COMPLETE_NOMONEY = 'You do not have enough diamonds.',

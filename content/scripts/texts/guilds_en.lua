@@ -22,7 +22,7 @@ Texts.Add('en', {
   guild_members = 'Members',
   guild_notice = 'Notice',
   guild_found = 'Found a guild',
-  guild_search = 'By number',
+  guild_search = 'By name',
   guild_number_or_name = 'Number or name',
   guild_withdraw = 'Withdraw',
   guild_cancel = 'Cancel',

@@ -126,7 +126,7 @@ ResultCodes.Add {
   ERROR_SHOP_BUY_NO_ITEM = 'This is not for sale like that.',
   ERROR_SHOP_BUY_UNKNOWN = 'Prices have just changed. Take another look.',
   ERROR_SHOP_BUY_NO_MONEY = 'You cannot pay for this yet. Dance a little more!',
-  ERROR_SHOP_BUY_WRONG_GENDER = 'This is made for the other avatar.',
+  ERROR_SHOP_BUY_WRONG_GENDER = 'This does not fit your avatar.',
   ERROR_SHOP_BUY_CANNOT_USECARD = 'This coupon does not apply here.',
   ERROR_SHOP_BUY_ZHEKOU_FOREVER = 'You already own this forever.',
   ERROR_ITEM_USE_NO_ITEM = 'You have none of these left.',

@@ -71,7 +71,7 @@ ResultCodes.Add {
   ['23'] = 'There is no such gift code. Look again, letter by letter.',
   ['24'] = 'You have used this gift code already.',
   ['25'] = 'That was a lot of codes. Try again in a minute.',
-  ['26'] = 'So much is waiting there that nothing more fits. Please try again later.',
+  ['26'] = 'Too much is waiting for them already. Please try again later.',
   ['27'] = 'Your purse is full. The letter keeps it all for you.',
   ['28'] = 'A newcomer is learning in there. The door opens after the first round.',
   ['29'] = 'Many red packets are waiting already. Catch some first.',

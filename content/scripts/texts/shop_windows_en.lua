@@ -48,7 +48,7 @@ Texts.Add('en', {
   gift_no_friends = 'Tap somebody on the square and follow them first.',
   server_gift_granted = 'How could I say no? Wear it to the next dance!',
 
-  [177] = 'This would not fit you.',
+  [177] = 'This does not fit your avatar.',
   [4317] = 'Buy this offer?',
   [4318] = 'A steal',
   [8072] = 'In {0}:{1}:{2}',

@@ -22,6 +22,6 @@ Texts.Add('en', {
   news_Friend_photo = '{0} has new pictures',
   news_Friend_video = '{0} has a new recording',
   news_BabyTask = 'Your baby has done its task',
-  news_BabyAdopt = '{0} brings a baby to you',
+  news_BabyAdopt = '{0} has adopted a baby with you',
   news_BabyEvol = 'Your baby has grown',
 })

@@ -52,7 +52,6 @@ Texts.Add('en', {
   menu_shop = 'Shop',
   menu_tasks = 'Tasks',
   menu_today = 'Today',
-  menu_together = 'Together',
   menu_top_up = 'Top up',
   place_claw_corner = 'Claw Corner',
   place_dance_hall = 'Dance Hall',

@@ -332,6 +332,7 @@ TEST_F(Pages, EachTabFollowsWhatNobodyTells) {
   WaitFor("RoleBoardWindow");  // alone again
   Tap(tabs + "10");
   WaitFor(page + "Wishes/OtherNoGift");
+  EXPECT_EQ(Text(page + "Wishes/OtherNoGift"), "No wishes. The music is enough.") << "a guest throws none in";
   ada.Send<CS_PacketItemWishReq>([](auto& request) {
     request.shopbatch = std::make_shared<ShopBatch>();
     request.shopbatch->shopid = {250011}, request.shopbatch->buycnt = {1};
