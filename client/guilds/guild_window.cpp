@@ -10,6 +10,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/look.hpp"
 #include "engine/base/sort.hpp"
 
 CLASS(GuildWindow, UIWindow);
@@ -388,7 +389,7 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;
   }
-  if (appliesWhenFound && Lower(found[0]->name) == Lower(TypedGuild())) return ApplyFor(found[0]->guildid);
+  if (appliesWhenFound && LookOf(found[0]->name) == LookOf(TypedGuild())) return ApplyFor(found[0]->guildid);
   HideSearch();
   for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
     if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);

@@ -1,7 +1,5 @@
 #include "server/core/checks.hpp"
 
-#include <wctype.h>
-
 #include <cmath>
 
 #include "engine/base/text.hpp"
@@ -34,21 +32,10 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
       ranges, [=](Range range) { return character >= range.first && character <= range.last; });
 }
 
-// Cyrillic and Greek letters, and below each the Latin one that it looks like, or that its capital looks
-// like.
-constexpr std::u32string_view kAlike = U"АВЕЅІЈКМНОРСТУХаеѕіјорсухвкмнтԁһԛԝӏΑΒΕΖΗΙΚΜΝΟΡΤΥΧοινϳαβεζηκμρτυχı",
-                              kLatin = U"ABESIJKMHOPCTYXaesijopcyxbkmhtdhqwlABEZHIKMNOPTYXoivjabezhkmptyxi";
-static_assert(kAlike.size() == kLatin.size());
-
 // Names that the game signs with. Those of offices may not even be a word of a longer one.
 constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster", "gm", "moderator"},
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
-
-char32_t Small(char32_t letter) {  // of any alphabet
-  static const locale_t anyLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  return anyLetters ? towlower_l(static_cast<wint_t>(letter), anyLetters) : letter;
-}
 
 bool IsReserved(std::string_view name) {
   const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
@@ -63,20 +50,6 @@ bool IsReserved(std::string_view name) {
 }
 
 }  // namespace
-
-std::string LookOf(std::string_view name) {
-  auto look = Decode(name);
-  constexpr char32_t kFirstWide = 0xff01, kLastWide = 0xff5e, kFirstPlain = '!';
-  for (char32_t& letter : look)
-    if (const auto at = kAlike.find(letter); at != kAlike.npos)
-      letter = kLatin[at];
-    else if (letter >= kFirstWide && letter <= kLastWide)
-      letter -= kFirstWide - kFirstPlain;
-    else
-      letter = Small(letter);
-  // A capital i looks like a small L, so both stand as one sign, which no name in small letters has.
-  return Replace(Replace(Lower(Encode(look)), "i", "I"), "l", "I");
-}
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
   return Units(text) <= longest &&

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/look.hpp"
+
 namespace Server {
 
 // One line of at most so many characters, none of which is damaged, hides or turns the text round.
@@ -12,9 +14,6 @@ bool IsPlainText(std::string_view text, std::size_t longest);
 // A name that others see: plain, not empty, of signs that the game can draw, without markup or unusual
 // blanks, and none that the game signs with.
 bool IsCallable(std::string_view name, std::size_t longest);
-
-// The same for names that look alike, whatever their case or alphabet. It is for comparing only.
-std::string LookOf(std::string_view name);
 
 // Where somebody stands or looks: no number reaches so far out, and each one is a number.
 bool IsWithin(float farthest, std::initializer_list<float> place);

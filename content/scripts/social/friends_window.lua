@@ -116,13 +116,13 @@ end
 
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
 function SocialSystemWindow:Find()
-  local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$':lower()
+  local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$'
   if wanted == '' then return Hint 'friends_wanted' end
   local known, seen = relations(), {}
   self.found = {}
   for _, list in ipairs { self.entries, known.friendList, known.recentlyList, known.nearByList, known.blackList } do
     for _, entry in ipairs(list) do
-      if not seen[entry.usersn] and entry.name:lower():find(wanted, 1, true) then table.insert(self.found, entry) end
+      if not seen[entry.usersn] and NameSearch.Finds(entry.name, wanted) then table.insert(self.found, entry) end
       seen[entry.usersn] = true
     end
   end

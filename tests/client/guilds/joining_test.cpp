@@ -36,7 +36,7 @@ struct Joining : Playing {
 
 TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   Guest ada(server, "Ada");
-  const int cats = Found(ada, "Roof Cats");
+  const int cats = Found(ada, "Łódź Cats");
   Tap(kHouse);
   EXPECT_EQ(Text(kAll + "Bottom/btn_search_guild"), "By name");
   Tap(kAll + "Bottom/btn_search_guild");
@@ -48,11 +48,11 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   WaitFor(kTyped)->Get<InputField>()->SetValue("");
   Type(kTyped, "cat");
   Tap(kApply);
-  Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Roof Cats"; });
+  Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Łódź Cats"; });
   Seconds(0.7);
   Shot("found");
   EXPECT_FALSE(HasApplied(cats)) << "a part of the name finds it, no more";
-  for (auto& typed : {std::string("roof cats"), std::to_string(cats)}) {
+  for (auto& typed : {std::string("łódź cats"), std::to_string(cats)}) {
     Tap(kAll + "Bottom/btn_search_guild");
     Type(kTyped, typed);
     Input::PostKey(Key::Return);
@@ -60,7 +60,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
     EXPECT_FALSE(HasApplied(cats)) << "Return finds it, no more";
   }
   Tap(kAll + "Bottom/btn_search_guild");
-  Type(kTyped, "roof cats");
+  Type(kTyped, "łódź cats");
   Tap(kApply);
   WaitFor(kFirst + "Functions/btn_unapply");
   EXPECT_TRUE(HasApplied(cats));
@@ -80,7 +80,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   WaitFor(text + "btnOk");
   Seconds(0.5);
   Shot("refusal");
-  EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Roof Cats"));
+  EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
 }
 
 TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {

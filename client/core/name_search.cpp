@@ -1,0 +1,10 @@
+#include "client/core/name_search.hpp"
+
+#include "engine/base/look.hpp"
+
+CLASS(NameSearch, Object);
+
+bool NameSearch::Finds(std::string name, std::string wanted) {
+  SCRIPTED_STATIC(NameSearch, Finds, name, wanted);
+  return LookOf(name).find(LookOf(wanted)) != name.npos;
+}
