@@ -1,13 +1,14 @@
 // The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
 // sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. Who does not
-// sing is passed over; where a person hosts, only in an open room, and when others want to. Who hosts and who
-// comes: server/rooms/regulars.cpp.
+// sing is passed over; where a person hosts, only in an open room, when others want to and he is silent. Who
+// hosts and who comes: server/rooms/regulars.cpp.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
 #include "server/karaoke/anchors.hpp"
+#include "server/rooms/idlers.hpp"
 #include "server/rooms/rooms.hpp"
 
 namespace Server {
@@ -19,7 +20,7 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kPatienceOfPeople = 120, kPatienceLater = 15;  // the last result is still read
+                 kHostsPatience = 120, kPatienceLater = 15;  // the last result is still read
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
@@ -72,18 +73,22 @@ void CallSinger(Room& room) {
                         (!isPerson(host) || (room.password.empty() && Queue(room).size() > 1)) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
   Evening& evening = room.notes.Of<Evening>();
+  double& hostsSilence = room.notes.Of<Idlers::HostsSilence>().seconds;  // one who is there decides himself
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
-    evening.calledSince = Time::Real();
+    evening.calledSince = Time::Real(), hostsSilence = 0;
+  hostsSilence += kLooksEvery;
   evening.passedOver.erase(Singer(room));
-  const double patience = isPerson(host)                      ? kPatienceOfPeople
-                          : evening.passedOver.contains(next) ? kPatienceLater
-                                                              : kPatience;
-  if (!isCalled || Time::Real() - evening.calledSince < patience) return;
+  const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
+  if (!isCalled ||
+      (isPerson(host) ? hostsSilence < kHostsPatience : Time::Real() - evening.calledSince < patience))
+    return;
   evening.passedOver.insert(next);
   // A person who hosts has not struck out anything, so the song goes as if its singer did it.
   (isPerson(host) ? singer : host)->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
-  if (isPerson(host)) return;
-  host->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
+  const auto speaker =
+      std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
+  if (speaker == room.sessions.end()) return;
+  (*speaker)->Ask<CS_PacketChatRoomReq>(0, [&](auto& ask) {
     ask.content =
         room.server.catalogue.Text("server_talk_passed_over", Players::Base(room.server, next).nick);
   });

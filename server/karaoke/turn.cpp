@@ -17,8 +17,8 @@ using namespace Karaoke;
 
 namespace {
 
-// Seconds. A singer who had to fetch the song still sings it then, line by line.
-constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 25;
+// Seconds. A singer who had to fetch the song still sings it then, line by line, also after a long interlude.
+constexpr double kBeyondSong = 10, kLongestBeyondSong = 60, kBetweenLines = 45;
 
 struct Turn {
   int singer = 0, serial = 0;

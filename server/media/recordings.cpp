@@ -53,18 +53,20 @@ bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
          (!IsOfFriends(shelf) || Relations::AreFriends(reader.server, reader.usersn, upload.owner));
 }
 
-// Of a crowd at one address a few come first, then those of others, and so on.
-std::vector<const Recording*> InTurns(const std::vector<const Recording*>& all, std::size_t homes) {
-  constexpr std::size_t kInARow = 10;
-  std::vector<std::size_t> shown(homes);
-  std::vector<std::vector<const Recording*>> turns;
+// As long as there are others, a crowd at one address fills only half of the first pages.
+std::vector<const Recording*> Mixed(const std::vector<const Recording*>& all, std::size_t homes) {
+  std::vector<std::size_t> seen(homes);
+  std::vector<std::vector<const Recording*>> pages;
+  std::size_t full = 0;  // of the pages, the first ones
   for (const Recording* one : all) {
-    const std::size_t turn = shown[one->home]++ / kInARow;
-    turns.resize(std::max(turns.size(), turn + 1));
-    turns[turn].push_back(one);
+    std::size_t page = std::max(full, seen[one->home]++ / (kOnAPage / 2));
+    while (page < pages.size() && pages[page].size() == kOnAPage) ++page;
+    pages.resize(std::max(pages.size(), page + 1));
+    pages[page].push_back(one);
+    while (full < pages.size() && pages[full].size() == kOnAPage) ++full;
   }
   std::vector<const Recording*> mixed;
-  for (auto& turn : turns) mixed.insert(mixed.end(), turn.begin(), turn.end());
+  for (auto& page : pages) mixed.insert(mixed.end(), page.begin(), page.end());
   return mixed;
 }
 
@@ -79,7 +81,7 @@ std::vector<const Recording*> Take(Session& reader, const Shelf& shelf) {
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
   if (isOwn || IsOfFriends(shelf)) return found;
-  return InTurns(found, reader.server.notes.Of<Known>().homes.size());
+  return Mixed(found, reader.server.notes.Of<Known>().homes.size());
 }
 
 void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {

@@ -51,13 +51,9 @@ void LetWatch(Room& room, int usersn) {
 
 // A host's own game asks him, and starts by itself when he is silent. One that sleeps, or that says what it
 // likes, leaves the others sitting there, and whoever joins any room comes there first.
-struct HostsSilence {
-  double seconds = 0;
-};
-
 void RelieveHost(Room& room, double seconds) {
   constexpr double kHostsPatience = 90, kAmongFew = 300;  // his game asks him only when all seats are taken
-  double& silence = room.notes.Of<HostsSilence>().seconds;
+  double& silence = room.notes.Of<Idlers::HostsSilence>().seconds;
   const auto dancers = room.Dancers();
   const bool isWaitedFor = room.password.empty() && !room.FreeSeat() && room.AllAreReady() &&
                            room.TeamsAreFair() && !IsInhabitant(room.server, room.info.mastersn) &&
@@ -80,7 +76,7 @@ const RoomListener kIdlers{{.changesState = BeginAnew}};
 
 }  // namespace
 
-void Idlers::HostActs(Room& room) { room.notes.Of<HostsSilence>().seconds = 0; }
+void Idlers::HostActs(Room& room) { room.notes.Of<Idlers::HostsSilence>().seconds = 0; }
 
 bool Idlers::LookAt(Room& room, double seconds) {
   RelieveHost(room, seconds);

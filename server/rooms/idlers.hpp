@@ -8,7 +8,12 @@ namespace Server::Idlers {
 // Again and again, so many seconds after the last time, while the room waits for a round. True when one of
 // them has made way, so that the others need not wait any longer.
 bool LookAt(Room& room, double seconds);
-void HostActs(Room& room);  // a person
-void MakeWay(Room& room);   // one of them, if there is one, for somebody who wants to dance
+
+// A person who hosts, and for whom others wait: since he last said or did something.
+struct HostsSilence {
+  double seconds = 0;
+};
+void HostActs(Room& room);
+void MakeWay(Room& room);  // one of them, if there is one, for somebody who wants to dance
 
 }  // namespace Server::Idlers

@@ -1,4 +1,5 @@
 // Two in a room play an interaction item: a hug, say. It comes out of the bag, or is bought on the spot.
+#include "server/couples/couples.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/shop/till.hpp"
@@ -25,7 +26,8 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
     Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
   }
   // Some cost nothing, and whom a stranger embraces can do nothing else.
-  Require(Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
+  Require(Couples::PartnerOf(room.server, player.usersn) == request.targetsn ||
+              Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
           ERROR_ROOM_ACTION_CD);
   Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
   for (int usersn : {player.usersn, request.targetsn})

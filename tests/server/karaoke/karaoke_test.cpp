@@ -4,6 +4,7 @@
 
 #include <unistd.h>
 
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -105,7 +106,7 @@ TEST_F(KaraokeRules, ASongWithoutAnEndEndsSoonAfterItsLength) {
   Seconds(50);  // until she has the song
   for (int line = 0; line < kLines; ++line) {
     Rate(ada, 1);
-    Seconds(5);
+    Seconds(line == kLines / 2 ? 35 : 3);  // a long interlude
   }
   EXPECT_EQ(Songs(), std::vector{kSong}) << "she still sings";
   cleo.Heard<CS_PacketGameEndRes>();
@@ -142,8 +143,15 @@ TEST_F(KaraokeRules, ASleeperWhoHostsAnOpenRoomKeepsNobodyFromSinging) {
   Seconds(300);
   EXPECT_NE(Start(ben), ERROR_NONE) << "friends decide for themselves";
   ada.Send<CS_PacketRoomModifyReq>([](auto& request) { request.name = "For all"; });
+  for (int minute = 0; minute < 4; ++minute) {
+    Seconds(60);
+    ada.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "One moment, I am on the phone"; });
+  }
+  EXPECT_NE(Start(ben), ERROR_NONE) << "she is there, and may strike out a song herself";
+  ada.Heard<CS_PacketChatRoomRes>();
   Seconds(130);
   EXPECT_EQ(Start(ben), ERROR_NONE);
+  EXPECT_TRUE(ada.Heard<CS_PacketChatRoomRes>().back()->content.ends_with("Queue yours again, Ada."));
 }
 
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {

@@ -137,6 +137,10 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
 }
 
 TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
+  for (int i = 0; i < 30; ++i) {
+    Guest one(server, Format("Other{0}", i), Format("10.0.1.{0}", i));
+    ASSERT_GT(Share(one, MEDIA_DANCE, "Hers", 100).first, 0);
+  }
   Share(ben, MEDIA_DANCE, "Mine", 100000);
   for (int i = 0; i < 60; ++i) {
     Guest one(server, Format("Guest{0}", i), "10.0.0.1");
@@ -145,7 +149,10 @@ TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
   for (auto mode : {MEDIA_ALL, MEDIA_LASTEST}) {
     EXPECT_EQ(std::ranges::count(List(ada, MEDIA_DANCE, mode), "Mine", [](auto& one) { return one->name; }),
               1);
-    EXPECT_FALSE(List(ada, MEDIA_DANCE, mode, 4).empty()) << "the others follow";
+    EXPECT_EQ(
+        std::ranges::count(List(ada, MEDIA_DANCE, mode, 2), "Buy gold", [](auto& one) { return one->name; }),
+        10)
+        << "they may be friends behind one router";
   }
 }
 

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/couples.hpp"
 #include "server/player/channels.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -190,6 +191,10 @@ TEST_F(RelationsInRooms, NobodyIsHuggedWithoutEnd) {
     return std::ssize(ada.Heard<CS_PacketRoomActionRes>()) * kHug;
   };
   EXPECT_LE(secondsInArms(), 16) << "in a minute; she can do nothing else meanwhile";
+  int couple = 0;
+  server.Do([&] { couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours"); });
+  EXPECT_EQ(secondsInArms(), 48) << "her love is no stranger";
+  server.Do([&] { Server::Couples::Part(server, couple); });
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   EXPECT_EQ(secondsInArms(), 48) << "now she likes him";
 }
