@@ -48,6 +48,8 @@ Kept::Nursery& Board(Session& player) {
   auto& nursery = Babies::Nursery(player);
   const int seconds = player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
   Shorten(nursery.tasksUntil, seconds);
+  for (auto& task : nursery.tasks)
+    if (task->babyid) Shorten(task->sec, ValueOf(player.server, task->taskid, "SECONDS"));
   if (Now() >= nursery.tasksUntil) {
     Renew(player.server, nursery);
     nursery.tasksUntil = Now() + seconds;

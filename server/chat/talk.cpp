@@ -3,7 +3,9 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -63,7 +65,12 @@ void KeepBan(Session& player) {
     Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
 }
 
-const Handlers kTalk{Leaves(KeepBan)};
+// Not where he talks: the refusal would take it back.
+void ShortenBan(Session& player, const Square::Arrived&) {
+  Shorten(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
+}
+
+const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
 
 }  // namespace
 

@@ -50,6 +50,10 @@ void TellAll(GameServer& server) {
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
 }
 
+int RentedFor(GameServer& server, bool isVip) {
+  return kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
+}
+
 void Rent(Session& player, Kept::Couple& couple, ROOMKIND kind) {
   auto& server = player.server;
   const bool isVip = kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
@@ -58,11 +62,16 @@ void Rent(Session& player, Kept::Couple& couple, ROOMKIND kind) {
       server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
   Till::Pay(player, bill, ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
   couple.gardenKind = static_cast<int>(kind);
-  couple.gardenUntil =
-      Now() + kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
+  couple.gardenUntil = Now() + RentedFor(server, isVip);
   Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
                 Players::Base(server, couple.partners[0]).nick,
                 Players::Base(server, couple.partners[1]).nick);
+}
+
+int GardenUntil(GameServer& server, Kept::Couple& couple) {
+  Shorten(couple.gardenUntil,
+          RentedFor(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
+  return couple.gardenUntil;
 }
 
 int StageFor(GameServer& server, ROOMKIND kind) {
@@ -229,7 +238,8 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
 // When what was paid is over, but not during the ceremony.
 void CloseInTime(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
-  const int until = std::max(Hosts(room).gardenUntil, garden.married + static_cast<int>(kLongestCeremony));
+  const int until =
+      std::max(GardenUntil(room.server, Hosts(room)), garden.married + static_cast<int>(kLongestCeremony));
   if (Now() < until)
     room.After(until - Now(), CloseInTime);
   else
@@ -252,7 +262,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   else
     Require(Choices::IsName(request.roomname), kTextNotAllowed);
   Require(Choices::IsPassword(request.passwd), kTextNotAllowed);
-  if (couple.gardenUntil <= Now()) Rent(player, couple, request.roomkind);
+  if (GardenUntil(server, couple) <= Now()) Rent(player, couple, request.roomkind);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);
 
@@ -267,7 +277,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   return room;
 }
 
-int SecondsLeft(Room& room) { return std::max(Hosts(room).gardenUntil - Now(), 0); }
+int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, Hosts(room)) - Now(), 0); }
 
 void KeepPlaces(Room& room, int) {
   if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);

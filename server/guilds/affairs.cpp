@@ -229,7 +229,7 @@ void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_Pack
   const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
                           ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
-  Require(!Till::OwnsForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::HasForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
   Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
   mine.points -= row.fragcnt;

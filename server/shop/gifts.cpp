@@ -33,7 +33,7 @@ void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const st
 
 bool HasAnyForGood(GameServer& server, int usersn, const Till::Bill& bill) {
   return std::ranges::any_of(bill.goods,
-                             [&](auto& line) { return Gifts::HasForGood(server, usersn, line.code); });
+                             [&](auto& line) { return Till::HasForGood(server, usersn, line.code); });
 }
 
 void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
@@ -117,15 +117,6 @@ const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIn
                       Hears(GoThroughLetters)};
 
 }  // namespace
-
-bool Gifts::HasForGood(GameServer& server, int usersn, int code) {
-  for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
-    auto& head = *letter->head;
-    for (std::size_t i = 0; i < head.pid.size() && head.type != NOTE_TYPE_TAKE; ++i)
-      if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
-  }
-  return Till::OwnsForGood(server, usersn, code);
-}
 
 void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words) {
   auto& server = giver.server;

@@ -5,8 +5,6 @@ namespace Server::Gifts {
 
 constexpr std::size_t kLongestWords = 60;
 
-// In the bag, or on its way there by mail: a second one would only bring its price.
-bool HasForGood(GameServer& server, int usersn, int code);
 // Refuses when one player may not give these goods to the other, with these words.
 void Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words);
 void Post(GameServer& server, int giver, int receiver, const Till::Bill& bill, const std::string& words,

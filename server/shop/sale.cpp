@@ -96,7 +96,7 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
 // All of a group get their goods by mail, once it is full.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
-  Require(!Gifts::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   if (!offer.nowcnt) InviteNeighbours(server, offer);

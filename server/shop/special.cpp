@@ -51,7 +51,7 @@ Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const
 }
 
 void HandOver(Session& player, int code, int count, ret_error_code full) {
-  Require(!Till::OwnsForGood(player.server, player.usersn, code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::HasForGood(player.server, player.usersn, code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   Bag::Give(player.server, player.usersn, code, count, full);
 }
 

@@ -1,6 +1,7 @@
 #include "server/shop/till.hpp"
 
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/mail.hpp"
 
 namespace Server {
 
@@ -88,10 +89,19 @@ bool Till::OwnsForGood(GameServer& server, int usersn, int code) {
   return owned && owned->expireddate == UINT32_MAX;
 }
 
+bool Till::HasForGood(GameServer& server, int usersn, int code) {
+  for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
+    auto& head = *letter->head;
+    for (std::size_t i = 0; i < head.pid.size() && !Mail::IsBill(head); ++i)
+      if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
+  }
+  return OwnsForGood(server, usersn, code);
+}
+
 void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
   Require(FitsABag(server, bill), ERROR_SHOP_BUY_NO_ITEM);
   for (auto& line : bill.goods) {
-    Require(!OwnsForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+    Require(!HasForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
     Bag::Give(server, usersn, line.code, line.count);
   }
 }

@@ -31,7 +31,8 @@ void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotAp
 void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // diamonds count as spending
 bool FitsABag(GameServer& server, const Bill& bill);                       // babies' clothes hang elsewhere
 bool OwnsForGood(GameServer& server, int usersn, int code);
-void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses what they own for good, too
+bool HasForGood(GameServer& server, int usersn, int code);       // or it waits in the mail: one is enough
+void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses what they have for good, too
 // Uses up so many: those in the bag first, and the rest is bought on the spot.
 void Spend(Session& player, int code, int count, Qm::ret_error_code cannot);
 

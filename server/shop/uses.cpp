@@ -4,9 +4,10 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/player/looks.hpp"
 #include "server/rooms/rooms.hpp"
-#include "server/shop/gifts.hpp"
+#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -24,7 +25,7 @@ constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
 void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
   std::vector<Till::Line> lines;
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
-    if (!Gifts::HasForGood(player.server, player.usersn, pack.subItems[i]))
+    if (!Till::HasForGood(player.server, player.usersn, pack.subItems[i]))
       lines.push_back({pack.subItems[i], pack.subItemNums[i]});
   while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
@@ -48,6 +49,7 @@ void PlaceInList(Room& room) {
   const int master = room.info.mastersn;
   if (!Players::Exists(room.server, master)) return;
   auto& base = Players::Base(room.server, master);
+  if (auto* card = room.server.catalogue.Item(base.roomtopcode)) Shorten(base.roomtopsec, card->value);
   const int left = base.roomtopsec - Now(), code = left > 0 ? base.roomtopcode : 0;
   if (std::exchange(room.info.roomtopcode, code) == code) return;
   Rooms::Announce(room);
@@ -83,7 +85,7 @@ void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_Pack
   auto found = std::ranges::find_if(
       fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
   Require(found != fragments.end(), ERROR_FRAG_NOITEM);
-  Require(!Till::OwnsForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!Till::HasForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   Bag::Take(player, (*found)->id, (*found)->value, ERROR_FRAG_NOITEM);
   Bag::Give(player.server, player.usersn, request.itemcode, (*found)->subItemNums.at(0), ERROR_FRAG_BAGFULL);
 }

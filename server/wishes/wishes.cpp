@@ -224,7 +224,7 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
       request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords) || IsSpoken(request.title),
       ERROR_OPERATE_FAILED);
   for (auto& line : bill.goods)
-    Require(!Till::OwnsForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+    Require(!Till::HasForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))
     Require(wish->usersn != player.usersn || !IsOpen(server, *wish), ERROR_WISH_CD);
   Till::Pay(player,

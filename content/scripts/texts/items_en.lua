@@ -128,7 +128,7 @@ ResultCodes.Add {
   ERROR_SHOP_BUY_NO_MONEY = 'You cannot pay for this yet. Dance a little more!',
   ERROR_SHOP_BUY_WRONG_GENDER = 'This does not fit your avatar.',
   ERROR_SHOP_BUY_CANNOT_USECARD = 'This coupon does not apply here.',
-  ERROR_SHOP_BUY_ZHEKOU_FOREVER = 'You already own this forever.',
+  ERROR_SHOP_BUY_ZHEKOU_FOREVER = 'Already yours, in your bag or mail.',
   ERROR_ITEM_USE_NO_ITEM = 'You have none of these left.',
   ERROR_ITEM_USE_LIMITED = 'That would change nothing.',
   ERROR_ITEM_USE_FAILED = 'This cannot be used here.',

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "server/core/days.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -168,6 +169,18 @@ TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
   EXPECT_EQ(Collect(ada, task), kYes);
   EXPECT_EQ(Collect(ben, task), ERROR_BABY_TASK_COMPLETE_NOTASK);
   EXPECT_GT(Info(ada)->babyinfo[0]->exp + Info(ada)->babyinfo[0]->level, 1);
+}
+
+TEST_F(Parents, ATaskThatAClockAheadHasBegunEndsInTime) {
+  Time::SetUtc(Time::Utc() + 30'000LL * kDay);
+  Adopt(ada);
+  const int task = Board(ada).at(0)->taskid;
+  ASSERT_EQ(Send(ada, task), kYes);
+  Time::SetUtc(Time::Utc() - 30'000LL * kDay);
+  Board(ada);
+  EXPECT_EQ(Collect(ada, task), ERROR_BABY_TASK_GET_NOTTIME);
+  Time::Turn(server.catalogue.Value(Format("BABY_TASK_{0}_SECONDS", task)) + 1);
+  EXPECT_EQ(Collect(ada, task), kYes);
 }
 
 TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {

@@ -8,6 +8,7 @@
 #include "server/chat/crier.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/full_disk.hpp"
 #include "tests/server/guest.hpp"
@@ -82,6 +83,23 @@ TEST_F(Talking, WhoFloodsIsSlowedAndThenBanned) {
   EXPECT_EQ(last->res, ERROR_CHAT_BANTALK);
   EXPECT_NEAR(last->remainsec, 120, 2);
   EXPECT_EQ(Whisper(ada, ben.usersn, "Me!"), ERROR_CHAT_BANTALK);
+  Wait(121);
+  EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
+}
+
+TEST_F(Talking, ABanEndsInTimeAlsoWhenTheClockWasSetBack) {
+  constexpr int kDay = 24 * 60 * 60 * 1000;
+  Time::SetUtc(Time::Utc() + kDay);
+  for (int i = 0; i < 40; ++i) Lobby(ada, "Me!");
+  server.Do([&] {
+    Session& line = *server.FindPlayer(ada.usersn);
+    server.Leave(line);
+    line.notes = {};  // the next line has none of them
+    Time::SetUtc(Time::Utc() - kDay);
+    server.Enter(line, 1);
+    Server::Raise(line, Server::Square::Arrived{});
+  });
+  EXPECT_EQ(Lobby(ada, "Me!")->res, ERROR_CHAT_BANTALK);
   Wait(121);
   EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
 }

@@ -86,6 +86,17 @@ TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
   EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
 }
 
+TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
+  Time::SetUtc(Time::Utc() + 30'000LL * kDay);
+  EXPECT_EQ(Open(ada), kYes);
+  Leave(ada);
+  Time::SetUtc(Time::Utc() - 30'000LL * kDay);
+  EXPECT_EQ(Open(ada), kYes);
+  Time::Turn(kDay + 1);
+  server.Do([] {});
+  EXPECT_EQ(SlotOf(ada), -1);
+}
+
 TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
   Open(ada);
   EXPECT_EQ(Enter(cleo), kYes);

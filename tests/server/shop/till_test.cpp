@@ -7,6 +7,7 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
+#include "server/player/mail.hpp"
 #include "server/rooms/rewards.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -187,6 +188,31 @@ TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
   Time::Turn(3600);
   Seconds(2);
   EXPECT_EQ(Info().roomtopcode, 0);
+}
+
+TEST_F(Goods, ASpotlightThatAClockAheadHasLitGoesOutInTime) {
+  Time::SetUtc(Time::Utc() + 30'000LL * kDay);
+  Give(kLesserTop, 2);
+  Create(ada);
+  EXPECT_EQ(Use(kLesserTop)->res, ERROR_NONE);
+  Leave(ada);
+  Time::SetUtc(Time::Utc() - 30'000LL * kDay);
+  Create(ada);
+  EXPECT_EQ(Use(kLesserTop)->res, ERROR_ITEM_USE_ALREADY_ROOMTOP);
+  Time::Turn(3601);
+  EXPECT_EQ(Use(kLesserTop)->res, ERROR_NONE);
+}
+
+TEST_F(Goods, NobodyPaysForWhatWaitsInTheMail) {
+  Give(kGold, 10000);
+  server.Do([&] {
+    Qm::PacketNoteInfoLite head;
+    Mail::Attach(head, kDress, Bag::kForEver);
+    Mail::Send(server, ada.usersn, head, "For you");
+  });
+  const int gold = Count(kGold);
+  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  EXPECT_EQ(Count(kGold), gold);
 }
 
 // What waits in the mail is hers: a second one would bring more than the chest has cost.
