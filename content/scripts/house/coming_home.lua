@@ -59,9 +59,11 @@ local function goOut()
 end
 
 function GameNetHandler:OnEnterCoupleHouseRes(stream)
-  body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
   local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
-  if answer.usersn ~= RoleManager.Instance:UID() then return end
+  local isOwn = answer.usersn == RoleManager.Instance:UID()
+  if isOwn and answer.inRoom and not wantsIn then return end  -- he has turned back meanwhile, and the server hears it
+  body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
+  if not isOwn then return end
   local isRefused = wantsIn and not answer.inRoom
   wantsIn = false
   if isRefused then TopUI.Instance:ShowTip(Text 'house_closed', 1.5, nil) end
@@ -74,11 +76,14 @@ function CoupleHouse:OnReconnect(pars)
   if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(true) end
 end
 
+-- It could not be fetched, or not soon enough. A new line does not lead there again.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
-  if CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(false) end  -- it could not be fetched
+  if not CoupleHouse.CurrentHouse and not wantsIn then return end
+  CoupleHouse.SendEnterCoupleHouse(false)
+  CoupleHouse.SetCurrentHouse(nil)
 end)
 
 -- Whoever goes elsewhere, into a room for example, has left.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
-  if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.CurrentHouse = nil end
+  if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.SetCurrentHouse(nil) end
 end)

@@ -384,3 +384,17 @@ TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
   });
   EXPECT_FALSE(server.Received<CS_PacketBabyInRoomReq>().back()->inRoom) << "else her partner sees her there";
 }
+
+TEST_F(HouseForTwo, WhoGivesUpFetchingTheHouseIsNotCalledThereByANewLine) {
+  Marry();
+  Adopt();
+  updates.faults.bytesPerSecond = 1000;
+  GoHome("/TopUI/Loading/Back");
+  server.CutLines();
+  Tap("/TopUI/Loading/Back");
+  WaitFor("CommunityWindow");
+  updates.faults.bytesPerSecond = 0;
+  Seconds(10);
+  EXPECT_TRUE(Reaches("CommunityWindow/BottomRight/BagWindow"));
+  GoHome();
+}
