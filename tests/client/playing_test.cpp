@@ -33,9 +33,20 @@ TEST_F(Playing, ATipLeavesTheFirstLinesOfAWindowFree) {
   const Rect tip = boundsOf("/TopUI/Tips/Tip(Clone)");
   EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("ShopWindow/Right/Shelves/Tabs/Clothes")));
   EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("/TopUI/Riches/Riches/Gold")));
-  const auto title = WaitFor("ShopWindow/TopLeft/Title")->Get<Label>();
-  EXPECT_GT(tip.x,
-            boundsOf("ShopWindow/TopLeft/Title").x + title->PrintedSize().x * title->node->WorldScale().x);
+  const auto endOf = [&](const std::string& title) {
+    const auto label = WaitFor(title)->Get<Label>();
+    return boundsOf(title).x + label->PrintedSize().x * label->node->WorldScale().x;
+  };
+  EXPECT_GT(tip.x, endOf("ShopWindow/TopLeft/Title"));
+
+  TopUI::Instance().HideTip();
+  auto ada = std::make_shared<RoleData>();
+  ada->Name = "Maximiliane W.";
+  Open("PersonalWindow", {ada});
+  TopUI::Instance().ShowTip("That is in your cart already.");
+  Seconds(0.5);
+  Shot("tip_over_a_long_title");
+  EXPECT_GT(boundsOf("/TopUI/Tips/Tip(Clone)").x, endOf("PersonalWindow/Mask/TopLeft/Title"));
 }
 
 TEST_F(Playing, AnotherPlayerHearsOfIt) {

@@ -39,8 +39,8 @@ class SongDownTip : public UIWindow {
   Qm::Downloader::DownloadList Missing() const;
   void ShowProgress();
   Vector3 _beginpos{0};
-  std::vector<std::int64_t> lengths;  // of _needDownloadFiles, in bytes
-  bool triesAgain = false;
+  std::vector<std::int64_t> lengths;        // of _needDownloadFiles, in bytes
+  bool triesAgain = false, isGone = false;  // its player has taken the recording down
 };
 
 CLASS(SongDownTip, UIWindow);
@@ -112,6 +112,8 @@ Routine SongDownTip::GetTotalSize() {
     co_await query->Wait();
     if (!self) co_return;
     if (!query->Error().empty()) LogError(file->url + " " + query->Error());
+    const bool isRecording = std::ranges::count(_urls, file->url, &Qm::DownloadFile::url) > 0;
+    if (isRecording && query->Error().starts_with("404")) isGone = true;
     const auto length =
         query->Status() == kFound ? std::clamp<std::int64_t>(query->Total(), 0, INT32_MAX) : 0;
     lengths.push_back(length);
@@ -187,12 +189,8 @@ void SongDownTip::ReTry() {
   SCRIPTED(SongDownTip, ReTry);
   _curf = _realf = 0;
   ShowProgress();
-  const bool isRecording = param.size() > 1 && (param[0].Is<std::shared_ptr<Qm::DownloadFile>>() ||
-                                                param[1].Is<std::shared_ptr<Qm::DownloadFile>>());
-  if (isRecording)  // its player may have taken it down meanwhile
-    _progressLabel->SetText(Helper::GetLanguage("recording_unfetched"));
-  else
-    _progressLabel->SetText(Helper::GetLanguage(Texts::kDownloadFailed));
+  _progressLabel->SetText(isGone ? Helper::GetLanguage("recording_gone")
+                                 : Helper::GetLanguage(Texts::kDownloadFailed));
   triesAgain = _retrynum < kMostRetries;
   if (triesAgain) LogInfo(Format("songdown retry:{0}", _retrynum + 1));
 }

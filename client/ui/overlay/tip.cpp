@@ -84,7 +84,8 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
 }  // namespace
 
 // Over a scene below the upper row. Over a window in that row, beside its title and the currencies: what it
-// tells about is mostly the window's first line. There it may take a second line.
+// tells about is mostly the window's first line. There it may take a second line. A long title costs it the
+// sight of the currencies.
 void Tip::FindRoom(Label& label, Sprite& plate) {
   constexpr float kRises = 64, kOverScene = 199, kCurrencies = 508;
   constexpr float kUneven = 1.2f;  // two lines are seldom equally long
@@ -103,12 +104,15 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
   const auto layer = below ? InterfaceRoot::Of(below.get()) : nullptr;
   Vector2 place(0, kOverScene);
   if (layer && layer->node->name == "NormalUI") {
-    Span row{kMargin - half.x, half.x - kMargin};
+    const Span whole{kMargin - half.x, half.x - kMargin};
+    Span row = whole;
     if (std::ranges::count(TopUI::Instance().Shown(), TopName::Riches) && !Dimming::ShadeIsShown())
       row.to = half.x - kCurrencies;
-    const Span beside = BesideTitle(below.get(), node->Parent(), row);
     const float words = label.PrintedSize().x;
-    if (2 * (beside.Width() - 2 * kEnds) > words * kUneven) {
+    const auto holds = [&](Span beside) { return 2 * (beside.Width() - 2 * kEnds) > words * kUneven; };
+    Span beside = BesideTitle(below.get(), node->Parent(), row);
+    if (!holds(beside)) beside = BesideTitle(below.get(), node->Parent(), whole);  // over the currencies
+    if (holds(beside)) {
       row = beside;
       label.SetWidth(std::min(label.Width(), static_cast<int>(beside.Width()) - 2 * kEnds));
       fit(kRimsInRow);

@@ -32,7 +32,7 @@ Texts.Add('en', {
   library_none = 'Nobody has shared anything here yet.',
   library_none_mine = 'Save a round on its result screen, and you can watch and share it here.',
   library_none_found = 'Look for a song or a player.',
-  recording_unfetched = 'It may have been deleted.',
+  recording_gone = 'It has been deleted.',
   library_damaged = 'This recording is damaged and cannot be played.',
   library_unknown = 'Unknown song',
   [18] = 'Friends',

@@ -230,14 +230,22 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
     Seconds(2);
   }
 
-  ExpectErrors("download file", "crc not match");
+  for (auto* part : {"download file", "crc not match", "503", "404", "background music"}) ExpectErrors(part);
+  const auto fails = [&](int row, const std::string& reason) {
+    library.Tap(row);
+    Until(reason, [&] { return Text("SongDownTip/mask/Board/progresslab") == reason; });
+    Tap("SongDownTip/mask/Cancel");
+    Seconds(3);
+  };
+  for (auto& file : std::filesystem::recursive_directory_iterator(Device::persistentPath + "/uploads"))
+    if (file.is_regular_file()) std::filesystem::remove(file);
+  fails(0, "It has been deleted.");
   updates.faults.damageEvery = 1;
-  library.Tap(2);
-  Until("the failure", [&] {
-    return Text("SongDownTip/mask/Board/progresslab") == Helper::GetLanguage("recording_unfetched");
-  });
-  Tap("SongDownTip/mask/Cancel");
-  Seconds(3);
+  fails(2, "The download failed.");
+  updates.faults.damageEvery = 0;
+  updates.faults.failEvery = 1;
+  fails(2, "The download failed.");
+  updates.faults.failEvery = 0;
   EXPECT_EQ(Museum(), before) << "a file with a wrong checksum is none";
 
   library.Choose("ToggleKtv");
