@@ -5,8 +5,10 @@
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
 #include "engine/http/http.hpp"
+#include "engine/input/input.hpp"
 #include "engine/widgets/label.hpp"
 
 // Fetches what a recording needs before it is played. It is opened with songs by their numbers, further
@@ -39,7 +41,8 @@ class SongDownTip : public UIWindow {
   Qm::Downloader::DownloadList Missing() const;
   void ShowProgress();
   Vector3 _beginpos{0};
-  std::vector<std::int64_t> lengths;        // of _needDownloadFiles, in bytes
+  std::vector<std::int64_t> lengths;  // of _needDownloadFiles, in bytes
+  double failedAt = 0;
   bool triesAgain = false, isGone = false;  // its player has taken the recording down
 };
 
@@ -50,6 +53,7 @@ FIELDS(SongDownTip, _retrynum, _progress, _progressLabel, _curf, _realf, _songid
 namespace {
 constexpr int kMostRetries = 11;
 constexpr float kStep = 0.05f, kNearly = 0.001f;
+constexpr double kPause = 1;  // seconds between two tries, in which the reason can be read
 }  // namespace
 
 void SongDownTip::OnOpen(Args pars) {
@@ -166,8 +170,10 @@ bool SongDownTip::OnUpdate(float seconds) {
     ShowProgress();
   }
   const bool isDone = _downfinish && _curf >= 1 - kNearly && !_needdestroy;
-  if (!isDone && !_needdestroy && !triesAgain) return false;
-  const bool reopens = triesAgain && !_needdestroy;
+  // Not below a finger: its tap on "Cancel" would go with this window.
+  const bool reopens =
+      triesAgain && !_needdestroy && !Input::TouchCount() && Time::Real() > failedAt + kPause;
+  if (!isDone && !_needdestroy && !reopens) return false;
   const Args again = param;
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
@@ -192,6 +198,7 @@ void SongDownTip::ReTry() {
   _progressLabel->SetText(isGone ? Helper::GetLanguage("recording_gone")
                                  : Helper::GetLanguage(Texts::kDownloadFailed));
   triesAgain = _retrynum < kMostRetries;
+  failedAt = Time::Real();
   if (triesAgain) LogInfo(Format("songdown retry:{0}", _retrynum + 1));
 }
 

@@ -108,6 +108,14 @@ TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles)
   };
   updates.faults.failEvery = 1;
   open();
+  const Vector2 cancel = PointOf(WaitFor("SongDownTip/mask/Cancel"));
+  for (int frames = 1; frames < 30; ++frames) {  // also as it is about to try again
+    Frames(frames);
+    Tap(cancel);
+    Frames(2);
+    EXPECT_FALSE(Sees("SongDownTip")) << "after " << frames;
+    open();
+  }
   Until(
       "the last try",
       [&] {
