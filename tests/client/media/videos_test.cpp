@@ -106,6 +106,13 @@ TEST_F(Videos, OfOthersPlay) {
   EXPECT_FALSE(Sees(tab + "HasVideo/BtnMgr"));
   Seconds(1);
   Shot("anothers_videos");
+  const auto kind = WaitFor(grid + "Video1/video1/UpFlag/Label")->Get<Label>();
+  const std::string shown = kind->Text();
+  for (int ofTeams : {8101, 8102, 8103, 8104}) {
+    kind->SetText(Helper::GetLanguage(ofTeams));
+    EXPECT_EQ(kind->ProcessedText(), kind->Text()) << "cut";
+  }
+  kind->SetText(shown);
   Tap(grid + "Video1/video1/ButtonPraise");
   Seconds(1);
   Shot("opinions");
