@@ -58,13 +58,25 @@ Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
   return result;
 }
 
+// A JPEG has no transparent places: what was drawn without a ground would lie on black.
+Picture OnPaper(Picture picture) {
+  constexpr int kWhite = 255;
+  for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
+    std::uint8_t* pixel = &picture.pixels[at];
+    const int ink = std::exchange(pixel[3], kWhite);
+    for (int i = 0; i < 3; ++i)
+      pixel[i] = static_cast<std::uint8_t>((pixel[i] * ink + kWhite * (kWhite - ink)) / kWhite);
+  }
+  return picture;
+}
+
 // As a picture command wants it. Empty for what is no picture.
 std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
   try {
     Picture picture = file.empty() ? Sunset() : Picture::Load(file);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
-    return picture.Scaled(std::max(number("width"), number("height"))).Jpeg();
+    return OnPaper(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {
     LogWarning(fault.what());
     return {};

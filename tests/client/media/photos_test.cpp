@@ -147,6 +147,9 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
             [&](auto& request) { request.targetsn = usersn; })
         ->baseinfo->headmd5;
   };
+  Picture drawn = Stripes(400, 300);
+  for (int y = 100; y < 200; ++y) std::fill_n(drawn.At(150, y), 100 * 4, std::uint8_t(0));  // transparent
+  Files::Write(folder + "/beach.png", drawn.Png());
   Tap("CommunityWindow/TopLeft/Face");
   Seconds(1);
   Shot("own_page");
@@ -165,6 +168,7 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   const Picture kept =
       Picture::Load(Format("{0}/photos/{1}{2}.jpg", Device::persistentPath, usersn, self->HeadIconMd5));
   EXPECT_EQ(std::pair(kept.width, kept.height), std::pair(128, 128));
+  EXPECT_GT(kept.At(64, 64)[0], 240) << "behind a drawing lies white paper";
   const auto face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
   Until("its showing", [&] { return face->GetTexture() && face->GetTexture()->Width() == 128; });
   Seconds(1);
