@@ -40,6 +40,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"tables/server/giftcode.table",
        "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001, 700001  1",
        "content/tables/server/giftcode.table:4: 'itemcode' and 'itemcnt' differ in length"},
+      {"tables/server/giftcode.table",
+       "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001  1\n\n2  Kite  29001  5",
+       "content/tables/server/giftcode.table:6: 2 Kite is taken in line 4"},
   };
   ExpectErrors("the code 25001 is taken at Lua.items.gifts");
   const fs::path folder = Device::persistentPath + "/links";

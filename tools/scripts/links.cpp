@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "client/config/data_manager.hpp"
+#include "client/config/rows/gift_codes.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_parts.hpp"
 #include "client/protocol/members.hpp"
@@ -47,11 +48,24 @@ void EachName(const std::string& text, const std::regex& pattern,
           1 + static_cast<int>(std::count(text.begin(), text.begin() + match->position(), '\n')));
 }
 
+// A word brings one gift, and the number tells who has had it.
+void GiftCodesDiffer(const Build& build, const Build::Path& file, const TableText& table) {
+  for (std::size_t i = 0; i < table.rows.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k) {
+      auto &code = static_cast<Qm::GiftCode&>(*table.rows[i]),
+           &other = static_cast<Qm::GiftCode&>(*table.rows[k]);
+      if (code.id == other.id || SameText(Trim(code.code), Trim(other.code)))
+        throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
+                                 Format("{0} {1} is taken in line {2}", code.id, code.code, table.lines[k]));
+    }
+}
+
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
   for (auto& file : build.Files("tables/server", ".table")) {
     const auto table = TableText::Read(Build::Read(file), file.filename().string());
+    if (file.stem() == "giftcode") GiftCodesDiffer(build, file, table);
     for (std::size_t i = 0; i < table.rows.size(); ++i)
       for (auto& member : table.type->members) {
         if (!HoldsThing(member)) continue;
