@@ -16,9 +16,8 @@ namespace {
 constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
 constexpr const char* kPriceList = "PRICES";  // among the values: the number of all prices
 
-// Tables that name prices, too.
-constexpr std::array kPriced{"buymoney",         "buytili",      "chat",      "clawcoin",
-                             "contributereturn", "exchangeshop", "petstarup", "shenmishop"};
+// Nothing has a price in these. All others count, so a new one is right from its first day.
+constexpr std::array kFree{"banner", "dancesong", "ksong", "loadingbg", "scene"};
 
 // What holds now.
 struct PriceList {
@@ -27,10 +26,11 @@ struct PriceList {
 };
 
 // Price lists that a game has been sent, and shows. It shows what it has been sent when it asks for the
-// versions again. 0: none; what it came with is that of its day.
+// versions again by itself. 0: none; what it came with is that of its day.
 struct PriceLists {
   static constexpr int kOutdated = -1;  // never a list's number
   int sent = 0, shown = 0;
+  int notices = 0;  // of new tables: it asks for the versions after each
 };
 
 // Packing all takes a tenth of a second: the tests, which start a server each, do it once.
@@ -68,7 +68,10 @@ std::optional<int> NumberOf(const std::string& name) {
 const Handlers kTables{
     On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
       auto& lists = session.notes.Of<PriceLists>();
-      if (lists.sent) lists.shown = std::exchange(lists.sent, 0);
+      if (lists.notices)
+        --lists.notices;
+      else if (lists.sent)
+        lists.shown = std::exchange(lists.sent, 0);
       session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
         for (auto& [number, table] : session.server.tables) {
           answer.configtype.push_back(number);
@@ -93,7 +96,7 @@ bool NumberPrices(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
   std::string all = list.values.Encode();
   for (auto& [number, table] : server.tables)
-    if (number == kOffers || std::ranges::count(kPriced, table.fn.substr(0, table.fn.find('.'))))
+    if (number != kValues && !std::ranges::count(kFree, table.fn.substr(0, table.fn.find('.'))))
       all += Format(" {0}", table.crc32);
   const int number = static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
   if (number == list.number) return false;
@@ -162,7 +165,10 @@ void GameServer::LoadTables(const std::string& folder) {
   }
   if (isPriced && NumberPrices(*this)) changed = true;
   if (changed)
-    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
+    for (Session* player : Players()) {
+      ++player->notes.Of<PriceLists>().notices;
+      player->Send<CS_PacketBinFileUpdateRes>();
+    }
   After(1, [this, folder] { LoadTables(folder); });
 }
 

@@ -25,11 +25,11 @@ void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrd
   auto& server = player.server;
   answer.pid = request.pid;
   auto* product = Product(server, request.pid);
-  const char* refusal =
-      !product || product->rmb != request.amount ? "server_no_product"
-      : !Players::Exists(server, player.usersn) || !player.Allows("orders", kMostInAMinute, 60)
-          ? "server_no_order_now"
-          : nullptr;
+  const char* refusal = !product || product->rmb != request.amount ? "server_no_product"
+                        : !server.KnowsPrices(player) || !Players::Exists(server, player.usersn) ||
+                                !player.Allows("orders", kMostInAMinute, 60)
+                            ? "server_no_order_now"
+                            : nullptr;
   if (refusal) {
     answer.respcode = 1;
     answer.respmsg = server.catalogue.Text(refusal);

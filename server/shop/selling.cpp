@@ -13,6 +13,7 @@ constexpr int kInDiamonds = 1;
 
 void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSellRes& answer) {
   auto& server = player.server;
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(!request.itemcode.empty() && request.itemcode.size() <= Till::kMostLines,
           ERROR_ITEM_SELL_CANNOT_DEL);
   for (int code : request.itemcode) {

@@ -1,8 +1,10 @@
 // The town's content is built anew while people play.
 #include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/shops.hpp"
+#include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/window_rows.hpp"
 #include "engine/device/files.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/tables/table_text.hpp"
@@ -130,6 +132,54 @@ TEST_F(ReleaseJourney, WhoComesBackToOtherPricesPaysOnceTheyAreShown) {
   EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "the new list is on its way";
   asksForVersions();
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
+}
+
+TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays) {
+  const struct NewRow {
+    NewRow() {
+      auto& row = *(WindowRows()["BakeryWindow"] = std::make_shared<WindowConfig>());
+      row.winName = "BakeryWindow", row.templateName = "shop/price";
+      row.useInLua = row.isHover = true;
+    }
+    ~NewRow() { WindowRows().clear(); }
+  } row;
+  Lua("BakeryWindow = class(WindowScript) Qm.UIManager.OpenWindow('BakeryWindow', {})");
+  Lua("Box.Ask('', 'Shall 2 friends come along?')");
+  WaitFor(kYes);
+  EXPECT_TRUE(UIManager::GetWindow("BakeryWindow")->IsOpen());
+  ReleaseTable<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
+  Until("that it closes", [&] { return !UIManager::GetWindow("BakeryWindow")->IsOpen(); });
+  Seconds(0.5);
+  EXPECT_TRUE(Sees(kYes));
+}
+
+TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeThePricesAreThereThatAnotherReleaseHeldUp) {
+  constexpr int kRose = 27001, kValues = 59;
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000);
+    Server::Bag::Give(server, ada.usersn, kRose, 1);
+  });
+  auto asksForVersions = [&] { ada.Ask<CS_PacketBinFileVerRes, CS_PacketBinFileVerReq>([](auto&) {}); };
+  auto hears = [&] {
+    Until("the news", [&] { return !ada.Heard<CS_PacketBinFileUpdateRes>().empty(); });
+    asksForVersions();
+  };
+  auto sells = [&] {
+    return ada
+        .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>([](auto& request) { request.itemcode = {kRose}; })
+        ->res;
+  };
+  Release([](Catalogue& all) { ++all.offers[0]->cost; });
+  hears();
+  ada.Ask<CS_PacketBinFileRes, CS_PacketBinFileReq>([](auto& request) { request.configtype = kValues; });
+  ReleaseTable<DanceSongInfo>("dancesong", [](auto& row) { ++row.order; });
+  hears();
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+  EXPECT_EQ(sells(), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+  asksForVersions();
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
+  EXPECT_EQ(sells(), ret_error_code{});
 }
 
 }  // namespace

@@ -7,20 +7,14 @@ Prices = {}
 
 local kList = 'PRICES'  -- among the server's values: the number of this list
 local kValues = 59      -- the number of their table
--- Where one tap pays, or leads to a till.
-local kShops = {
-  BabyAdoptWindow = true, BabyShopWindow = true, BabyTaskWindow = true, ConstellationShopWindow = true, LotteryShopWindow = true,
-  LotteryWindow = true, LuckyDrawWindow = true, MysteryShopWindow = true, PartyDanceShopWindow = true, PetWindow = true,
-  ShopWindow = true, TaskWindow = true,
-}
-local kTills = {
-  'AskForGift', 'BabyFeedWindow', 'BabyModifyNameWindow', 'BabyOutConfirmWindow', 'BabyPlayWindow', 'BrocastBannerWindow',
-  'BuyPropWindow', 'CartSaveWindow', 'CartWindow', 'ChatSettingWindow', 'CoupleChangeRingWindow', 'CoupleProposeSelectWindow',
-  'CoupleProposeWindow', 'CreateGuildWindow', 'CreateWeddinRoomWindow', 'GiftGiving', 'GoToWishWindow',
-  'GuildContributionWindowNew', 'GuildExpansionWindow', 'GuildIconDetailWindow', 'HornWindow', 'InteractSendWindow',
-  'InteractWindow', 'ItemBuyWindow', 'ItemPurchaseMessageBox', 'ItemTip2', 'MoneyExchangeWindow', 'PersonalBoardBuy',
-  'PersonalBoardSelect', 'PresentSendWindow', 'PresentWindow', 'SendCoupleBlessWindow', 'SeparateWindow', 'StandInStoreWindow',
-  'UsePropWindow', 'WishListWindow',
+-- A window that names a price has a node of that name, a currency's sign, or its name behind a number: so each new shop is known.
+local kSigns = { coin = true, gem = true }
+-- Here players write of gold, are among others, or are given some.
+local kStays = {
+  AnchorWaittingWindow = true, ChatRecordWindow = true, ChatWindow = true, CommunityBottomWindow = true, CommunityWindow = true,
+  CoupleHouseWindow = true, DanceWaitingWindow = true, RecvRedPacketsTip = true, SingWattingWindow = true, SmallChatBoard = true,
+  SmallChatBoardCoupleHouse = true, SmallChatBoardRoom = true, SocialRoomWindow = true, WaWaJiWindow = true,
+  WaitingRoomChatBubble = true, WeddingWaitingWindow = true,
 }
 
 local shown, isFetched = nil, false
@@ -41,18 +35,47 @@ local function unload(cart)
   end
 end
 
--- It may name a price.
-local function refuseQuestion()
-  local box = Qm.UIManager.GetWindow 'MessageBoxWindow'
-  local no = box and box:IsOpen() and box:GetChild 'Mask/Background/Cancel'
-  if no and no:IsActive() then box:OnCancelClick(no) end
+local function namesPrice(words)
+  words = words:lower()
+  for currency in Text('price_words'):gmatch '[^,]+' do
+    if words:find('%d[^%a]*' .. currency) then return true end
+  end
+end
+
+local function showsPrice(node)
+  if node:GetComponent 'InputField' then return false end  -- the player's own words
+  local name, sprite, label = node.name:lower(), node:GetComponent 'Sprite', node:GetComponent 'Label'
+  if name:find 'price' or name:find 'cost' or sprite and kSigns[sprite:SpriteName()] or label and namesPrice(label:Text()) then
+    return true
+  end
+  for i = 0, node:ChildCount() - 1 do
+    if showsPrice(node:Child(i)) then return true end
+  end
+end
+
+local function isShop(name)
+  local window = not kStays[name] and Qm.UIManager.GetWindow(name)
+  return window and window.Root and showsPrice(window.Root)
+end
+
+local function close(name)
+  if name ~= 'MessageBoxWindow' then return Qm.UIManager.CloseWindow(name, true) end
+  local box = Qm.UIManager.GetWindow(name)
+  local no = box:GetChild 'Mask/Background/Cancel'
+  if no:IsActive() then box:OnCancelClick(no) end
 end
 
 local function closeShops()
-  refuseQuestion()
-  for _, window in ipairs(kTills) do Qm.UIManager.CloseWindow(window, true) end
-  if kShops[Qm.UIManager.Instance:CurOpenWindow()] then Qm.UIManager.ReturnOpenWindow() end
-  Hint 'shop_new_prices'
+  local windows, isOpen = Qm.UIManager.Instance, false
+  for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
+    if isShop(name) then isOpen = true close(name) end
+  end
+  local screen = windows:CurOpenWindow()
+  if isShop(screen) and Qm.UIManager.GetWindow(screen).ConfigData.isRecord then
+    isOpen = true
+    Qm.UIManager.ReturnOpenWindow()
+  end
+  if isOpen then Hint 'shop_new_prices' end
 end
 
 -- The server's tables have come.
