@@ -103,7 +103,7 @@ ResultCodes.Add {
   ERROR_HOUSE_POS_FULL = 'Somebody is there already.',
   ERROR_ROOM_ACTION_NOBODY = 'You both have to be on the floor for that.',
   ERROR_ROOM_ACTION_NOMONEY = 'You cannot pay for this yet.',
-  ERROR_ROOM_ACTION_CD = 'One thing at a time!',
+  ERROR_ROOM_ACTION_CD = 'Not so fast. Wait a moment.',
   ERROR_ROOM_ACTION_HIDE = 'Not while sitting or sharing a ride.',
   ERROR_INVITE_HIDEME_OFFLINE = 'That player is not on the floor.',
   ERROR_INVITE_HIDEME_REJECT = 'That player takes no rides.',
