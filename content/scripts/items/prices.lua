@@ -9,12 +9,13 @@ local kList = 'PRICES'  -- among the server's values: the number of this list
 local kValues = 59      -- the number of their table
 -- A window that names a price has a node of that name, a currency's sign, or its name behind a number: so each new shop is known.
 local kSigns = { coin = true, gem = true }
--- Here players write of gold, are among others, or are given some.
+-- Here players write of gold, are among others, are given some, or await an answer.
 local kStays = {
   AnchorWaittingWindow = true, ChatRecordWindow = true, ChatWindow = true, CommunityBottomWindow = true, CommunityWindow = true,
-  CoupleHouseWindow = true, DanceWaitingWindow = true, RecvRedPacketsTip = true, SingWattingWindow = true, SmallChatBoard = true,
-  SmallChatBoardCoupleHouse = true, SmallChatBoardRoom = true, SocialRoomWindow = true, WaWaJiWindow = true,
-  WaitingRoomChatBubble = true, WeddingWaitingWindow = true,
+  CoupleHouseWindow = true, CoupleProposeSelectWindow = true, CoupleProposeWaitingWindow = true, DanceWaitingWindow = true,
+  RecvRedPacketsTip = true, SingWattingWindow = true, SmallChatBoard = true, SmallChatBoardCoupleHouse = true,
+  SmallChatBoardRoom = true, SocialRoomWindow = true, WaWaJiWindow = true, WaitingRoomChatBubble = true,
+  WeddingWaitingWindow = true,
 }
 
 local shown, isFetched = nil, false
