@@ -18,6 +18,7 @@ from kit.synth import SR                                # noqa: E402
 LANE = {'6': 0, '1': 1, '4': 2, '5': 3}
 LONGEST_REST = 5.5                                      # seconds without a note where no show is
 RHYTHMS = 8                                             # of one bar, that a hard chart has at least
+SLACK = .84                                             # of a hard verse's notes, that its choruses have at least
 
 
 def read_bms(text):
@@ -113,6 +114,16 @@ def course(spans, free, s, name):
         yield f'{name}: the same few bars all the time'
 
 
+def climax(lines, s, name):
+    """When the whole band plays, nobody may feel that the work is over."""
+    def busy(*parts):
+        bars = {bar for bar in range(s.bars) if max((start, part) for part, start in s.at.items() if start <= bar)[1] in parts}
+        return sum(line // 32 in bars for line in lines) / len(bars)
+    calm, loud = busy('verse', 'verse2'), busy('chorus', 'finale', 'last')
+    if loud < SLACK * calm:
+        yield f'{name}: {calm:.1f} notes a bar in the verse, {loud:.1f} in the chorus'
+
+
 def charts(s):
     onsets = sorted({e.line for t in s.tracks.values() for e in t.events})
     exact = {l: round(s.time(l) * SR) / SR for l in onsets}
@@ -141,6 +152,8 @@ def charts(s):
         faults += hands([e for e in ev], sec, name, .2)
         faults += runs([(l, line) for l, line, _ in taps] + [(l, a) for l, a, _, _ in holds], name)
         faults += course([(a, b) for _, a, b, _ in ev], [], s, name)
+        if d == 3:
+            faults += climax([a for _, a, _, _ in ev], s, name)
         counts['falling', d] = len(taps) + len(holds)
         name = f'{s.name} drum {d}'
         taps, holds = read_bms(open(f'{HERE}/charts/Taigu/{s.id}-{d}.txt').read())
