@@ -143,7 +143,9 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
     }
     ~NewRow() { WindowRows().clear(); }
   } row;
-  Lua("BakeryWindow = class(WindowScript) Qm.UIManager.OpenWindow('BakeryWindow', {})");
+  ExpectErrors("burnt");
+  Lua("BakeryWindow = class(WindowScript) function BakeryWindow:OnClose() error 'burnt' end");
+  Lua("Qm.UIManager.OpenWindow('BakeryWindow', {})");
   Lua("Box.Ask('', 'Shall 2 friends come along?')");
   WaitFor(kYes);
   EXPECT_TRUE(UIManager::GetWindow("BakeryWindow")->IsOpen());
@@ -151,6 +153,9 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   Until("that it closes", [&] { return !UIManager::GetWindow("BakeryWindow")->IsOpen(); });
   Seconds(0.5);
   EXPECT_TRUE(Sees(kYes));
+  bool mayPay = false;
+  server.Do([&] { mayPay = server.KnowsPrices(*server.FindPlayer(usersn)); });
+  EXPECT_TRUE(mayPay);
 }
 
 TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeThePricesAreThereThatAnotherReleaseHeldUp) {

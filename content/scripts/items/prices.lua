@@ -66,15 +66,24 @@ local function close(name)
   if no:IsActive() then box:OnCancelClick(no) end
 end
 
+-- A shop that fails to close does not keep the others open, nor the server waiting.
+local function try(step, ...)
+  local isDone, why = pcall(step, ...)
+  if not isDone then Debugger.LogError('{0}', why) end
+end
+
 local function closeShops()
   local windows, isOpen = Qm.UIManager.Instance, false
   for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
-    if isShop(name) then isOpen = true close(name) end
+    if isShop(name) then
+      isOpen = true
+      try(close, name)
+    end
   end
   local screen = windows:CurOpenWindow()
   if isShop(screen) and Qm.UIManager.GetWindow(screen).ConfigData.isRecord then
     isOpen = true
-    Qm.UIManager.ReturnOpenWindow()
+    try(Qm.UIManager.ReturnOpenWindow)
   end
   if isOpen then Hint 'shop_new_prices' end
 end
