@@ -123,3 +123,17 @@ TEST_F(LostAnswers, AreNotTakenForNoneOnAnotherTab) {
     Leave({window, "", ""});
   }
 }
+
+TEST_F(LostAnswers, ARoomThatDoesNotAnswerSaysSo) {
+  Seconds(3);  // the inhabitants open theirs
+  Open("DanceHallWindow");
+  Seconds(1);
+  Hush(true);
+  Tap(PointOf(WaitFor("HallWindow/Page/Scroll View/Grid")->Get<Grid>()->ChildList().at(0)));
+  Until("a word", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); }, 5);
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "One moment");
+  Shot("a_silent_room");
+  Hush(false);
+  server.CutLines();
+  Until("the new line", [&] { return hasNewLine; });
+}
