@@ -6,5 +6,5 @@ CLASS(NameSearch, Object);
 
 bool NameSearch::Finds(std::string name, std::string wanted) {
   SCRIPTED_STATIC(NameSearch, Finds, name, wanted);
-  return LookOf(name).find(LookOf(wanted)) != name.npos;
+  return SmallLetters(name).find(SmallLetters(wanted)) != name.npos;
 }

@@ -389,7 +389,8 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;
   }
-  if (appliesWhenFound && LookOf(found[0]->name) == LookOf(TypedGuild())) return ApplyFor(found[0]->guildid);
+  if (appliesWhenFound && SmallLetters(found[0]->name) == SmallLetters(TypedGuild()))
+    return ApplyFor(found[0]->guildid);
   HideSearch();
   for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
     if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);

@@ -1,20 +1,28 @@
 #pragma once
-// The names of players and guilds. Each has one owner, and names that look alike are the same.
+// The names of players and guilds. Each has one owner, and names that look alike are the same, as are those
+// that differ by small and capital letters only.
+#include <array>
+
 #include "engine/base/text.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/game_server.hpp"
 
 namespace Server::Names {
 
+inline std::array<std::string, 3> Spellings(std::string_view name) {
+  return {Lower(name), SmallLetters(name), LookOf(name)};  // the first as they were once kept
+}
+
 template <class Record>
-int Owner(Store& store, std::string_view name) {       // 0: nobody
-  const int owner = store.Named<Record>(Lower(name));  // as they were once kept
-  return owner ? owner : store.Named<Record>(LookOf(name));
+int Owner(Store& store, std::string_view name) {  // 0: nobody
+  for (auto& kept : Spellings(name))
+    if (const int owner = store.Named<Record>(kept)) return owner;
+  return 0;
 }
 
 template <class Record>
 void Give(Store& store, std::string_view name, int owner) {
-  store.Name<Record>(LookOf(name), owner);
+  for (auto& kept : {LookOf(name), SmallLetters(name)}) store.Name<Record>(kept, owner);
 }
 
 // Those that were given before look-alikes counted get their look instead, unless somebody has it by now.
@@ -31,7 +39,7 @@ void GiveLooks(GameServer& server) {
 
 template <class Record>
 void Free(Store& store, std::string_view name, int owner) {
-  for (auto& kept : {LookOf(name), Lower(name)})
+  for (auto& kept : Spellings(name))
     if (store.Named<Record>(kept) == owner) store.Name<Record>(kept, 0);
 }
 

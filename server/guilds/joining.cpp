@@ -85,7 +85,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
     auto* guild = Guilds::Find(server, number);
-    if (guild && (partOfName.empty() || LookOf(guild->name).find(partOfName) != std::string::npos))
+    if (guild && (partOfName.empty() || SmallLetters(guild->name).find(partOfName) != std::string::npos))
       found.push_back(Line(server, number, *guild));
   }
   return found;
@@ -107,7 +107,7 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
   if (auto* guild = Guilds::Find(server, number))
     answer.guildinfo.push_back(Line(server, number, *guild));
   else if (!request.guildid && !name.empty() && MaySearch(player))
-    answer.guildinfo = ThoseWith(server, LookOf(name));
+    answer.guildinfo = ThoseWith(server, SmallLetters(name));
 }
 
 void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {

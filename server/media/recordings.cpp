@@ -90,11 +90,11 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   answer.type = request.type;
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
   Require(player.Allows("media search", kSearchesAMinute, 60), ERROR_OPERATE_FAILED);
-  const std::string words = LookOf(Trim(request.content));
+  const std::string words = SmallLetters(Trim(request.content));
   for (auto* one : Take(player, {request.type, request.mode, player.usersn})) {
     const auto& upload = one->upload;
-    if (LookOf(upload.name).find(words) == std::string::npos &&
-        LookOf(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
+    if (SmallLetters(upload.name).find(words) == std::string::npos &&
+        SmallLetters(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
       continue;
     answer.info.push_back(Opinions::Entry(player, one->id));
     if (answer.info.size() == kOnAPage) return;

@@ -293,6 +293,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
   const std::pair<std::function<void(Request&)>, ret_error_code> cases[] = {
       {[](auto& request) { request.nick = "mikuli"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
       {[](auto& request) { request.nick = "MikuIi"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},
+      {[](auto& request) { request.nick = "Mikul\u04c0"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},
       {[](auto& request) { request.gender = static_cast<GENDER>(77); }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
       {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
@@ -325,7 +326,8 @@ TEST(Nicks, AreFoundInSmallAndInCapitalLetters) {
                                         {"Šárka", "šárka", "ŠÁRKA"},
                                         {"Işık", "ışık", "IŞIK"},
                                         {"Вика", "вика", "ВИКА"},
-                                        {"Γιάκομπ", "γιάκομπ", "ΓΙΆΚΟΜΠ"}}) {
+                                        {"Ντίνος", "ντίνος", "ΝΤΊΝΟΣ"},
+                                        {"νίκη", "Νίκη", "ΝΊΚΗ"}}) {
     Guest owner(server, nick);
     for (auto* typed : {nick, small, capitals})
       server.Do([&] { EXPECT_EQ(Players::Find(server, typed), owner.usersn) << typed; });

@@ -382,7 +382,7 @@ TEST_F(Pages, NeighboursComePageByPage) {
   auto stand = [](Guest& who, float longitude) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = longitude, request.pos_y = 30.6f; });
   };
-  Guest ada(server, "Żaneta"), ben(server, "Ben");
+  Guest ada(server, "Żaklina"), ben(server, "Ben");
   for (Guest* each : {&ada, &ben}) stand(*each, 80);
   for (int i = 1; i <= kOnAPage; ++i) {
     Guest one(server, Format("Near{0}", i));
@@ -394,7 +394,7 @@ TEST_F(Pages, NeighboursComePageByPage) {
   stand(ben, 120.51f);  // which pushes somebody on to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
-    return Lists("Żaneta");
+    return Lists("Żaklina");
   });
   EXPECT_EQ(Lua(R"(local seen, twice = {}, 0
     for _, entry in ipairs(Qm.UIManager.GetWindow 'SocialSystemWindow'.luaObj.entries) do
@@ -408,9 +408,13 @@ TEST_F(Pages, NeighboursComePageByPage) {
   Tap(kFriends + "Find");
   Until("who was on the first page", [&] { return Lists("Mikuli"); });
   WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
-  Type(kFriends + "Wanted", "żaneta");
+  Type(kFriends + "Wanted", "żaklina");
   Tap(kFriends + "Find");
-  Until("who has a capital letter", [&] { return Lists("Żaneta"); });
+  Until("who has a capital letter", [&] { return Lists("Żaklina"); });
+  WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
+  Type(kFriends + "Wanted", "żakllna");
+  Tap(kFriends + "Find");
+  Until("nobody, as that only looks like her", [&] { return Sees(kFriends + "Page/Empty"); });
 }
 
 TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
