@@ -155,8 +155,9 @@ void InputField::SetPlaceholder(const std::string& text) {
 void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
-  if (!on && !Keyboard::Composed().empty()) {  // a press elsewhere keeps the last syllable
-    Write(Keyboard::Composed());
+  if (const std::string last = Keyboard::Composed(); !on && !last.empty()) {
+    Keyboard::Write(false);  // first, as whoever hears of the change may end the writing, too
+    Write(last);             // a press elsewhere keeps the last syllable
     if (!HasFocus()) return;
   }
   focused = on ? this : nullptr;

@@ -220,6 +220,12 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   Write("지");
   World::Frame(0.1);
   EXPECT_EQ(fields[1]->Value(), "지");
+
+  fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // as a window does that has all it needs
+  Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
+  World::Frame(0.1);
+  fields[1]->SetFocus(false);
+  EXPECT_EQ(fields[1]->Value(), "지민");
   World::Clear();
 }
 
