@@ -20,7 +20,7 @@ Texts.Add('en', {
   [454] = '[{0}]{2}[-][{1}] has made [-][{0}]{3}[-][{1}] the host.[-]',
   [455] = '[{0}]{2}[-][{1}] is the host now.[-]',
   [459] = '{0} has skipped the song.',
-  [8033] = 'All are ready. The host is asked to start in {0} {0:second|seconds}.',
+  [8033] = 'All are ready. In {0} {0:second|seconds} the host is asked to start.',
   [8035] = 'Waiting for the host to start.',
   [8037] = 'The host wants to wait a little.',
   [8039] = 'The teams are not even yet.',

@@ -295,7 +295,7 @@ TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
       {MA_KickOut, {true, ann}, "Ann was shown the door by System."},
       {MA_ChangeMaster, {ann}, "Ann is the host now."},
       {MA_ChangeMaster, {ann, std::string("Ben")}, "Ann has made Ben the host."},
-      {MA_WaitRoomMasterStart10s, {10}, "All are ready. The host is asked to start in 10 seconds."},
+      {MA_WaitRoomMasterStart10s, {10}, "All are ready. In 10 seconds the host is asked to start."},
       {MA_TeamNotOk, {}, "The teams are not even yet."},
       {MA_DeleteSong, {kStranger}, ""},
       {MA_LeaveRoom, {}, ""}};
