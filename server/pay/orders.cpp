@@ -39,6 +39,7 @@ void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrd
   auto& order = server.store.Get<Kept::Order>(number);
   order.usersn = player.usersn;
   order.product = product->pid;
+  order.offer = Bytes(product->Encode());
   answer.accesskey = order.key = ToBase64(RandomBytes(18));
   answer.cporderid = answer.cp_order_id = std::to_string(number);
 }
@@ -71,9 +72,13 @@ void Check(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkB
   auto& order = player.server.store.Get<Kept::Order>(number);
   if (!number || order.usersn != player.usersn) return;
   answer.cpid = std::to_string(number);
-  if (auto* product = Product(player.server, order.product);
-      product && !std::exchange(order.isCredited, true))
-    Credit(player, *product);
+  if (!order.isCredited) {
+    const auto shown = order.offer ? Message::Read<RechargeInfo>(*order.offer) : nullptr;
+    if (auto* product = shown ? shown.get() : Product(player.server, order.product)) {
+      order.isCredited = true;
+      Credit(player, *product);
+    }
+  }
   answer.btransferred = order.isCredited;
 }
 

@@ -3,9 +3,12 @@
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/window_rows.hpp"
+#include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
+#include "engine/widgets/input_field.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -146,6 +149,11 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   ExpectErrors("burnt");
   Lua("BakeryWindow = class(WindowScript) function BakeryWindow:OnClose() error 'burnt' end");
   Lua("Qm.UIManager.OpenWindow('BakeryWindow', {})");
+  Lua("Qm.UIManager.OpenWindow('InputVideoReviewWindow', {})");  // gems are among its smileys
+  Lua("Qm.UIManager.OpenWindow('PersonalBriefWindow', {})");
+  auto person = UIManager::GetWindow("PersonalBriefWindow");
+  for (Label* label : person->Root->AllInChildren<Label>())
+    if (label->node->name == "LabelTip") label->SetText("I lend 50 gold to everybody");
   Lua("Box.Ask('', 'Shall 2 friends come along?')");
   WaitFor(kYes);
   EXPECT_TRUE(UIManager::GetWindow("BakeryWindow")->IsOpen());
@@ -153,9 +161,54 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   Until("that it closes", [&] { return !UIManager::GetWindow("BakeryWindow")->IsOpen(); });
   Seconds(0.5);
   EXPECT_TRUE(Sees(kYes));
+  EXPECT_TRUE(UIManager::GetWindow("InputVideoReviewWindow")->IsOpen());
+  EXPECT_TRUE(person->IsOpen()) << "these are a player's words";
   bool mayPay = false;
   server.Do([&] { mayPay = server.KnowsPrices(*server.FindPlayer(usersn)); });
   EXPECT_TRUE(mayPay);
+}
+
+TEST_F(ReleaseJourney, WhoHasPaidGetsTheDiamondsThatSheWasShown) {
+  Guest ada(server, "Ada");
+  auto diamonds = [&] {
+    int own = 0;
+    server.Do([&] { own = Server::Players::Base(server, ada.usersn).mcash; });
+    return own;
+  };
+  const int before = diamonds();
+  auto order = [&] {
+    return ada.Ask<CS_PacketCPOrderIDRes, CS_PacketCPOrderIDReq>(
+        [](auto& request) { request.pid = "gems300", request.amount = 30; });
+  };
+  const auto paid = order();
+  ReleaseTable<RechargeInfo>("recharge", [](auto& row) { row.pid += "_small", row.mcash = 1; });
+  Until("that it is gone", [&] { return order()->respcode != 0; });
+  const std::string receipt = Json::Object({{"receipt", paid->cporderid + ":" + paid->accesskey}}).Write();
+  ada.Ask<CS_PacketSdkBalanceRes, CS_PacketSdkBalanceReq>(
+      [&](auto& request) { request.json = Bytes(receipt); });
+  EXPECT_EQ(diamonds(), before + 2 * 300 + 15) << "the first is doubled";
+}
+
+TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
+  const std::string kGuild = "CreateGuildWindow/";
+  Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");
+  Shot("guild_to_write");
+  auto guild = UIManager::GetWindow("CreateGuildWindow");
+  guild->Root->AllInChildren<InputField>().at(0)->SetValue("Łabędzie");
+  auto mayPay = [&] {
+    bool may = false;
+    server.Do([&] { may = server.KnowsPrices(*server.FindPlayer(usersn)); });
+    return may;
+  };
+  Release([](Catalogue& all) { ++all.offers[0]->cost; });
+  Seconds(4);
+  Shot("guild_written");
+  EXPECT_TRUE(guild->IsOpen());
+  EXPECT_TRUE(Sees(kShop + "Cart")) << "it lies below";
+  EXPECT_FALSE(mayPay());
+  UIManager::CloseWindow("CreateGuildWindow", true);
+  Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
+  Until("that she may pay", mayPay);
 }
 
 TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeThePricesAreThereThatAnotherReleaseHeldUp) {

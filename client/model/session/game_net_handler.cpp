@@ -90,7 +90,7 @@ GameNetHandler::GameNetHandler() {
   };
   tables.failed = [this](int number) {
     LogError("No current table " + ServerTables::Name(number) + " could be had.");
-    if (!isEntering) return true;  // in the middle of the game the old one will do
+    if (!isEntering) return true;  // in the middle of the game the old ones do meanwhile
     TablesFailed();
     return false;
   };

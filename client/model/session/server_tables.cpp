@@ -93,15 +93,15 @@ void ServerTables::Take(const Qm::CS_PacketBinFileRes& table) {
 }
 
 void ServerTables::Missed(int number) {
-  if (wanted[number].tries >= kTries) {
-    if (failed(number))
-      Finish(number);
-    else
-      Stop();
-    return;
+  auto& entry = wanted[number];
+  const bool restsLonger = entry.tries >= kTries;
+  if (restsLonger) {
+    if (!failed(number)) return Stop();
+    entry.tries = 0;  // the others wait with it: new prices are true together only
   }
-  wanted[number].due = Time::Real() + kPause;
-  TimerManager::Instance().AddTimer(kPause, {this, &ServerTables::OnTime});
+  const float pause = restsLonger ? kPatience : kPause;
+  entry.due = Time::Real() + pause;
+  TimerManager::Instance().AddTimer(pause, {this, &ServerTables::OnTime});
 }
 
 void ServerTables::Finish(int number) {

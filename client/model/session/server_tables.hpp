@@ -8,12 +8,12 @@
 
 // Keeps the downloaded configuration tables current: compares the server's versions with the stored files,
 // asks for what is outdated, checks and stores what comes. A table that fails is asked for again after a
-// pause, three times in all.
+// pause, and after three times the owner says whether to go on.
 class ServerTables : public Object {
  public:
   std::function<void(int number)> ask;
-  std::function<void()> finished;  // once for each check: everything is there, or as good as it gets
-  // A table could not be had. True: the old one will do, and the check goes on.
+  std::function<void()> finished;  // once for each check: everything is there
+  // A table could not be had. True: it is asked for again after a longer pause.
   std::function<bool(int number)> failed;
 
   void Check(const Qm::CS_PacketBinFileVerRes& versions);

@@ -4,7 +4,7 @@
 function GameNetHandler:CheckFileFinish()
   for _, name in pairs(self.tableNames) do DataManager.Instance:LoadServerTable(name) end
   MusicManager.Instance:InitDatas()
-  Prices.Take(self.isInGame)
+  Prices.Take()
   if not self.isEntering then return end
   self.isEntering = false
   if self.createRole then

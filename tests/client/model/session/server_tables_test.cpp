@@ -92,7 +92,7 @@ TEST_F(ServerTablesTest, FetchesWhatIsNotCurrent) {
   EXPECT_EQ(finished, 4);
 }
 
-TEST_F(ServerTablesTest, TriesThreeTimesAndKeepsTheOldTable) {
+TEST_F(ServerTablesTest, KeepsTheOldTablesUntilAllNewOnesAreThere) {
   ExpectErrors("CONFIG_DANCESONG");
   Check({songs});
   tables.Take(songs);
@@ -101,18 +101,23 @@ TEST_F(ServerTablesTest, TriesThreeTimesAndKeepsTheOldTable) {
   damaged.buf->back() ^= 1;
   endless.orglen = -1;
   elsewhere.fn = "../../evil";
-  Check({newer});
+  Check({newer, scenes});
+  tables.Take(scenes);
   tables.Take(damaged);
   Wait(ServerTables::kPause + 0.1);
   tables.Take(endless);
   Wait(ServerTables::kPause + 0.1);
-  EXPECT_EQ(asked.size(), 3u);
+  EXPECT_EQ(asked.size(), 4u);
   EXPECT_TRUE(failed.empty());
   tables.Take(elsewhere);
   EXPECT_EQ(failed, std::vector{12});
-  EXPECT_EQ(finished, 2);
+  EXPECT_EQ(finished, 1);
   EXPECT_EQ(Stored("dancesong.bytes")->substr(4), "rows of songs");
   EXPECT_FALSE(std::filesystem::exists(folder + "/evil"));
+  Wait(ServerTables::kPatience + 0.1);
+  EXPECT_EQ(asked.size(), 5u);
+  tables.Take(newer);
+  EXPECT_EQ(finished, 2);
 }
 
 TEST_F(ServerTablesTest, GivesUpOnASilentServerAndOnNamesThatAreNone) {
