@@ -1,15 +1,20 @@
 #pragma once
 #include "client/net/frames.hpp"
 
-// Notes what is asked of the server while it lives.
+// Notes what is asked of the server while it lives, for whoever tells the player himself that answers are
+// late. Of the rest `others` hears.
 class Asking {
  public:
   Asking() : before(std::exchange(now, this)) {}
   ~Asking() { now = before; }
   Asking(const Asking&) = delete;
   static void Note(std::string_view message) {
-    if (now) now->questions.push_back(Frames::ReadIds(message));
+    if (now)
+      now->questions.push_back(Frames::ReadIds(message));
+    else if (others)
+      others(Frames::ReadIds(message));
   }
+  static inline std::function<void(Frames::Ids)> others;
   std::vector<Frames::Ids> questions;
 
  private:

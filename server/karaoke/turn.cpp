@@ -25,7 +25,7 @@ struct Turn {
   int lines = 0, rated = 0;
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
-  double halfway = 0, lastLine = 0;  // by Time::Real
+  double began = 0, halfway = 0, lastLine = 0;  // by Time::Real
 };
 
 struct Desk {
@@ -117,7 +117,7 @@ void CountPresent(Session& giver, const PresentGiven& present) {
   count += std::min(present.count, INT32_MAX - count);
 }
 
-std::shared_ptr<Message> SingersMix(Room& room) {
+std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
   auto push = Message::New<CS_PacketSetSongReq>();
   push->song_info = std::make_shared<PacketSongInfo>(room.notes.Of<Desk>().mixes[Singer(room)]);
   return push;
@@ -139,7 +139,10 @@ void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
 }
 
 void TellMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
-  if (Singer(room)) player.Send(*SingersMix(room));
+  if (!Singer(room)) return;
+  auto push = SingersMix(room);
+  push->sung = static_cast<float>(Time::Real() - TurnOf(room).began);
+  player.Send(*push);
 }
 
 void TellLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
@@ -181,6 +184,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   lines.notes.resize(song->notes);
   const int serial = ++room.notes.Of<Desk>().turns;
   TurnOf(room) = {.singer = player.usersn, .serial = serial, .lines = song->notes, .tally = Tally(lines)};
+  TurnOf(room).began = Time::Real();
   TurnOf(room).halfway = Time::Real() + song->duration / 2.0;
   room.info.musicid = song->id;
   room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;

@@ -9,6 +9,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/songs/sing_song_data.hpp"
 #include "client/model/voice/mic_record.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/rooms/result/shown_round.hpp"
@@ -64,7 +65,9 @@ void SingController::Wake() {
   Listen(MH_Sing, MA_SingerQiehoutai, {this, &SingController::OnSingerQieHouTai});
   if (!ways.hasVoice) return;
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &SingController::GuideSpecialOperation});
+  songBegan = Time::Real();
   if (!_isReplay) ListenToRoom();
+  if (!_isReplay && !_isSinger) Listen<Qm::CS_PacketSetSongReq>({this, &SingController::HearPlace});
   SoundController::Instance->StopBackground();
 }
 

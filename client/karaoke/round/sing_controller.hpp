@@ -98,6 +98,7 @@ class SingController : public VoiceController {
   bool IsKtv() const;
   bool IsLiveSinger() const { return _isSinger && !_isReplay; }
 
+  void HearPlace(const Bytes& stream);
   void StartReceiving();
   std::optional<double> HeardVoice();  // its second of the song
   void KeepInTime();
@@ -126,7 +127,7 @@ class SingController : public VoiceController {
   MicrophoneLevel microphoneLevel;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   bool isWithoutVoice = false;
-  double openedAt = 0, _beginTime = 0, pauseTime = 0;
+  double openedAt = 0, songBegan = 0, _beginTime = 0, pauseTime = 0;
   Slip voiceSlip;
   double waited = 0;  // seconds that a listener's clock has stood still for the voice
   std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime

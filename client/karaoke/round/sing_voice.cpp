@@ -7,6 +7,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/voice/audio_tool.hpp"
 #include "client/model/voice/mic_record.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -119,7 +120,13 @@ void SingController::PlayWithoutVoice(Args pars) {
     return TimerManager::Instance().AddTimer(kRelayPatience, {this, &SingController::PlayWithoutVoice});
   isWithoutVoice = true;
   TopUI::Instance().ShowTip(Helper::GetLanguage("sing_no_voice"), kTipSeconds);
-  StartClock(_waitTime + static_cast<float>(waited));
+  StartClock(_waitTime + static_cast<float>(Time::Real() - songBegan));
+}
+
+// Whoever comes late has missed the beginning.
+void SingController::HearPlace(const Bytes& stream) {
+  const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
+  if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not tell it
 }
 
 void SingController::Heard(const Packet& packet) {

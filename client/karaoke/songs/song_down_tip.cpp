@@ -197,7 +197,7 @@ void SongDownTip::ReTry() {
   ShowProgress();
   _progressLabel->SetText(isGone ? Helper::GetLanguage("recording_gone")
                                  : Helper::GetLanguage(Texts::kDownloadFailed));
-  triesAgain = _retrynum < kMostRetries;
+  triesAgain = !isGone && _retrynum < kMostRetries;
   failedAt = Time::Real();
   if (triesAgain) LogInfo(Format("songdown retry:{0}", _retrynum + 1));
 }

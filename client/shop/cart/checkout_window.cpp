@@ -1,6 +1,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
+#include "client/net/asking.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/cart/cart_windows.hpp"
@@ -112,6 +113,7 @@ void CheckoutWindow::SendPurchase() {
   for (auto [code, count] : buyItems) goods.push_back(code);
   if (std::exchange(waiteMsg, true) || !payment.Begin(goods, isForABaby ? Payment::kBabies : Payment::kSelf))
     return;
+  const Asking asking;  // the payment says itself when the answer is late
   const auto batch = BatchOf(_AskSelectItems);
   if (isForABaby) {
     Client::Send<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) { request.pid = batch->shopid; });

@@ -6,6 +6,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/net/asking.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -87,6 +88,7 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
   for (int id : RoleManager::Instance().Cart->CartItems)
     if (!Suits(id, receiver)) return;
   if (!payment.Begin()) return;
+  const Asking asking;  // the payment says itself when the answer is late
   const auto batch = BatchOf(_SelectItems);
   Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = receiver.usersn;

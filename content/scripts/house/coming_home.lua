@@ -9,7 +9,7 @@ local kChairs, kSidesOfBed = 3, 2
 local trip       -- the change of scene whose end is waited for
 local isOwnTrip  -- while one begins
 local home       -- the house of the latest trip
-local wantsIn    -- he has asked, and not been answered
+local wantsIn    -- or out: he has asked, and not been answered; else nil
 
 function CoupleHome.IsMarried()
   local couple = LoversTreeMgr.Ins.coupleInfo
@@ -65,7 +65,7 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
   if not isOwn then return end
   local isRefused = wantsIn and not answer.inRoom
-  wantsIn = false
+  wantsIn = nil
   if isRefused then TopUI.Instance:ShowTip(Text 'house_closed', 1.5, nil) end
   if answer.inRoom then return comeIn() end
   TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
@@ -73,7 +73,7 @@ end
 
 function CoupleHouse:OnReconnect(pars)
   body(CoupleHouse, 'OnReconnect')(self, pars)
-  if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(true) end
+  if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
 end
 
 -- It could not be fetched, or not soon enough. A new line does not lead there again.

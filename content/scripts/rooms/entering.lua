@@ -26,17 +26,6 @@ function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
 
 local knocked  -- at this locked room
-local question  -- to come in, which has no answer yet
-
--- A line may be dead for half a minute before anybody notices.
-local function sayWhenLate()
-  local kPatience, kStays = 3, 20
-  local mine = {}
-  question = mine
-  TimerManager.Instance:AddTimer(kPatience, function()
-    if question == mine then TopUI.Instance:ShowTip(Text 'box_late', kStays, nil) end
-  end, {})
-end
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
 -- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,
@@ -45,7 +34,6 @@ function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
   knocked = known == true and number or nil
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocked and '' or typed })
-  sayWhenLate()
 end
 
 -- Nothing is left to be tapped behind the loading screen.
@@ -159,7 +147,6 @@ function GameNetHandler:CreateRoomRes(stream)
 end
 
 function GameNetHandler:EnterRoomRes(stream)
-  question = nil
   local answer = Messages.Read('CS_PacketRoomEnterRes', stream)
   local room, info = Room.CurrentRoom(), answer.res == 0 and answer.roominfo
   if room and (room.isReturning or info and info.roomno == room.RoomInfo.roomno) then

@@ -385,6 +385,29 @@ TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
   EXPECT_FALSE(server.Received<CS_PacketBabyInRoomReq>().back()->inRoom) << "else her partner sees her there";
 }
 
+TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
+  const std::string late = "/TopUI/Late/Busy";
+  auto cutsAfter = [&](const std::string& button) {
+    SCOPED_TRACE(button);
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(button);
+    Until("a word", [&] { return Sees(late); }, 4);
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+    Until("the new line", [&] { return !Sees(late); });
+  };
+  Marry();
+  Adopt();
+  Open("LoversTreeWindow");
+  const std::string home = "LoversTreeLeftMenu/mask/left/ButtonHome";
+  cutsAfter(home);
+  Seconds(3);
+  Tap(home);
+  WaitFor("CoupleHouseWindow");
+  cutsAfter(kWindow + "TopLeft/Return");
+  WaitFor("CommunityWindow");
+}
+
 TEST_F(HouseForTwo, WhoGivesUpFetchingTheHouseIsNotCalledThereByANewLine) {
   Marry();
   Adopt();

@@ -574,12 +574,8 @@ TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
 }
 
-TEST_F(InSong, WhoComesInDuringASongHearsTheRest) {
-  Seconds(3);  // the inhabitants open their rooms
-  EnterTheHall();
-  for (auto& [tab, kind, screen] :
-       {std::tuple("Karaoke", ROOMKIND::ROOMKIND_KTV, "SingGameWindow/Container/"),
-        std::tuple("Anchors", ROOMKIND::ROOMKIND_ANCHOR, "AnchorSingWindow/Container/")}) {
+struct ComingLate : InSong {
+  void SingInRoomsOf(ROOMKIND kind) {
     server.Do([&] {
       for (auto* room : Server::Rooms::All(server)) {
         if (room->info.roomkind != kind) continue;
@@ -589,6 +585,31 @@ TEST_F(InSong, WhoComesInDuringASongHearsTheRest) {
         host.Ask<CS_PacketGameStartReq>(0);
       }
     });
+  }
+};
+
+TEST_F(ComingLate, WithoutTheVoiceTheSongIsHeardFromItsPlace) {
+  BadLine line(server);
+  line.isDown = true;
+  Seconds(3);  // the inhabitants open their rooms
+  EnterTheHall();
+  SingInRoomsOf(ROOMKIND::ROOMKIND_KTV);
+  const double start = Time::Real();
+  Tap(kHall + "Left/Singing/Karaoke");
+  Seconds(20);
+  TapFirst(kHall + "Page/Scroll View/Grid");
+  WaitForTheRound();
+  Until("the song", [&] { return song->_isBegin; }, 40);
+  EXPECT_NEAR(song->musicTime() - song->_waitTime, Time::Real() - start, 2);
+}
+
+TEST_F(ComingLate, WhoComesInDuringASongHearsTheRest) {
+  Seconds(3);  // the inhabitants open their rooms
+  EnterTheHall();
+  for (auto& [tab, kind, screen] :
+       {std::tuple("Karaoke", ROOMKIND::ROOMKIND_KTV, "SingGameWindow/Container/"),
+        std::tuple("Anchors", ROOMKIND::ROOMKIND_ANCHOR, "AnchorSingWindow/Container/")}) {
+    SingInRoomsOf(kind);
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(20);
     TapFirst(kHall + "Page/Scroll View/Grid");

@@ -124,16 +124,33 @@ TEST_F(LostAnswers, AreNotTakenForNoneOnAnotherTab) {
   }
 }
 
-TEST_F(LostAnswers, ARoomThatDoesNotAnswerSaysSo) {
-  Seconds(3);  // the inhabitants open theirs
+// The line is dead, but nobody has noticed yet.
+TEST_F(LostAnswers, AreAnnouncedAfterATap) {
+  const std::string late = "/TopUI/Late/Busy";
+  auto isSilentAfter = [&](const std::string& name, const std::function<void()>& tap) {
+    SCOPED_TRACE(name);
+    Hush(true);
+    tap();
+    Until("a word", [&] { return Sees(late); }, 4);
+    EXPECT_EQ(Text(late + "/Label"), "One moment");
+    Shot("silent_" + name);
+    hasNewLine = false;
+    Hush(false);
+    server.CutLines();
+    Until("the new line", [&] { return hasNewLine; });
+    EXPECT_FALSE(Sees(late));
+  };
+  Seconds(3);  // the inhabitants open their rooms
   Open("DanceHallWindow");
   Seconds(1);
-  Hush(true);
-  Tap(PointOf(WaitFor("HallWindow/Page/Scroll View/Grid")->Get<Grid>()->ChildList().at(0)));
-  Until("a word", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); }, 5);
-  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "One moment");
-  Shot("a_silent_room");
-  Hush(false);
-  server.CutLines();
-  Until("the new line", [&] { return hasNewLine; });
+  isSilentAfter("room", [&] {
+    Tap(PointOf(WaitFor("HallWindow/Page/Scroll View/Grid")->Get<Grid>()->ChildList().at(0)));
+  });
+  isSilentAfter("new_room", [&] {
+    Tap("HallWindow/BottomRight/Create");
+    Tap("CreateDanceRoomWindow/Ensure");
+  });
+  Tap("CreateDanceRoomWindow/Ensure");
+  WaitFor("DanceWaitingWindow");
+  isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }

@@ -1,0 +1,76 @@
+// A line may be dead for half a minute before anybody notices. Whoever asks for something by a tap meanwhile
+// reads that it is on its way, until the answer comes or the line ends.
+#include "client/net/asking.hpp"
+#include "client/net/client.hpp"
+#include "client/net/ears.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "engine/input/input.hpp"
+
+namespace {
+
+template <class... Requests>
+bool IsOneOf(Frames::Ids ids) {
+  return (
+      (ids.id1 == static_cast<int>(Requests::kFamily) && ids.id2 == static_cast<int>(Requests::kMessage)) ||
+      ...);
+}
+
+// Steps and strokes: they are done before the server hears of them.
+bool IsDoneAtOnce(Frames::Ids asked) {
+  using namespace Qm;
+  return IsOneOf<CS_PacketRoomWalkReq, CS_PacketBabyWalkReq, CS_PacketGameInGameReq, CS_PacketSendComboReq,
+                 CS_PacketSendShowtimeReq>(asked);
+}
+
+class LateTaps : public Component, public Ears {
+ public:
+  void OnEnable() override {
+    Asking::others = [self = Ref(this)](Frames::Ids asked) {
+      if (self) self->Await(asked);
+    };
+  }
+  void OnDisable() override { Stop(); }
+  void Update() override {
+    HasTapped();
+    if (!since) return;
+    constexpr double kPatience = 1.5;
+    if (!Client::Instance().tcpClient->IsConnected()) return Stop();
+    if (Time::Real() < *since + kPatience) return;
+    if (std::exchange(asksLine, true)) return plate->SetActive(true);
+    since = Time::Real();  // not everything has an answer, but this:
+    Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
+    Client::Instance().ping();
+  }
+
+  Ref<Node> plate;
+
+ private:
+  bool HasTapped() {  // just now: a box closes before it does what it was told
+    constexpr double kClosing = 0.5;
+    for (auto& touch : Input::Touches())
+      if (touch.phase == TouchPhase::Ended) tapped = Time::Real();
+    return Time::Real() - tapped < kClosing;
+  }
+  void Await(Frames::Ids asked) {
+    if (since || !HasTapped() || IsDoneAtOnce(asked)) return;
+    since = Time::Real();
+    Listen(static_cast<Qm::PacketID>(asked.id1), static_cast<Qm::PacketID2>(asked.id2),
+           [this](const Bytes&) { Stop(); });
+  }
+  void Stop() {
+    StopListening();
+    since = std::nullopt;
+    asksLine = false;
+    if (plate) plate->SetActive(false);
+  }
+  double tapped = -1;
+  std::optional<double> since;
+  bool asksLine = false;
+};
+
+}  // namespace
+
+CLASS(LateTaps, Component);
+FIELDS(LateTaps, plate);
