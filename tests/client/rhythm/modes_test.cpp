@@ -17,7 +17,24 @@ namespace {
 
 constexpr int kBubbles = 4;
 
-struct EveryMode : Rehearsing, testing::WithParamInterface<int> {
+struct Replaying : Rehearsing {
+  std::vector<DanceScore> seen;  // what the strokes do to the notes, whatever grades the recording tells
+
+  void WatchPlayback() {
+    Until(
+        "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; },
+        60);
+    Watch(Room::Replay->Game.get());
+    Script::SetGlobal("noteSeen",
+                      Callback<void(DanceScore)>([this](DanceScore score) { seen.push_back(score); }));
+    Lua(R"(function DanceController:UpdateScore(score)
+      noteSeen(score)
+      body(DanceController, 'UpdateScore')(self, score)
+    end)");
+  }
+};
+
+struct EveryMode : Replaying, testing::WithParamInterface<int> {
   const int mode = GetParam();
 
   void StartWithInhabitants(const std::string& password = "") {
@@ -146,14 +163,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   Open("MuseumWindow");
   library.Choose("ToggleMine");
   library.Tap(0);
-  Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
-  Watch(Room::Replay->Game.get());
-  std::vector<DanceScore> seen;  // what the strokes do to the notes, whatever grades the recording tells
-  Script::SetGlobal("noteSeen", Callback<void(DanceScore)>([&](DanceScore score) { seen.push_back(score); }));
-  Lua(R"(function DanceController:UpdateScore(score)
-    noteSeen(score)
-    body(DanceController, 'UpdateScore')(self, score)
-  end)");
+  WatchPlayback();
   const auto& due = *GameRecordManager::Instance().Dance()->baseInfo;
   auto waits = [&](auto& events) { return !events.empty() && events.front()->time < game->m_MusicTime; };
   DanceTo(26, 1.0 / 15);
@@ -232,4 +242,19 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   DanceTo(15);
   EXPECT_GT(Count(DS_Perfect), 0);
   EXPECT_EQ(Count(DS_Miss), 0);
+}
+
+// Both songs have other charts since.
+TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
+  for (const std::string round : {"jun-20022-2", "noor-20026-3"}) {
+    SCOPED_TRACE(round);
+    seen.clear();
+    GameRecordManager::Instance().ReplayGame("content/recordings/" + round + ".replay");
+    WatchPlayback();
+    DanceTo(game->m_LeftTime);
+    EXPECT_GT(judged.size(), 100u);
+    EXPECT_EQ(seen, judged);
+    Tap("DanceResultWindow/Buttons/OK");
+    Until("the way back", [this] { return !game; }, 60);
+  }
 }
