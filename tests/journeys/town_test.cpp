@@ -57,6 +57,9 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   TryWhatCannotBe(player);
   MakeAnAvatar(player);
   WalkAboutTown(player);
+  EnterTheHall(player);
+  player.Tap("HallWindow/TopLeft/Back");
+  player.WaitFor("CommunityWindow");
 
   const auto looks = server.Received<Qm::CS_PacketUserlistReq>().size();
   server.CutLines();

@@ -92,7 +92,7 @@ void WalkAboutTown(Player& player) {
   player.Shot("ride");
   player.Tap("BagWindow/TopLeft/Back");
   player.WaitFor("CommunityWindow");
-  player.Drag({700, 300}, {330, 300});
+  player.Drag({700, 300}, {450, 300});
   TapPlace(player, "positions_6");
   player.Until("the ride there",
                [start = Me().GetPosition()] { return glm::distance(Me().GetPosition(), start) > 2; });
