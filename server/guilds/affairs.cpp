@@ -132,6 +132,7 @@ void TellProgress(Session& player, const CS_PacketGuildIconProcessReq& request,
 
 void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_PacketGuildIconRes& answer) {
   const int badge = answer.guildicon = request.guildicon;
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_OPEN_ICON_NODUTY);
   auto& guild = place.guild;
   Require(place.rights.changeicon, ERROR_GUILD_OPEN_ICON_NODUTY);
@@ -225,6 +226,7 @@ void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& 
 
 void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_PacketGuildExchangeRes& answer) {
   answer.id = request.id;
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Guilds::PlaceOf(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
   const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
                           ERROR_GUILD_EXCHANGE_NOLEVEL);

@@ -2,6 +2,7 @@
 #include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -235,6 +236,10 @@ TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeThePricesAreThereThatAnotherReleas
   hears();
   EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   EXPECT_EQ(sells(), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+  const auto badge = ada.Ask<CS_PacketGuildIconRes, CS_PacketGuildIconReq>([](auto&) {});
+  EXPECT_EQ(badge->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "guilds pay in points";
+  const auto goods = ada.Ask<CS_PacketGuildExchangeRes, CS_PacketGuildExchangeReq>([](auto&) {});
+  EXPECT_EQ(goods->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and their members, too";
   asksForVersions();
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
   EXPECT_EQ(sells(), ret_error_code{});
