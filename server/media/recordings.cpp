@@ -53,8 +53,11 @@ bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
          (!IsOfFriends(shelf) || Relations::AreFriends(reader.server, reader.usersn, upload.owner));
 }
 
-// As long as there are others, a crowd at one address fills only half of the first pages.
+// As long as there are others, a crowd at one address fills only half of the first pages. On few pages it
+// hides nobody.
 std::vector<const Recording*> Mixed(const std::vector<const Recording*>& all, std::size_t homes) {
+  constexpr std::size_t kFewPages = 3;
+  if (all.size() <= kFewPages * kOnAPage) return all;
   std::vector<std::size_t> seen(homes);
   std::vector<std::vector<const Recording*>> pages;
   std::size_t full = 0;  // of the pages, the first ones

@@ -136,6 +136,19 @@ TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
   EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
 }
 
+TEST_F(SharedRecordings, TheBestComeFirstHoweverManyAreOnes) {
+  Guest cleo(server, "Cleo", "10.0.0.1");
+  for (int i = 0; i < 15; ++i) {
+    Time::Turn(60);
+    Share(ada, MEDIA_DANCE, Format("Stairs {0}", i), 2000 + i);
+    if (i < 8) Share(cleo, MEDIA_DANCE, Format("Lamp {0}", i), 1000 + i);
+  }
+  auto all = List(ben, MEDIA_DANCE, MEDIA_ALL);
+  for (auto& one : List(ben, MEDIA_DANCE, MEDIA_ALL, 2)) all.push_back(one);
+  EXPECT_GT(all.size(), 20u);
+  EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), [](auto& one) { return one->goals; }));
+}
+
 TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
   for (int i = 0; i < 30; ++i) {
     Guest one(server, Format("Other{0}", i), Format("10.0.1.{0}", i));
