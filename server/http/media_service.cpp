@@ -12,6 +12,8 @@ namespace {
 struct Service {
   GameServer& game;
   const std::string folder, key;
+  std::shared_ptr<const Catalogue>
+      words;  // as at the start: the game's own change with a release, on its thread
 };
 
 std::string TicketOf(const HttpServer::Request& request) {  // it ends the address
@@ -102,7 +104,7 @@ void Take(HttpServer& web, const Service& service, const char* path, void (*run)
     try {
       run(Form(service, request), reply);
     } catch (const Uploads::Refused& why) {
-      const std::string text = service.game.catalogue.Text(why.what());
+      const std::string text = service.words->Text(why.what());
       reply = Json::Object({{"errorno", false}, {"info", text}});
     }
     return HttpServer::Answer{MediaForm::Scrambled(reply.Write(), service.key), "application/octet-stream"};
@@ -114,11 +116,14 @@ void Take(HttpServer& web, const Service& service, const char* path, void (*run)
 
 void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
   Arrival::ForgetAll(folder);
-  game.Do([&] { game.notes.Of<MediaPlace>() = {web.Port(), folder}; });
+  Service service{game, folder, key, nullptr};
+  game.Do([&] {
+    game.notes.Of<MediaPlace>() = {web.Port(), folder};
+    service.words = std::make_shared<const Catalogue>(game.catalogue);
+  });
   web.Serve(Format("/{0}", Uploads::kFilesPath), folder);
   web.Serve(Format("/{0}", Uploads::kShippedPath),
             Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
-  const Service service{game, folder, key};
   Take(web, service, Uploads::kUploadPath, Upload);
   Take(web, service, Uploads::kDeletePath, Delete);
 }
