@@ -1,7 +1,6 @@
 #include "client/babies/care_windows.hpp"
 
 #include "client/core/amounts.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -10,6 +9,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
@@ -160,13 +160,10 @@ void BabyCareWindow::OnOpen(Args pars) {
   SCRIPTED(BabyCareWindow, OnOpen, pars);
   items = Things();
   LetGo(itemList);
-  auto pattern = GetChild("Mask/Board/item_list/Grid/ItemInfo");
-  for (auto& item : items) {
-    Node* row = PrefabManager::Instantiate(pattern);
-    row->SetActive(true);
-    itemList.push_back(MakeRow(row));
-    itemList.back()->SetData({item});
-  }
+  FillRows(
+      GetChild("Mask/Board/item_list/Grid/ItemInfo"), itemList, items,
+      [](BabyThingInfo& row, auto& item) { row.SetData({item}); }, nullptr,
+      [this](Node* row) { return MakeRow(row); });
   showWin();
 }
 

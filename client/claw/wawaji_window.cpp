@@ -1,6 +1,7 @@
 #include "client/claw/wawaji_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
@@ -209,7 +210,7 @@ void WaWaJiWindow::OnClickMyWaWa() {
 std::string WaWaJiWindow::GetTimeText(std::uint32_t seconds) {
   SCRIPTED(WaWaJiWindow, GetTimeText, seconds);
   constexpr int kHoursAndMinutes = 9356, kMinutes = 9357;
-  const auto hours = seconds / 3600 % 24, minutes = seconds / 60 % 60;
-  return hours ? Format(Helper::GetLanguage(kHoursAndMinutes), hours, minutes)
-               : Format(Helper::GetLanguage(kMinutes), minutes + 1);
+  const Spans::Clock clock(seconds % Spans::kDay);
+  return clock.hours ? Format(Helper::GetLanguage(kHoursAndMinutes), clock.hours, clock.minutes)
+                     : Format(Helper::GetLanguage(kMinutes), clock.minutes + 1);
 }

@@ -1,5 +1,6 @@
 #include "client/core/helper.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
@@ -139,9 +140,9 @@ std::string Helper::ConvertNumberToTime(int time, bool padLeft) {
 }
 std::string Helper::CovertNumberToHHMMSS(float time, bool padLeft) {
   SCRIPTED_STATIC(Helper, CovertNumberToHHMMSS, time, padLeft);
-  int seconds = std::max(0, static_cast<int>(time));
-  return Format(padLeft ? "{0:00}:{1:00}:{2:00}" : "{0}:{1}:{2:00}", seconds / 3600, seconds / 60 % 60,
-                seconds % 60);
+  const Spans::Clock clock(std::max(0, static_cast<int>(time)));
+  return Format(padLeft ? "{0:00}:{1:00}:{2:00}" : "{0}:{1}:{2:00}", clock.hours, clock.minutes,
+                clock.seconds);
 }
 std::string Helper::TimeCountMMSS(int seconds) {
   SCRIPTED_STATIC(Helper, TimeCountMMSS, seconds);

@@ -3,6 +3,12 @@
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
 
+std::string Spans::OnClock(const std::string& text, std::int64_t seconds) {
+  auto digits = [](std::int64_t number) { return Format("{0:00}", number); };
+  const Clock clock(seconds);
+  return Format(text, digits(clock.hours), digits(clock.minutes), digits(clock.seconds));
+}
+
 std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
   auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
   if (unit == largestFirst.end()) --unit;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <initializer_list>
 #include <string>
 #include <utility>
@@ -7,6 +8,16 @@
 namespace Spans {
 
 constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;  // seconds
+
+// As a clock shows it; the hours go on beyond a day.
+struct Clock {
+  explicit Clock(std::int64_t span)
+      : hours(span / kHour), minutes(span % kHour / kMinute), seconds(span % kMinute) {}
+  std::int64_t hours, minutes, seconds;
+};
+
+// The same in a text that has a place for each: "Over in 00:09:59".
+std::string OnClock(const std::string& text, std::int64_t seconds);
 
 struct Unit {
   int seconds, text;

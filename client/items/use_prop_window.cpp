@@ -1,5 +1,6 @@
 #include "client/items/use_prop_window.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -71,11 +72,8 @@ void UsePropInfo::changeBtnsByNum() {
 
 void UsePropInfo::ShowDescription() {
   const std::int64_t left = IsRoomTop() ? SecondsOnTop(ItemId) : 0;
-  auto digits = [](std::int64_t number) { return Format("{0:00}", number); };
   GetChildComponent<Label>("lab_desc")
-      ->SetText(left ? Format(Helper::GetLanguage(kCountDownText), digits(left / 3600),
-                              digits(left / 60 % 60), digits(left % 60))
-                     : itemData->Tip);
+      ->SetText(left ? Spans::OnClock(Helper::GetLanguage(kCountDownText), left) : itemData->Tip);
 }
 
 void UsePropInfo::Update() {

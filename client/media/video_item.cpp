@@ -103,6 +103,7 @@ bool VideoItem::UpMineFile() {
       std::make_shared<UpMediaFileInfo>(local.filepath, local.type, local.upname, myMediaInfo->gamemode());
   upload->md5 = myMediaInfo->md5();
   upload->hotdegree = myMediaInfo->goals();
+  upload->ext = std::shared_ptr<MyMedia_Info>(myMediaInfo);
   upload->upMediaFileToWWW = UpMediaFileToWWW::UpMediaFile(upload->url, upload->form(),
                                                            {this, &VideoItem::MineFileUpFinish}, upload);
   upload->upMediaFileToWWW->ShowProgress();
@@ -118,7 +119,7 @@ void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, Medi
   info->upfinish = true;
   info->upok = ok;
   info->date = std::to_string(static_cast<std::int64_t>(Client::Instance().ServerTime()));
-  Tell(MA_PersonVideoUp, {ok, std::shared_ptr<MyMedia_Info>(myMediaInfo)});
+  Tell(MA_PersonVideoUp, {ok, info->ext});
 }
 
 void VideoItem::OnTakeOutClick() {

@@ -92,7 +92,7 @@ bool RechargeWindow::MonthDay(int seconds) {
 void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
   SCRIPTED(RechargeWindow, showRechargeItems, rechargedIds);
   const bool isRegional = sdkhelper::Instance().sdk() == "taiguo", isFirstTime = rechargeItemList.empty();
-  std::size_t shown = 0;
+  std::size_t shown = 0;  // own cards; those of platforms lie between them
   for (auto& product : RechargeWindowItemInfo::Products()) {
     if (product->plantform >= kFirstOutside) {
       AddPlatform(product->plantform);

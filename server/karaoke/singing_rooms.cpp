@@ -3,6 +3,8 @@
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/programmes.hpp"
+#include "server/town/inhabitants.hpp"
 
 namespace Server {
 
@@ -31,11 +33,21 @@ Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
   return Anchors::OpenRoom(player);
 }
 
+bool IsTownsAnchor(Session& me) { return &me == Inhabitants::All(me.server).back(); }
+
 const RoomKind kKaraoke{{ROOMKIND_KTV}, ForSinging({.choose = ChooseSinging})};
-const RoomKind kStudio{{ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
-                       ForSinging({.open = OpenStudio, .slots = kBigRoom, .outlivesMaster = [](Room& room) {
-                                     return !Anchors::Of(room);  // it closes
-                                   }})};
+const RoomKind kStudio{
+    {ROOMKIND_ANCHOR, ROOMKIND_ANCHOR_SENIOR},
+    ForSinging(
+        {.open = OpenStudio, .opensOnEntry = true, .slots = kBigRoom, .outlivesMaster = [](Room& room) {
+           return !Anchors::Of(room);  // it closes
+         }})};
+const Programmes kSinging{{.name = "server_room_karaoke", .stage = 3, .kind = ROOMKIND_KTV},
+                          {.name = "server_room_anchor",
+                           .stage = 3,
+                           .company = 1,
+                           .kind = ROOMKIND_ANCHOR,
+                           .isFor = IsTownsAnchor}};
 
 }  // namespace
 

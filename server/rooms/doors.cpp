@@ -110,9 +110,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {
-  // An anchor's room has no number before he enters it, by which it opens.
-  Room* room = request.roomno ? Rooms::Find(player.server, request.roomno)
-                              : &RoomKind::Of(ROOMKIND::ROOMKIND_ANCHOR).open(player, {});
+  Room* room = request.roomno ? Rooms::Find(player.server, request.roomno) : RoomKind::OpenOnEntry(player);
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
     ComeBack(*room, player);

@@ -1,5 +1,7 @@
 #include "server/rooms/kinds.hpp"
 
+#include "client/protocol/messages/rooms.hpp"
+
 namespace Server {
 
 namespace {
@@ -17,6 +19,12 @@ const KindRules& RoomKind::Of(Qm::ROOMKIND kind) {
   static const KindRules dancing;
   auto found = All().find(kind);
   return found == All().end() ? dancing : found->second;
+}
+
+Room* RoomKind::OpenOnEntry(Session& player) {
+  for (auto& [kind, rules] : All())
+    if (rules.opensOnEntry) return &rules.open(player, {});
+  return nullptr;
 }
 
 }  // namespace Server

@@ -21,6 +21,8 @@ struct KindRules {
   void (*choose)(Session&, const Qm::CS_PacketRoomCreateReq&, Qm::PacketRoomInfo& settings) = nullptr;
   Room& (*open)(Session&, const Qm::CS_PacketRoomCreateReq&) = nullptr;
 
+  bool opensOnEntry = false;  // its owner enters it by no number, and finds it open
+
   int slots = kSmallRoom;
   bool hasWatchers = true;  // in all slots behind the dancers'
   int singersSeats = 0;     // on its stage
@@ -49,6 +51,7 @@ struct RoomKind {
   RoomKind(std::initializer_list<Qm::ROOMKIND> kinds, KindRules rules);
   static const KindRules& Of(Qm::ROOMKIND kind);
   static const KindRules& Of(const Room& room) { return Of(room.info.roomkind); }
+  static Room* OpenOnEntry(Session& player);  // none where no kind does
 };
 
 }  // namespace Server

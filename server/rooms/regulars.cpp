@@ -11,6 +11,7 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/programmes.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -20,24 +21,11 @@ using enum ROOMKIND;
 
 namespace {
 
-struct Programme {
-  const char* name;
-  int mode, diff, stage;
-  int company;  // while no person is there; a full room dances by itself
-  int teams = kNoTeams;
-  ROOMKIND kind = ROOMKIND_NORMAL;
-};
-constexpr Programme kProgrammes[] = {
-    {"server_room_easy", kClassic, 1, 1, 3},
-    {"server_room_falling", kFalling, 1, 2, 3},
-    {"server_room_drum", kDrum, 1, 1, 2},
-    {"server_room_bubbles", kBubble, 1, 2, 2},
-    {"server_room_teams", kDrum, 2, 1, 2, kTeams},
-    {"server_room_couples", kClassic, 2, 2, 2, kCouples},
+const Programmes kDancing{
+    {"server_room_easy", kClassic, 1, 1, 3},       {"server_room_falling", kFalling, 1, 2, 3},
+    {"server_room_drum", kDrum, 1, 1, 2},          {"server_room_bubbles", kBubble, 1, 2, 2},
+    {"server_room_teams", kDrum, 2, 1, 2, kTeams}, {"server_room_couples", kClassic, 2, 2, 2, kCouples},
     {"server_room_fast", kFalling, 3, 1, 4},
-    {"server_room_social", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
-    {"server_room_karaoke", kClassic, 1, 3, 2, kNoTeams, ROOMKIND_KTV},
-    {"server_room_anchor", kClassic, 1, 3, 1, kNoTeams, ROOMKIND_ANCHOR},
 };
 
 // Seconds.
@@ -114,9 +102,12 @@ void Host(GameServer& server, Place place, const Programme& programme) {
     Room* room = Rooms::Of(*host);
     if (!room || HasPlaceForPeople(*room) || ++full == kMostAlike) return;
   }
-  // The last of them is the anchor, and hosts nothing else.
   auto fits = [&](Session& me) {
-    return (&me == Inhabitants::All(server).back()) == (programme.kind == ROOMKIND_ANCHOR);
+    if (programme.isFor) return programme.isFor(me);
+    return std::ranges::none_of(Programmes::All(), [&](auto& each) {
+      auto isFor = each.second.isFor;
+      return isFor && isFor(me);
+    });
   };
   for (Session* me : Inhabitants::Take(server, 1, fits)) {
     Send(*me, place, {.hosts = &programme});
@@ -277,7 +268,7 @@ void LookAround(GameServer& server) {
   SendHome(server);
   for (Room* room : Rooms::All(server)) LookAt(*room, lively.contains(room->place));
   for (Place place : lively)
-    for (auto& programme : kProgrammes) Host(server, place, programme);
+    for (auto& [kind, programme] : Programmes::All()) Host(server, place, programme);
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes, and

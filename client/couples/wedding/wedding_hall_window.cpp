@@ -1,7 +1,7 @@
 #include "client/couples/wedding/wedding_hall_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/camera.hpp"
@@ -43,18 +43,17 @@ void WeddingHallWindow::OnOpen(Args pars) {
 
 void WeddingHallWindow::UpdateUI() {
   SCRIPTED(WeddingHallWindow, UpdateUI);
-  for (std::size_t i = 0; i < m_CoupleList.size(); ++i) {
-    auto couple = CoupleDataManager::Instance().GetData(static_cast<unsigned>(m_CoupleList[i]));
-    if (m_ItemList.size() <= i) {
-      Node* node = PrefabManager::Instantiate(m_ItemPfb.get(), m_Gird->node);
-      node->name = Format("{0:0000}", i);
-      m_ItemList.push_back(std::make_shared<CoupleItem>(node, m_RolePos));
-    }
-    m_ItemList[i]->SetData(couple, {this, &WeddingHallWindow::OnSelectItem});
-    if (!m_SelectItem) OnSelectItem(static_cast<int>(i));
-  }
+  auto make = [this](Node* row) {
+    row->name = Format("{0:0000}", m_ItemList.size());
+    return std::make_shared<CoupleItem>(row, m_RolePos);
+  };
+  auto fill = [this](CoupleItem& row, int couple, int i) {
+    row.SetData(CoupleDataManager::Instance().GetData(static_cast<unsigned>(couple)),
+                {this, &WeddingHallWindow::OnSelectItem});
+    if (!m_SelectItem) OnSelectItem(i);
+  };
+  FillRows(m_ItemPfb.get(), m_ItemList, m_CoupleList, fill, m_Gird->node, make);
   for (std::size_t i = m_CoupleList.size(); i < m_ItemList.size(); ++i) m_ItemList[i]->Hide();
-  m_Gird->Reposition();
 }
 
 void WeddingHallWindow::OnResponseFriendList(Value answer) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
 
+// Something that two avatars do together, with the VIP level that it asks for.
 class InteractWindowItemInfo : public ItemBoardCell {
  public:
   explicit InteractWindowItemInfo(Node* root);

@@ -1,12 +1,12 @@
 #include "client/items/presents/item_board.hpp"
 
 #include "client/core/amounts.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/items/item_box.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/animation/tween_components.hpp"
 
@@ -100,20 +100,18 @@ void ItemBoard::onTogChanged() {
 
 void ItemBoard::setItems(int togIndex, bool needRespos) {
   SCRIPTED(ItemBoard, setItems, togIndex, needRespos);
-  const std::size_t count = togIndex == kFromBag ? bagDatas.size() : shopItems.size();
-  auto original = GetChild("Mask/Board/item_list/ItemInfo");
-  while (itemList.size() < count) {
-    Node* cell = PrefabManager::Instantiate(original);
+  Node* original = GetChild("Mask/Board/item_list/ItemInfo");
+  auto make = [&](Node* cell) {
     cell->name = Format("item_{0}", itemList.size());
     cell->SetLocalPosition(original->LocalPosition() + Vector3(kCellStep * float(itemList.size()), 0, 0));
-    itemList.push_back(MakeCell(cell));
-  }
-  for (std::size_t i = 0; i < itemList.size(); ++i) {
-    itemList[i]->m_Root->SetActive(i < count);
-    if (i < count)
-      itemList[i]->SetData(
-          CellData(togIndex, togIndex == kFromBag ? Value(bagDatas[i]) : Value(shopItems[i])));
-  }
+    return MakeCell(cell);
+  };
+  auto show = [&](auto& things) {
+    FillRows(
+        original, itemList, things,
+        [&](ItemBoardCell& cell, auto& thing) { cell.SetData(CellData(togIndex, thing)); }, nullptr, make);
+  };
+  togIndex == kFromBag ? show(bagDatas) : show(shopItems);
   if (needRespos) GetChildComponent<ScrollView>("Mask/Board/item_list")->ResetPosition();
 }
 

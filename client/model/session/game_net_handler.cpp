@@ -3,6 +3,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/spans.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/pay/rechargehelper.hpp"
@@ -360,7 +361,8 @@ void GameNetHandler::BeginFCM() {
   limits.lastWarning = rule._fcmwarnclosetime;
   limits.end = rule._fcmclosetime;
   auto words = [](const char* text, int played) {
-    return Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60);
+    const Spans::Clock clock(played);
+    return Format(Helper::GetLanguage(text), clock.hours, clock.minutes);
   };
   playTime.Start(
       playedBefore, signedInAt, limits,

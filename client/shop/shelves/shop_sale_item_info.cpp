@@ -1,5 +1,6 @@
 #include "client/shop/shelves/shop_sale_item_info.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -35,11 +36,6 @@ bool IsToBeHad(const ZhekouShopItem& offer) {
     default:
       return false;
   }
-}
-
-std::string Clock(const std::string& form, std::int64_t seconds) {
-  auto two = [](std::int64_t number) { return Format("{0:00}", number); };
-  return Format(form, two(seconds / 3600), two(seconds % 3600 / 60), two(seconds % 60));
 }
 
 }  // namespace
@@ -127,9 +123,9 @@ void ShopSaleItemInfo::Update() {
                      toEnd = std::int64_t{_ShopData->endsec} - second;
   panelOpen->SetActive(toStart <= 0);
   NotOpen->SetActive(toStart > 0);
-  CountDownLabel->SetText(toStart > 0
-                              ? Clock(Helper::GetLanguage(kStartsIn), toStart)
-                              : Clock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
+  CountDownLabel->SetText(
+      toStart > 0 ? Spans::OnClock(Helper::GetLanguage(kStartsIn), toStart)
+                  : Spans::OnClock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
   EnableButtons(toStart <= 0 && toEnd > 0 && IsToBeHad(*_ShopData));
 }
 

@@ -6,6 +6,14 @@
 
 void ArrangeRows(Node* layout);  // by its grid or table, if it has one
 
+template <class Row>
+Row RowOn(Node* copy) {
+  if constexpr (std::is_same_v<Row, Ref<Node>>)
+    return Row(copy);
+  else
+    return Row(new Row::element_type(copy));
+}
+
 // Short lists, whose rows all exist. For long ones see table_view.hpp.
 //
 //   FillRows(GetChild("Board/Players/Grid/Player"), rows, players,
@@ -14,18 +22,12 @@ void ArrangeRows(Node* layout);  // by its grid or table, if it has one
 // Each entry has a copy of the original, which hides. Copies are kept for the next time; those that are left
 // over hide too. They lie beside the original, or in `layout`, whose grid or table arranges them. `rows` is a
 // vector of Ref<Node>, which `fill` gets as Node*, or of pointers to cells that are made from their node and
-// keep it as m_Root. `fill` may take the entry's number, too.
-template <class Row, class Entries, class Fill>
+// keep it as m_Root; where they need more than that, `make` makes them. `fill` may take the entry's number,
+// too.
+template <class Row, class Entries, class Fill, class Make = Row (*)(Node*)>
 void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const Fill& fill,
-              Node* layout = nullptr) {
+              Node* layout = nullptr, const Make& make = RowOn<Row>) {
   constexpr bool areNodes = std::is_same_v<Row, Ref<Node>>;
-  auto make = [&] {
-    Node* copy = PrefabManager::Instantiate(original, layout);
-    if constexpr (areNodes)
-      return Row(copy);
-    else
-      return Row(new Row::element_type(copy));
-  };
   auto show = [&](std::size_t i, bool on) -> decltype(auto) {
     if constexpr (areNodes)
       return rows[i]->SetActive(on), &*rows[i];
@@ -36,7 +38,7 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
   Ref(original)->SetActive(false);
   std::size_t used = 0;
   for (auto&& entry : entries) {
-    if (used == rows.size()) rows.push_back(make());
+    if (used == rows.size()) rows.push_back(make(PrefabManager::Instantiate(original, layout)));
     auto&& row = show(used, true);
     if constexpr (std::is_invocable_v<const Fill&, decltype((row)), decltype((entry)), int>)
       fill(row, entry, static_cast<int>(used));

@@ -16,7 +16,7 @@ CLASS(HeartGiftWindow, UIWindow);
 
 namespace {
 constexpr int kWonInRound = 2389;
-constexpr int kGold = 700001, kLevelReward = 700005, kPackage = 2;
+constexpr int kGold = 700001, kHearts = 700005, kPackage = 2;
 }  // namespace
 
 void RoleLevelUpWindow::OnOpen(Args pars) { SCRIPTED(RoleLevelUpWindow, OnOpen, pars); }
@@ -38,7 +38,7 @@ void RoleLevelUpWindow::ShowItem(const Item& shown) {
 }
 void RoleLevelUpWindow::onBtn0Clicked() {
   SCRIPTED(RoleLevelUpWindow, onBtn0Clicked);
-  ShowItem(*ItemDataManager::Instance().GetItem(kLevelReward));
+  ShowItem(*ItemDataManager::Instance().GetItem(kHearts));
 }
 void RoleLevelUpWindow::onBtn1Clicked() {
   SCRIPTED(RoleLevelUpWindow, onBtn1Clicked);

@@ -14,7 +14,7 @@ end
 function OnLineTime:OnLineTimer()
   local seconds = math.floor(Time.Real())
   OnLineTime.time = seconds
-  if self.lab then self.lab.text = ('%d:%02d:%02d'):format(seconds // 3600, seconds // 60 % 60, seconds % 60) end
+  if self.lab then self.lab.text = Helper.CovertNumberToHHMMSS(seconds, true) end
 end
 
 -- Hooks that this game has no use for.

@@ -4,6 +4,7 @@
 #include "server/core/checks.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/programmes.hpp"
 
 namespace Server {
 
@@ -165,6 +166,7 @@ const Handlers kMovement{InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds),
 const RoomKind kParties{
     {ROOMKIND::ROOMKIND_SNS},
     {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
+const Programmes kParty{{.name = "server_room_social", .kind = ROOMKIND::ROOMKIND_SNS}};
 const RoomListener kStays{{.entered = Enter,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
                            .roundEnds = BackOntoThePads}};
