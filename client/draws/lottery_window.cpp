@@ -8,6 +8,7 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
@@ -200,21 +201,12 @@ void LotteryWindow::CountTimeDown(Args pars) {
 
 void LotteryWindow::UpdateRight() {
   SCRIPTED(LotteryWindow, UpdateRight);
-  auto original = GetChild(kWinners + "/item");
-  original->SetActive(false);
-  while (LotteryInfoGos.size() < LotteryLogLst.size())
-    LotteryInfoGos.emplace_back(original->Copy(original->Parent()));
-  for (std::size_t i = 0; i < LotteryInfoGos.size(); ++i) {
-    Node& row = *LotteryInfoGos[i];
-    row.SetActive(i < LotteryLogLst.size());
-    if (!row.Active()) continue;
-    auto& win = *LotteryLogLst[i];
-    row.Need("playerNameLab")->Need<Label>()->SetText(LotteryHorseLampMsg::Winner(win));
-    row.Need("Label")->Need<Label>()->SetText(LotteryHorseLampMsg::Prize(win));
-    row.Need("vipIcon")->SetActive(win.viplevel > 0);
-    if (win.viplevel > 0) row.Need("vipIcon")->Need<Sprite>()->SetSprite(Format("V{0}", win.viplevel));
-  }
-  GetChildComponent<Grid>(kWinners)->RepositionLater();
+  FillRows(GetChild(kWinners + "/item"), LotteryInfoGos, LotteryLogLst, [](Node* row, auto& win) {
+    row->Need("playerNameLab")->Need<Label>()->SetText(LotteryHorseLampMsg::Winner(*win));
+    row->Need("Label")->Need<Label>()->SetText(LotteryHorseLampMsg::Prize(*win));
+    row->Need("vipIcon")->SetActive(win->viplevel > 0);
+    if (win->viplevel > 0) row->Need("vipIcon")->Need<Sprite>()->SetSprite(Format("V{0}", win->viplevel));
+  });
 }
 
 // Until then nobody can know whether a draw is free.
