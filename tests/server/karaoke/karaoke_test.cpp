@@ -238,8 +238,10 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
 }
 
 TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
+  number = Server::Anchors::kOwnRoom;
+  EXPECT_EQ(Enter(ada, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "she is no anchor yet";
   server.Do([&] { Server::Anchors::Appoint(server, ada.usersn); });
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  ASSERT_EQ(Enter(ada, ""), ERROR_NONE) << "it opens by that";
   Seconds(70);
   auto queue = ada.Ask<CS_PacketAchorSonglistRes, CS_PacketAchorSonglistReq>()->songlist;
   ASSERT_EQ(queue.size(), 1u);

@@ -41,6 +41,20 @@ TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
   }
 }
 
+TEST_F(Hall, InhabitantsKeepTheOtherKindsOfRoomsOpenToo) {
+  Seconds(6);
+  std::multimap<ROOMKIND, int> hosts;
+  int anchor = 0;
+  server.Do([&] {
+    for (auto* room : Server::Rooms::All(server)) hosts.emplace(room->info.roomkind, room->info.mastersn);
+    anchor = Server::Inhabitants::All(server).back()->usersn;
+  });
+  EXPECT_EQ(hosts.count(ROOMKIND::ROOMKIND_SNS), 1u);
+  EXPECT_EQ(hosts.count(ROOMKIND::ROOMKIND_KTV), 1u);
+  ASSERT_EQ(hosts.count(ROOMKIND::ROOMKIND_ANCHOR), 1u);
+  EXPECT_EQ(hosts.find(ROOMKIND::ROOMKIND_ANCHOR)->second, anchor);
+}
+
 TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
   Create(ada, "", Server::kDrum, Server::kCouples);
   Seconds(8);
