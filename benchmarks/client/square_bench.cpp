@@ -139,11 +139,10 @@ BENCH(resting_window, "of one that scrolls") {
   constexpr int kMeasured = 60, kEachWay = 10;
   const double resting = ThreadMilliseconds([&] { square.Frames(kMeasured); });
   auto* list = World::Find("TaskWindow/Page/List")->NeedInChildren<ScrollView>();
-  const double scrolling = ThreadMilliseconds([&] {
-    for (int frame = 0; frame < kMeasured; ++frame) {
-      list->Drag({0, frame / kEachWay % 2 ? -12.0f : 12.0f});
-      square.Frames(1);
-    }
+  int frame = 0;
+  const double scrolling = screen.FrameMilliseconds([&] {
+    list->Drag({0, frame++ / kEachWay % 2 ? -12.0f : 12.0f});
+    square.Frames(1);
   });
-  return resting / scrolling;
+  return resting / kMeasured / scrolling;
 }

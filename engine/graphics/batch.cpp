@@ -42,8 +42,14 @@ float AreaOnScreen(const Batch& batch, const Matrix& toScreen) {
   return size.x > 0 && size.y > 0 ? size.x * size.y : 0;
 }
 
-std::vector<std::unique_ptr<PaintBuffer>> joined;  // in the order of a frame
-std::size_t joinedNow = 0;
+std::vector<std::unique_ptr<PaintBuffer>> passing;  // in the order of a frame
+std::size_t passingNow = 0;
+
+// For vertices that are sent anew each time.
+PaintBuffer& NextBuffer() {
+  if (passingNow == passing.size()) passing.push_back(std::make_unique<PaintBuffer>());
+  return *passing[passingNow++];
+}
 
 }  // namespace
 
@@ -151,11 +157,53 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
 }
 
 void BatchPainter::DrawAlone(Batch& batch, const Matrix& viewProjection) {
+  if (!HasCard() && batch.textures[1] && !batch.material && batch.indices.empty())
+    return DrawInRuns(batch, viewProjection);
   if (batch.changed || batch.buffer.Lost()) batch.buffer.Send(batch.vertices, batch.indices);
   batch.changed = false;
   batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
   Prepare(batch.material.get(), batch.textures, batch.clips, batch.node->World(), viewProjection);
   batch.buffer.Draw();
+}
+
+// Without a graphics card each pixel pays for every picture of its call. What covers much of the screen is
+// therefore drawn apart from what takes other pictures.
+void BatchPainter::DrawInRuns(const Batch& batch, const Matrix& viewProjection) {
+  constexpr float kCall = 0.016f;  // what a call costs, in looks at a picture. The screen is 2 wide and high
+  const Matrix& world = batch.node->World();
+  const float scale = std::abs(glm::determinant(glm::mat2(viewProjection * world)));
+  batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
+  static std::vector<PaintVertex> run;
+  std::array<std::shared_ptr<Texture>, 4> pages;
+  float covered = 0;
+  auto flush = [&] {
+    PaintBuffer& buffer = NextBuffer();
+    buffer.Send(run, {});
+    Prepare(nullptr, pages, batch.clips, world, viewProjection);
+    buffer.Draw();
+    run.clear(), pages = {}, covered = 0;
+  };
+  auto placeOf = [&](const std::shared_ptr<Texture>& texture) {
+    const auto known = std::ranges::find(pages, texture);
+    return known != pages.end() ? known : std::ranges::find(pages, nullptr);
+  };
+  const auto& all = batch.vertices;
+  for (std::size_t first = 0, end = 0; first < all.size(); first = end) {
+    float area = 0;
+    for (; end < all.size() && all[end].page == all[first].page; end += 4)
+      area += scale * glm::length(glm::cross(all[end + 1].position - all[end].position,
+                                             all[end + 3].position - all[end].position));
+    const auto& texture = batch.textures[all[first].page];
+    const auto others =
+        pages.size() - std::ranges::count(pages, nullptr) - std::ranges::count(pages, texture);
+    if (area * static_cast<float>(others) + (*placeOf(texture) ? 0 : covered) > kCall) flush();
+    const auto place = placeOf(texture);
+    *place = texture;
+    covered += area;
+    for (; first < end; ++first)
+      run.emplace_back(all[first]).page = static_cast<std::uint32_t>(place - pages.begin());
+  }
+  if (!run.empty()) flush();
 }
 
 // Their corners are few and mostly move with somebody, so they are sent anew each time.
@@ -175,8 +223,7 @@ void BatchPainter::DrawTogether(std::span<Batch* const> batches,
       vertices.push_back(vertex);
     }
   }
-  if (joinedNow == joined.size()) joined.push_back(std::make_unique<PaintBuffer>());
-  PaintBuffer& buffer = *joined[joinedNow++];
+  PaintBuffer& buffer = NextBuffer();
   buffer.Send(vertices, {});
   batches[0]->depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
   Prepare(nullptr, pages, {}, Matrix(1), viewProjection);
@@ -222,4 +269,4 @@ void BatchPainter::Draw(std::span<Batch* const> batches, const Matrix& viewProje
   flush();
 }
 
-void BatchPainter::EndFrame() { joinedNow = 0; }
+void BatchPainter::EndFrame() { passingNow = 0; }

@@ -49,6 +49,7 @@ void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // white f
 void SetBlending(Blending blending);
 std::uint64_t TextureChanges();  // how often one has been made or written, so far
 void CountDrawCall();
+bool HasCard();    // or the processor draws the window
 void BindFrame();  // what the screen's picture is drawn into
 
 // A number that changes with any of the things: what was made of them is then made anew.
@@ -71,6 +72,7 @@ class BatchPainter {
 
  private:
   static void DrawAlone(Batch& batch, const Matrix& viewProjection);
+  static void DrawInRuns(const Batch& batch, const Matrix& viewProjection);
   static void DrawTogether(std::span<Batch* const> batches,
                            const std::array<std::shared_ptr<Texture>, 4>& pages,
                            const Matrix& viewProjection);

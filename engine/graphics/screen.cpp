@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int kDepthBits = 24;
+
 struct State {
   Screen::Kind kind = Screen::Kind::None;
   int width = 960, height = 640;
@@ -19,12 +21,14 @@ struct State {
   SDL_GLContext context = nullptr;
   unsigned generation = 1, bufferGeneration = 0;
   // The frame is drawn here, with smooth edges, and then resolved into a plain picture that can be read.
+  // Where edges are not smoothed it is drawn right into the window, which may forget it once it has shown it.
   int samples = 4, bufferWidth = 0, bufferHeight = 0;
-  GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0};
+  GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0}, canvas = 0;
   std::vector<SDL_Event> events;  // for the next frame
   Uint32 fetchedAt = 0;
   int drawCalls = 0, lastDrawCalls = 0;
-  bool wantsToQuit = false, drawn = false, painted = false, kept = false, isBegun = false;
+  bool drawsIntoWindow = false, wantsToQuit = false, drawn = false, painted = false, kept = false,
+       isBegun = false;
   std::optional<std::size_t> stamp;  // of the picture that the window shows
 };
 State state;
@@ -137,7 +141,7 @@ std::optional<std::size_t> StampOfAll() {
 }
 
 // Without smooth edges there is nothing to resolve.
-GLuint Finished() { return state.frames[state.samples ? 1 : 0]; }
+GLuint Finished() { return state.samples ? state.frames[1] : state.canvas; }
 
 // A phone's card works on a small part of the picture at a time, and need not put away what nobody reads
 // again.
@@ -147,7 +151,7 @@ void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
 
 // For the window, or for whoever reads it.
 void Resolve() {
-  if (!state.samples) return Drop(GL_FRAMEBUFFER, {GL_DEPTH_ATTACHMENT});
+  if (!state.samples) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
@@ -170,6 +174,7 @@ Picture Read(int left, int bottom, int width, int height) {
 
 void Paint() {
   MakeBuffers();
+  state.canvas = state.drawsIntoWindow ? 0 : state.frames[0];
   state.drawCalls = 0;
   state.isBegun = false;
   DrawScenes(true);
@@ -194,7 +199,7 @@ void Draw() {
     Paint();
   else
     DrawScenes(false);
-  state.painted = now;
+  state.painted = now && !(state.kept && state.drawsIntoWindow);
   state.drawn = true;
   ScenePainter::EndFrame();
 }
@@ -204,10 +209,14 @@ void Look() {
 
 void Present() {
   if (!IsOnShow() || state.kept) return;
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-  glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
-                    GL_NEAREST);
+  if (state.drawsIntoWindow) {
+    state.painted = false;
+  } else {
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST);
+  }
   SDL_GL_SwapWindow(state.window);
 }
 
@@ -260,6 +269,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, kDepthBits);
   if (kind == Kind::Window) FitDesk(width, height);
   state.window =
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
@@ -280,6 +290,9 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.
   std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   state.samples = kind == Kind::Window && card.find("llvmpipe") != std::string_view::npos ? 0 : 4;
+  int depth = 0;
+  SDL_GL_GetAttribute(SDL_GL_DEPTH_SIZE, &depth);
+  state.drawsIntoWindow = !state.samples && depth >= kDepthBits;
 }
 
 void Screen::Close() {
@@ -334,6 +347,7 @@ Picture Screen::Portrait(const Camera& camera) {
   const int height = std::min(static_cast<int>(area.y + area.height), state.height) - bottom;
   if (!Draws() || width <= 0 || height <= 0) return {};
   MakeBuffers();
+  state.canvas = state.frames[0];  // a window knows no transparency
   state.isBegun = false;
   BindFrame();
   glClearColor(0, 0, 0, 0);
@@ -365,11 +379,12 @@ int Screen::DrawCalls() {
   return state.lastDrawCalls;
 }
 void CountDrawCall() { ++state.drawCalls; }
+bool HasCard() { return state.samples != 0; }
 
 // The picture begins when somebody draws into it, and so after the shadows: a phone's card that turned to
 // them half-way would put the whole picture away, and fetch it again.
 void BindFrame() {
-  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
+  glBindFramebuffer(GL_FRAMEBUFFER, state.canvas);
   if (std::exchange(state.isBegun, true)) return;
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, state.width, state.height);

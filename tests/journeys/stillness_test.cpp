@@ -8,6 +8,7 @@ struct StillWindow : Playing {
   static constexpr int kWidth = 480, kHeight = 320;
   HiddenWindow window{kWidth, kHeight};
   static inline std::function<void()> afterDrawing;
+  Picture shown;
   int kept = 0;
 
   StillWindow() {
@@ -25,12 +26,13 @@ struct StillWindow : Playing {
   ~StillWindow() override { afterDrawing = nullptr; }
 
   void Compare() {
-    if (!Screen::KeptPicture()) return;
+    if (!Screen::KeptPicture()) {
+      shown = Screen::Shot();
+      return;
+    }
     ++kept;
-    const Picture shown = Screen::Shot();
     Screen::Repaint();
-    const Picture fresh = Screen::Shot();
-    EXPECT_TRUE(shown.pixels == fresh.pixels) << "a picture was kept that had changed";
+    EXPECT_TRUE(shown.pixels == Screen::Shot().pixels) << "a picture was kept that had changed";
   }
 };
 
