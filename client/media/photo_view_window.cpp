@@ -20,7 +20,8 @@ FIELDS(PhotoViewWindow, mPhoto, mPraiseNumLabel, CommentNumLab, mediaInfo, mText
 
 namespace {
 constexpr int kHeadSide = 128, kMargin = 70;
-constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128;
+constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128,
+              kCommentsChanged = 9129;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 }  // namespace
 
@@ -107,7 +108,7 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
       static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid)
     return;
   mediaInfo->commentlimit = asksToClose;
-  TopUI::Instance().ShowTip(Helper::GetLanguage(asksToClose ? "photo_comments_off" : "photo_comments_on"));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{asksToClose}));
   OnCloseComment();  // the player may have changed his mind meanwhile
 }
 

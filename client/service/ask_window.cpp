@@ -17,7 +17,8 @@ constexpr std::size_t kSlots = 3, kShortestNumber = 11;
 constexpr int kLargestSide = 1600, kSideInASlot = 256;  // pixels
 constexpr Color kRed{0.82f, 0.1f, 0.16f, 1};
 
-constexpr const char* kPictures = "question's pictures";  // a line for each file
+constexpr const char *kQuestion = "question",
+                     *kPictures = "question's pictures";  // of these a line for each file
 
 std::size_t SlotOf(const Node* slot) { return slot->name.back() - '1'; }
 }  // namespace
@@ -26,7 +27,7 @@ AskWindow::AskWindow(Node* root) : ChildWindow(root) {
   labelInfo = &*GetChildComponent<Label>("LabelInfo");
   captionColor = labelInfo->GetColor();
   inputInfo = &*GetChildComponent<InputField>("InputInfo");
-  Drafts::Instance().Follow(inputInfo.get(), "question");
+  Drafts::Instance().Follow(inputInfo.get(), kQuestion);
   inputName = &*GetChildComponent<InputField>("InputName");
   Drafts::Instance().Follow(inputName.get(), "question's name");
   inputTel = &*GetChildComponent<InputField>("InputPhone");
@@ -135,7 +136,7 @@ void AskWindow::Uploaded(std::shared_ptr<GMDataBase> reply) {
 
 void AskWindow::Accepted(std::shared_ptr<GMDataBase>) {
   unsent = lastQustionReply = false;
-  inputInfo->SetValue("");
+  Drafts::Instance().Keep(kQuestion, "");  // he may still read there what he has asked
   photo.clear();
   urls.clear();
   DrawSlots();

@@ -84,6 +84,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kAsk + "ButtonOK");
   Window().askWindow->OnClickSubmit(WaitFor(kAsk + "ButtonOK"));  // a second tap
   Until("the receipt", [&] { return Window().askWindow->photo.empty(); }, kLong);
+  EXPECT_EQ(Window().askWindow->inputInfo->Value(), words) << "what he has asked stays there to be read";
   const auto question = Question(1);
   EXPECT_EQ(question.content, words);
   const auto pictures = Split(question.pictures, ';');
@@ -125,6 +126,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Until("the settings", [&] { return Reaches("SysSet/Board/Service"); }, kLong);
   Tap("SysSet/Board/Service");
   UntilItMayAsk();
+  EXPECT_EQ(Window().askWindow->inputInfo->Value(), "");
   EXPECT_EQ(
       Lua("return Qm.UIManager.GetWindow('GMWindow').gmDatas.userRecordList[1].content").To<std::string>(),
       words);

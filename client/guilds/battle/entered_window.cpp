@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language { kSignedUp = 4283 };
+enum Language { kStepEnds = 4269, kSignedUp = 4283 };
 constexpr const char *kArena = "DanceGameArenaStageWindow", *kWinnersReward = "FAMILY_MATCH_SENIOR_GIFT",
                      *kUsualReward = "FAMILY_MATCH_ORDINARY_GIFT";
 
@@ -122,10 +122,10 @@ void GuildBattleEnteredWindow::SetTimerTick() {
   auto& battle = GuildBattleMgr::Instance();
   _GuildBattlePlan = battle.GetNextBattlePlan();
   const auto left = static_cast<int>(_GuildBattlePlan->stependtime - battle.GetCurDateTime());
+  const std::string step =
+      Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)));
   _guildbattleticks = {
-      BattleParts::CountDown(
-          _timelab.get(), left,
-          Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)))),
+      BattleParts::CountDown(_timelab.get(), left, Format(Helper::GetLanguage(kStepEnds), step)),
       std::make_shared<BattleParts::Tick>(
           static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
 }

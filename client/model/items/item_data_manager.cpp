@@ -45,10 +45,8 @@ void ItemDataManager::Clear() {
 std::shared_ptr<Item> ItemDataManager::GetItem(int id) {
   SCRIPTED(ItemDataManager, GetItem, id);
   if (auto found = items.find(id); found != items.end()) return found->second;
-  if (id)  // it may have come since this game started, or have been taken back
-    LogWarning(Format("This game does not know the thing {0}", id));
-  else
-    LogError("The item : 0 is null");
+  // 0 is a fault of ours. Another may have come since this game started, or have been taken back.
+  (id ? LogWarning : LogError)(Format("The item : {0} is null", id));
   return std::make_shared<Item>();
 }
 

@@ -135,7 +135,12 @@ function LoversTreeMgr:BringRose(letter)
 end
 
 function LoversTreeMgr:onTopRoseClicked()
-  if isEnvelope then self:cbEffOver {} else self:cbEff2 {} end
+  if isEnvelope then return self:cbEffOver {} end
+  self:cbEff2 {}
+  Game.Instance:StartRoutine(function()
+    wait()  -- a rose takes one tap; its envelope takes the next
+    TopUI.Instance:setRoseCollider(self.currentConfess ~= nil)
+  end)
 end
 
 function LoversTreeMgr:cbEff2()

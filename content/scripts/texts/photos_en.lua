@@ -83,7 +83,7 @@ Texts.Add('en', {
   [9126] = 'This photo takes no comments.',
   [9127] = 'Likes are for others to give!',
   [9128] = 'That is you from now on!',
-  photo_comments_off = 'Comments are off.', photo_comments_on = 'Comments are on.',
+  [9129] = 'Comments are {0:off|on}.',
   [2387] = 'That is you from now on!',
   [2388] = 'Your picture was not changed. {0}',
 })

@@ -65,6 +65,15 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
+TEST_F(LoveLetters, ASecondTapIsForTheEnvelopeAndNotForWhatLiesBehindIt) {
+  Write(ben, 0);
+  for (int tap = 0; tap < 2; ++tap) {
+    Tap("/TopUI/Rose");
+    Seconds(0.5);  // by itself it takes longer
+  }
+  EXPECT_TRUE(IsOpen("RecvConfessionWindow"));
+}
+
 TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
