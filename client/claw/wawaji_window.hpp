@@ -55,8 +55,9 @@ class WaWaJiWindow : public UIWindow {
   float CameraStartClipOfFar = 30, CameraStartFOV = 37.3f;
   Vector3 CameraOriPos{0}, CameraOriRotation{0};  // as it was before the window opened
   float CameraOriClipOfFar = 0, CameraOriFOV = 0;
-  Vector3 zhuaziOriPos{0}, ZhuaZiTargetPos{0};   // the claw at rest, over the chute; where it rises to
-  float ZhuaZiSpeed = 0.005f, MoveSpeed = 0.1f;  // the claw's step of a frame; degrees of orbit for a pixel
+  Vector3 zhuaziOriPos{0}, ZhuaZiTargetPos{0};  // the claw at rest, over the chute; where it rises to
+  float ZhuaZiSpeed = 0.005f,
+        MoveSpeed = 0.1f;  // a step of the claw; degrees of orbit for a unit of the layout
   float maxX = 0, minX = -0.45f, maxZ = 0.04f, minZ = -0.5f;
 
   Ref<Camera> CameraGo;

@@ -32,7 +32,7 @@ class VideoItem : public ChildWindow {
 
  private:
   bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
-  Held<UpMediaFileInfo> upload;
   void Delete(std::shared_ptr<MyMedia_Info> info);
+  Held<UpMediaFileInfo> upload;
   Held<DelMediaFileInfo> deletion;
 };

@@ -12,9 +12,8 @@ class SingGameRecorder;
 
 // One karaoke round, for its singer, a listener or a replay. The singer's clock starts with his microphone;
 // the others' with the first voice that they hear, at the time at which that was sung, or without one when
-// none comes. The lane that the
-// voice is on comes from its loudness, and each line is rated by the cells of its notes that were hit. Its
-// widgets stand in content/ui/karaoke/controller.tmpl.
+// none comes. The lane that the voice is on comes from its loudness, and each line is rated by the cells of
+// its notes that were hit. Its widgets stand in content/ui/karaoke/controller.tmpl.
 class SingController : public VoiceController {
  public:
   // From the template
