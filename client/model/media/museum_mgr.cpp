@@ -113,9 +113,15 @@ void MuseumMgr::Replay(const std::string& path) {
   try {
     if (Room::CurrentRoom() && records.ReadWhole(path))
       return Room::LeaveRoomReq([this, path] {
-        ClearWaitRoomStack();
-        Room::LeaveRoomeSceneFinish();
-        TimerManager::Instance().AddFarmeTimer(1, [this, path](Args) { Replay(path); });
+        Helper::isTraceing = true;  // he only passes the square, and no guide begins there
+        Guarded("going back to the square", [this] {
+          ClearWaitRoomStack();
+          Room::LeaveRoomeSceneFinish();
+        });
+        TimerManager::Instance().AddFarmeTimer(1, [this, path](Args) {
+          Replay(path);
+          Helper::isTraceing = false;
+        });
       });
     records.ReplayGame(path);
   } catch (const std::exception& fault) {

@@ -220,5 +220,5 @@ function Room.LeaveRoomeSceneFinish()
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
   if hall then Qm.UIManager.OpenWindow(hall, {}) end
   holdTaps()
-  NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
+  if not Helper.isTraceing then NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes) end  -- else he goes on at once
 end
