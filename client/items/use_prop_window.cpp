@@ -1,5 +1,6 @@
 #include "client/items/use_prop_window.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -140,7 +141,7 @@ void UsePropWindow::OnOpen(Args pars) {
 }
 
 void UsePropWindow::ShowGold() {
-  GetChildComponent<Label>("Mask/Board/Gold/Label")->SetText(std::to_string(Me().Gold));
+  GetChildComponent<Label>("Mask/Board/Gold/Label")->SetText(Amounts::Short(Me().Gold));
 }
 
 void UsePropWindow::OnClose() {

@@ -182,6 +182,8 @@ TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {
   Tap(list + "3/Buttons/btn_use");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the golden one", [&] { return Sees(list + "3/Using") && !Sees(list + "4/Using"); });
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 2'500'000); });
+  Until("a purse that can be read", [&] { return Text("UsePropWindow/Mask/Board/Gold/Label") == "2500K"; });
 }
 
 }  // namespace
