@@ -199,7 +199,7 @@ void PersonalCouple::ShowCloseness() {
   const std::string bar = kFacts + "couplelevel/ProgressBar";
   GetChildComponent<ProgressBar>(bar)->SetValue(
       needed ? static_cast<float>(shown) / static_cast<float>(needed) : 1);
-  Write(bar + "/LabelProgress", Format("{0:n0}/{1:n0}", shown, needed));
+  Write(bar + "/LabelProgress", Format("{0}/{1}", shown, needed));
   Write(kFacts + "couplelevel/LabelCoupleLevel", Format("Lv.{0}", level));
 }
 
@@ -229,7 +229,7 @@ void PersonalCouple::SetUI() {
   ring->SetAlpha(couple.ringcode ? 1 : kPale);
   ShowCloseness();
   Write(kFacts + "LabelCoupleDay", Format(Helper::GetLanguage(kDays), couple.couplesec / Spans::kDay + 1));
-  Write(kFacts + "bless/LabelCoupleBless", Format("{0:n0}", couple.bless));
+  Write(kFacts + "bless/LabelCoupleBless", std::to_string(couple.bless));
   Write(kFacts + "ranking/Labelranking",
         couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));
   if (isMine) {

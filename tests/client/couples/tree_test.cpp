@@ -222,7 +222,7 @@ TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
   const std::string blessings =
       "PersonalWindow/Mask/Page/CoupleTab/CoupleData/coupleInfo/bless/LabelCoupleBless";
   WaitFor(blessings);
-  EXPECT_EQ(Text(blessings), "12,345,678");
+  EXPECT_EQ(Text(blessings), "12345678");
 }
 
 TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
