@@ -221,7 +221,8 @@ int Index(lua_State* l) {
     lua_call(l, 1, 1);
     return 1;
   }
-  if (type.kind != Kind::Object && !boxed.info->isObject) return lua_pushnil(l), 1;
+  if (type.kind != Kind::Object && !boxed.info->isObject)
+    throw std::runtime_error(boxed.info->name + " has no field " + luaL_checkstring(l, 2));
   lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
   if (lua_rawgeti(l, -1, static_cast<Object*>(object)->Id()) == LUA_TNIL) return 1;
   lua_pushvalue(l, 2);

@@ -77,8 +77,14 @@ void HallPlayerItem::update() {
   _onSelectItem = extParam.Get<OnSelectPlayerItem>(1);
 }
 
-void HallPlayerItem::SetInfo(std::shared_ptr<UserListInfo> info) { SCRIPTED(HallPlayerItem, SetInfo, info); }
-void HallPlayerItem::SetInfo(std::shared_ptr<FriendInfo> info) { SCRIPTED(HallPlayerItem, SetInfo, info); }
+void HallPlayerItem::SetInfo(std::shared_ptr<UserListInfo> info) {
+  SCRIPTED(HallPlayerItem, SetInfo, info);
+  ShowPlayer(info);
+}
+void HallPlayerItem::SetInfo(std::shared_ptr<FriendInfo> info) {
+  SCRIPTED(HallPlayerItem, SetInfo, info);
+  ShowFriend(info);
+}
 
 void HallPlayerItem::OnClickItem(Node* go) {
   SCRIPTED(HallPlayerItem, OnClickItem, go);

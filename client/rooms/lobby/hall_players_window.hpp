@@ -8,7 +8,7 @@ class HallPlayerItem : public PlayerCell {
  public:
   using OnSelectPlayerItem = Callback<void(HallPlayerItem*)>;
   void update() override;
-  void SetInfo(std::shared_ptr<Qm::UserListInfo> info);  // both the scripts'
+  void SetInfo(std::shared_ptr<Qm::UserListInfo> info);  // scripts add the rest
   void SetInfo(std::shared_ptr<Qm::FriendInfo> info);
   void OnClickItem(Node* go);
 

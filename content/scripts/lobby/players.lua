@@ -16,15 +16,10 @@ local function count(marks, name, number)
   mark:Part('Label', 'Count').text = tostring(number)
 end
 
+local showFace = body(HallPlayerItem, 'SetInfo')
 function HallPlayerItem:SetInfo(player)
-  local where
-  if player.status then
-    self:ShowFriend(player)
-    where = Text(kStatusTexts[player.status] or 'lobby_in_town')
-  else
-    self:ShowPlayer(player)
-    where = whereIs(player)
-  end
+  showFace(self, player)
+  local where = self._isFriend and Text(kStatusTexts[player.status] or 'lobby_in_town') or whereIs(player)
   self.root:Part('Label', 'Where').text = where
   local marks = self:GetChild 'Marks'
   marks:Find('Vip'):SetActive(player.viplevel > 0)

@@ -199,7 +199,8 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
     }
   };
   EXPECT_EQ(message("\nwindow.n = 'text'"), "test:2: wrong type: text in place of int");
-  EXPECT_EQ(message("window.row.nobody = 1"), "test:1: ScriptTestRow has no field nobody");
+  for (const char* misspelt : {"window.row.nobody = 1", "local name = window.row.nobody"})
+    EXPECT_EQ(message(misspelt), "test:1: ScriptTestRow has no field nobody");
   EXPECT_NE(message("window:Ask()").find("wrong type"), std::string::npos);
   EXPECT_NE(message("require 'Bad'").find("Bad:1:"), std::string::npos);
   EXPECT_NE(message("Node.SetActive = function() end").find("cannot be replaced"), std::string::npos);
