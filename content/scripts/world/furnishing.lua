@@ -1,6 +1,7 @@
 -- Makes a scene one to walk and sit in.
 
 Scenery = {}
+Seats = {}  -- of the scene that one walks in
 
 local function visit(node, call)
   call(node)

@@ -139,7 +139,7 @@ local uses = {
 
 -- The mark of a place in the scene, by its kind and number.
 function FindSeat(pos, point)
-  for _, seat in ipairs(Seats or {}) do
+  for _, seat in ipairs(Seats) do
     if seat.spot == pos and seat.point == point then return seat end
   end
 end
