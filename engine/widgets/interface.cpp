@@ -5,8 +5,10 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
+#include "engine/widgets/sprite.hpp"
 
 CLASS(InterfaceRoot, Component);
 METHODS(InterfaceRoot, Size, PixelSize);
@@ -14,13 +16,15 @@ CLASS(InterfaceCamera, Component);
 FIELDS(InterfaceCamera, eventMask, takesTouches);
 METHODS(InterfaceCamera, GetCamera, Click, LastTouch);
 CLASS(Listener, Component);
+METHODS(ListRows, Refill);
 METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 
 namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
-  Ref<Node> list;  // a drag moves it, or one that it stands in
+  Ref<Node> list;        // a drag moves it, or one that it stands in
+  bool lostRow = false;  // what it pressed has become something else
 };
 std::map<int, Finger> touches;
 InterfaceTouch* currentTouch = nullptr;
@@ -163,7 +167,7 @@ void Begin(Finger& touch) {
   touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
-  touch.stopsList = false;
+  touch.stopsList = touch.lostRow = false;
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -201,6 +205,23 @@ void Move(Finger& touch) {
   Send(pressed, LifeStep::OnDrag, delta);
 }
 
+// What tells one row of a list from another. Numbers that stand alone, a stock or a time, may count on.
+std::string LookOf(const Node* row) {
+  auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  auto isLetter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
+  std::string look;
+  for (auto* sprite : row->AllInChildren<Sprite>()) look += sprite->SpriteName() + '\n';
+  for (auto* label : row->AllInChildren<Label>()) {
+    look += '\n';
+    for (char c : label->Text())
+      if (!isDigit(c) || isDigit(look.back()) || isLetter(look.back())) look += c;
+  }
+  return look;
+}
+
+// Long lists hide the rows that they keep for later so.
+bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
+
 void End(Finger& touch, bool cancelled) {
   touch.isDown = false;
   Handling handling(touch.camera.get(), &touch);
@@ -208,7 +229,8 @@ void End(Finger& touch, bool cancelled) {
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
-  bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && touch.current == touch.pressed;
+  const bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && !touch.lostRow &&
+                      touch.current == touch.pressed && !IsShrunkAway(pressed);
   Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
@@ -349,4 +371,17 @@ void InterfaceCamera::Press(Node* target, bool down) {
 void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Handling handling(For(target), currentTouch);
   Send(target, LifeStep::OnDrag, pixels);
+}
+
+void ListRows::Refill(Node* row, const Callback<void()>& fill) {
+  const Ref<Node> kept = row;  // filling may end it
+  auto isOnIt = [&](const auto& touch) {
+    const Ref<Node>& pressed = touch.second.pressed;
+    return touch.second.isDown && pressed && pressed->IsBelow(kept.get());
+  };
+  if (std::ranges::none_of(touches, isOnIt)) return fill();
+  const std::string before = LookOf(row);
+  fill();
+  if (!kept || LookOf(row) == before) return;
+  for (auto& touch : touches) touch.second.lostRow |= isOnIt(touch);
 }

@@ -13,6 +13,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 CLASS(HallWindow, UIWindow);
 FIELDS(HallWindow, _title, _labChanel, _labelTopTime, _toggleModle, _toggleWaiting, _toggleKTV, _toggleAnchor,
@@ -179,7 +180,7 @@ void HallWindow::RefreshAchorRoomlist(std::vector<std::shared_ptr<AnchorInfo>> l
   SCRIPTED(HallWindow, RefreshAchorRoomlist, list);
   for (std::size_t i = 0; i < list.size(); ++i) {
     Cell(i).coming = nullptr;
-    Cell(i).SetAnchorInfo(list[i]);
+    ListRows::Refill(Cell(i).m_Root.get(), [&] { Cell(i).SetAnchorInfo(list[i]); });
     Cell(i).m_Root->name = Format("room_{0}_{1:000}", list[i]->ismaster ? 0 : 1, i);
     Cell(i).Open();
   }
@@ -207,7 +208,7 @@ void HallWindow::FillCellsInSight() {
   for (auto& cell : _roomInfos)
     if (cell->coming && cell->m_Root->IsActive() &&
         std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight)
-      cell->SetInfo(std::exchange(cell->coming, nullptr));
+      ListRows::Refill(cell->m_Root.get(), [&] { cell->SetInfo(std::exchange(cell->coming, nullptr)); });
 }
 
 Routine HallWindow::KeepFilling() {

@@ -2,7 +2,7 @@
 #include <ranges>
 
 #include "client/core/prefab_manager.hpp"
-#include "engine/base/callback.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 void ArrangeRows(Node* layout);  // by its grid or table, if it has one
 
@@ -28,22 +28,32 @@ template <class Row, class Entries, class Fill, class Make = Row (*)(Node*)>
 void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const Fill& fill,
               Node* layout = nullptr, const Make& make = RowOn<Row>) {
   constexpr bool areNodes = std::is_same_v<Row, Ref<Node>>;
-  auto show = [&](std::size_t i, bool on) -> decltype(auto) {
+  auto show = [&](std::size_t i, bool on) {
+    Node* node;
     if constexpr (areNodes)
-      return rows[i]->SetActive(on), &*rows[i];
+      node = &*rows[i];
     else
-      return rows[i]->m_Root->SetActive(on), *rows[i];
+      node = &*rows[i]->m_Root;
+    node->SetActive(on);
+    return node;
   };
 
   Ref(original)->SetActive(false);
   std::size_t used = 0;
   for (auto&& entry : entries) {
     if (used == rows.size()) rows.push_back(make(PrefabManager::Instantiate(original, layout)));
-    auto&& row = show(used, true);
-    if constexpr (std::is_invocable_v<const Fill&, decltype((row)), decltype((entry)), int>)
-      fill(row, entry, static_cast<int>(used));
-    else
-      fill(row, entry);
+    auto fillOne = [&](auto&& row) {
+      if constexpr (std::is_invocable_v<const Fill&, decltype((row)), decltype((entry)), int>)
+        fill(row, entry, static_cast<int>(used));
+      else
+        fill(row, entry);
+    };
+    ListRows::Refill(show(used, true), [&] {
+      if constexpr (areNodes)
+        fillOne(&*rows[used]);
+      else
+        fillOne(*rows[used]);
+    });
     ++used;
   }
   for (std::size_t i = used; i < rows.size(); ++i) show(i, false);

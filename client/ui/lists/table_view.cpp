@@ -1,6 +1,7 @@
 #include "client/ui/lists/table_view.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 namespace TableView {
 
@@ -140,7 +141,7 @@ void ScrollList::Show(int row) {
   cell->setShow(true);
   cell->root->SetLocalPosition({0, -Top(row), 0});
   elementList.push_back(cell);
-  cell->update();
+  ListRows::Refill(cell->root.get(), [&] { cell->update(); });
 }
 
 float ScrollList::Scrolled() const { return panelheightfix - panel->FinalClip().y; }

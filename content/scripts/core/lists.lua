@@ -11,7 +11,7 @@ function FillRows(original, entries, fill, layout)
   for i = 1, math.max(#entries, #rows) do
     rows[i] = rows[i] or original:Copy(layout)
     rows[i]:SetActive(i <= #entries)
-    if i <= #entries then fill(rows[i], entries[i], i) end
+    if i <= #entries then ListRows.Refill(rows[i], function() fill(rows[i], entries[i], i) end) end
   end
   local arranging = layout:GetComponent 'Grid' or layout:GetComponent 'Table'
   if arranging then arranging:Reposition() end

@@ -1,6 +1,8 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/shop/shelves/shop_sale_item_info.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/shop/shopping.hpp"
@@ -283,6 +285,27 @@ TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
   Seconds(2 * kLooksEvery);
   Tap("GiftGiving/Mask/BtnOk");
   Until("an end", [&] { return !Sees("GiftGiving"); });
+}
+
+TEST_F(Shopping, ATapOnAnOfferThatEndsMeanwhileBuysNoOther) {
+  Guest ada(server, "Ada");
+  const auto offers = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
+  GoTo("Sale");
+  const std::string first = kShop + "Sale/View/Grid/Offer1";
+  auto shown = [&] { return WaitFor(first)->Get<ShopSaleItemInfo>()->_ShopData->id; };
+  const int ending = shown();
+  const Vector2 buy = PointOf(WaitFor(first + "/Buttons/Buy"));
+  Touch(TouchPhase::Began, buy);
+  server.Do([&] {
+    server.FindPlayer(usersn)->Send<CS_PacketShopZhekouInfoRes>([&](auto& push) {
+      for (auto& offer : offers)
+        if (offer->id != ending) push.shopinfo.push_back(offer);
+    });
+  });
+  Until("the next offer", [&] { return shown() != ending; });
+  Touch(TouchPhase::Ended, buy);
+  Seconds(0.5);
+  EXPECT_FALSE(Sees(kYes));
 }
 
 TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {

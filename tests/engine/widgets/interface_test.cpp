@@ -1,3 +1,4 @@
+#include "engine/widgets/list_rows.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 using Interface = InterfaceTest;
@@ -73,6 +74,35 @@ TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
   Tap({10, 5});
   EXPECT_EQ(clicks, 1);
   EXPECT_EQ(heard, 1) << "the listener hears a click that a switched-off button ignores";
+}
+
+TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
+  auto* row = MakePlain(camera, "row", {0, 0}, 300, 60, true)->node;
+  auto* name = Make<Label>(row, "name", {0, 0}, 200, 30);
+  int taps = 0;
+  Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
+  const struct {
+    const char *before, *after;
+    float scale;  // lists shrink what they keep for later
+    int taps;
+  } cases[] = {
+      {"Mia", "Mia", 1, 1},
+      {"Mia", "Ben", 1, 0},
+      {"Mia", "Mia", 0, 0},
+      {"Guest12", "Guest13", 1, 0},
+      {"3 left, 00:12", "2 left, 00:09", 1, 1},
+  };
+  for (auto& each : cases) {
+    taps = 0;
+    row->SetLocalScale(Vector3(1));
+    name->SetText(each.before);
+    Frame();
+    Touch(TouchPhase::Began, {0, 0});
+    ListRows::Refill(row, [&] { name->SetText(each.after); });
+    row->SetLocalScale(Vector3(each.scale));
+    Touch(TouchPhase::Ended, {0, 0});
+    EXPECT_EQ(taps, each.taps) << each.before << " became " << each.after;
+  }
 }
 
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {

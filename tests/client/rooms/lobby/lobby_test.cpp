@@ -151,6 +151,33 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   EXPECT_FALSE(Sees("HallBackgroundWindow"));
 }
 
+TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
+  int first = 1, entered = 0;
+  server.Replace<CS_PacketRoomlistReq>([&](Session& player, auto&) {
+    player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
+      for (int i = first; i <= 3; ++i) {
+        answer.roominfo.push_back(std::make_shared<PacketRoomInfo>());
+        answer.roominfo.back()->roomno = 100 + i;
+        answer.roominfo.back()->roomname = "Party";
+      }
+    });
+  });
+  server.Replace<CS_PacketRoomEtnerReq>([&](Session& player, auto&) { entered += player.usersn == usersn; });
+  OpenHall();
+  const std::string grid = kHall + "Page/Scroll View/Grid/";
+  const Vector2 place = PointOf(WaitFor(grid + "room_9_101"));
+  Touch(TouchPhase::Began, place);
+  first = 2;
+  Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
+  Until("it has gone", [&] { return Cells().size() == 2; });
+  EXPECT_EQ(PointOf(WaitFor(grid + "room_9_102")), place);
+  Touch(TouchPhase::Ended, place);
+  Seconds(1);
+  EXPECT_EQ(entered, 0);
+  Tap(grid + "room_9_102");
+  Until("a room", [&] { return entered == 1; });
+}
+
 TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame");
@@ -402,6 +429,22 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   Shot("friend_in_room");
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   Until("her return", [&] { return !Text(state).starts_with("In room"); });
+}
+
+TEST_F(Lobby, ATapOnAFriendWhoGoesMeanwhileIsForNobodyElse) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  for (auto* guest : {&ada, &ben}) SocialSystemMgr::Ins().SendAddFriendtReq(guest->usersn);
+  Open("SocialSystemWindow");
+  const std::string row = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/";
+  WaitFor(row + "Right/Act");
+  const std::string first = Text(row + "Left/Name"), second = Text(row + "Right/Name");
+  const Vector2 place = PointOf(WaitFor(row + "Left"));
+  Touch(TouchPhase::Began, place);
+  SocialSystemMgr::Ins().SendDelFriendtReq((first == "Ada" ? ada : ben).usersn);
+  Until("the other in that place", [&] { return Text(row + "Left/Name") == second; });
+  Touch(TouchPhase::Ended, place);
+  Seconds(1);
+  EXPECT_TRUE(Reaches(row + "Left")) << "nobody's page has opened";
 }
 
 TEST_F(Lobby, AFriendIsWrittenToWhileAnotherChangesRooms) {
