@@ -218,6 +218,65 @@ void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock
   if (withSky) DrawSky(frame);
 }
 
+// What the camera sees of the widgets, too: a scene camera draws the whole scene first and widgets upon it.
+void AddWidgets(const Camera& camera, std::vector<Entry>& entries) {
+  for (Batch* batch : Batch::All()) {
+    Node* node = batch->node.get();
+    if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty() &&
+        !Cover::Hides(camera, batch->order))
+      entries.push_back({batch->order, entries.size(), nullptr, batch});
+  }
+  std::ranges::sort(entries, {}, [](const Entry& entry) { return std::pair(entry.order, entry.turn); });
+}
+
+void BeginPicture(const Camera& camera, bool seesThings, FrameBlock& frame) {
+  SetFrame(camera, frame);
+  if (seesThings && ShowsThePlace(camera) && Light::Now().shadowStrength > 0) {
+    Shadows::Update(camera, Light::Now(), frame);
+    frame.hazeRange.w = Light::Now().shadowStrength;
+  }
+  SendFrame(frame);
+  Shadows::Bind();
+  BindFrame();
+  Clear(camera);
+}
+
+// Neighbours of one kind, meshes or widgets, are drawn together.
+void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const FrameBlock& frame) {
+  glEnable(GL_CULL_FACE);
+  glFrontFace(GL_CCW);
+  const bool hasSky = camera.clear == CameraClear::Sky;
+  const bool beginsWithMeshes = !entries.empty() && entries[0].renderer;
+  if (hasSky && !beginsWithMeshes) DrawSky(frame);
+
+  int runs = 0, run = 0;
+  for (std::size_t i = 0; i < entries.size(); ++i)
+    runs += entries[i].renderer && (i == 0 || entries[i - 1].batch);
+  static std::vector<Renderer*> together;
+  static std::vector<Batch*> batches;
+  together.clear(), batches.clear();
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    if (Renderer* renderer = entries[i].renderer) {
+      together.push_back(renderer);
+      if (i + 1 < entries.size() && entries[i + 1].renderer) continue;
+      // Later runs stand before earlier ones: each has its own slice of the depth.
+      ++run;
+      glEnable(GL_CULL_FACE);
+      glDepthRangef(1 - static_cast<float>(run) / static_cast<float>(runs),
+                    1 - static_cast<float>(run - 1) / static_cast<float>(runs));
+      DrawRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
+      together.clear();
+    } else {
+      batches.push_back(entries[i].batch);
+      if (i + 1 < entries.size() && entries[i + 1].batch) continue;
+      glDisable(GL_CULL_FACE);
+      glDepthMask(GL_FALSE);
+      BatchPainter::Draw(batches, frame.viewProjection);
+      batches.clear();
+    }
+  }
+}
+
 }  // namespace
 
 void SendFrame(const FrameBlock& frame) {
@@ -263,7 +322,6 @@ DrawOrder ScenePainter::OrderOf(const Camera& camera, const Renderer& renderer) 
 }
 
 void ScenePainter::Draw(const Camera& camera, bool paints) {
-  // What it sees, in order. A scene camera draws the whole scene first and widgets upon it.
   static std::vector<Entry> entries;
   entries.clear();
   for (Renderer* renderer : Renderer::All()) {
@@ -277,57 +335,10 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     entries.push_back({order, entries.size(), renderer, nullptr});
   }
   if (!paints) return;
-  const bool seesThings = !entries.empty();
-  for (Batch* batch : Batch::All()) {
-    Node* node = batch->node.get();
-    if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty() &&
-        !Cover::Hides(camera, batch->order))
-      entries.push_back({batch->order, entries.size(), nullptr, batch});
-  }
-  std::ranges::sort(entries, {}, [](const Entry& entry) { return std::pair(entry.order, entry.turn); });
-
   FrameBlock frame{};
-  SetFrame(camera, frame);
-  if (seesThings && ShowsThePlace(camera) && Light::Now().shadowStrength > 0) {
-    Shadows::Update(camera, Light::Now(), frame);
-    frame.hazeRange.w = Light::Now().shadowStrength;
-  }
-  SendFrame(frame);
-  Shadows::Bind();
-  BindFrame();
-  Clear(camera);
-  glEnable(GL_CULL_FACE);
-  glFrontFace(GL_CCW);
-  const bool hasSky = camera.clear == CameraClear::Sky;
-  const bool beginsWithMeshes = !entries.empty() && entries[0].renderer;
-  if (hasSky && !beginsWithMeshes) DrawSky(frame);
-
-  int runs = 0, run = 0;
-  for (std::size_t i = 0; i < entries.size(); ++i)
-    runs += entries[i].renderer && (i == 0 || entries[i - 1].batch);
-  static std::vector<Renderer*> together;
-  static std::vector<Batch*> batches;
-  together.clear(), batches.clear();
-  for (std::size_t i = 0; i < entries.size(); ++i) {
-    if (Renderer* renderer = entries[i].renderer) {
-      together.push_back(renderer);
-      if (i + 1 < entries.size() && entries[i + 1].renderer) continue;
-      // Later runs stand before earlier ones: each has its own slice of the depth.
-      ++run;
-      glEnable(GL_CULL_FACE);
-      glDepthRangef(1 - static_cast<float>(run) / static_cast<float>(runs),
-                    1 - static_cast<float>(run - 1) / static_cast<float>(runs));
-      DrawRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
-      together.clear();
-    } else {
-      batches.push_back(entries[i].batch);
-      if (i + 1 < entries.size() && entries[i + 1].batch) continue;
-      glDisable(GL_CULL_FACE);
-      glDepthMask(GL_FALSE);
-      BatchPainter::Draw(batches, frame.viewProjection);
-      batches.clear();
-    }
-  }
+  BeginPicture(camera, !entries.empty(), frame);
+  AddWidgets(camera, entries);
+  DrawInOrder(camera, entries, frame);
 }
 
 void ScenePainter::EndFrame() {

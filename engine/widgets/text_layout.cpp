@@ -87,12 +87,36 @@ std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Styl
   return 0;
 }
 
-void TextLayout::Lay(std::string_view source, bool wraps) {
+void TextLayout::Begin(std::string_view source) {
   text = Decode(source);
   items.clear(), lines.clear(), styles.clear(), links.clear(), symbols.clear();
   brokeWord = false;
   const std::size_t lastEnd = text.rfind(U"[/url]");
   linksUntil = lastEnd == text.npos ? 0 : text.rfind(U']', lastEnd) + 1;
+}
+
+void TextLayout::EndLine(Open& line, std::uint32_t end, std::uint32_t stop, bool wrapped) {
+  std::uint32_t last = end;
+  while (last > line.first && items[last - 1].character == ' ') --last;
+  const float width =
+      last > line.first ? items[last - 1].x + items[last - 1].width - WidgetText::spacingX : 0;
+  lines.push_back({line.first, end, line.start, stop, std::max(width, 0.0f), wrapped});
+  line.first = line.mayEnd = end;
+  line.start = stop;
+}
+
+void TextLayout::Wrap(Open& line, std::uint32_t at) {
+  const auto count = static_cast<std::uint32_t>(items.size());
+  if (line.mayEnd <= line.first) line.mayEnd = count, brokeWord = true;
+  const std::uint32_t next = line.mayEnd;
+  EndLine(line, next, next < count ? items[next].at : at, true);
+  const float shift = next < count ? items[next].x : line.x;
+  for (std::uint32_t k = next; k < count; ++k) items[k].x -= shift;
+  line.x -= shift;
+}
+
+void TextLayout::Lay(std::string_view source, bool wraps) {
+  Begin(source);
   if (!WidgetText::font) WidgetText::font = Font::Default();
   const Font& font = *WidgetText::font;
   const int size = WidgetText::fontSize;
@@ -104,27 +128,14 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
   std::vector<Style> pushed;
   Style now;
   styles.push_back(now);
-  float x = 0;
+  Open line;
   char32_t before = 0;
-  std::uint32_t lineStart = 0, lineFirst = 0;
-  // The last place where this line may end, as the item that would begin the next one.
-  std::uint32_t breakItem = 0;
-
-  auto endLine = [&](std::uint32_t end, std::uint32_t stop, bool wrapped) {
-    std::uint32_t last = end;
-    while (last > lineFirst && items[last - 1].character == ' ') --last;
-    float width = last > lineFirst ? items[last - 1].x + items[last - 1].width - spacing : 0;
-    lines.push_back({lineFirst, end, lineStart, stop, std::max(width, 0.0f), wrapped});
-    lineFirst = breakItem = end;
-    lineStart = stop;
-  };
-
   for (std::uint32_t i = 0, count = static_cast<std::uint32_t>(text.size()); i < count;) {
     char32_t c = text[i];
     if (c == '\n') {
-      endLine(static_cast<std::uint32_t>(items.size()), i, false);
-      lineStart = ++i;
-      x = 0;
+      EndLine(line, static_cast<std::uint32_t>(items.size()), i, false);
+      line.start = ++i;
+      line.x = 0;
       before = 0;
       continue;
     }
@@ -150,25 +161,18 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
     } else {
       width = font.Advance(c, size) * scale + font.Kerning(before, c, size) * scale;
     }
-    auto item = static_cast<std::uint32_t>(items.size());
-    if (item > lineFirst && MayBreak(before, c)) breakItem = item;
-    if (x + width > region && item > lineFirst && c != ' ') {
-      if (breakItem <= lineFirst) breakItem = item, brokeWord = true;
-      std::uint32_t next = breakItem;
-      endLine(next, next < item ? items[next].at : i, true);
-      float shift = next < item ? items[next].x : x;
-      for (std::uint32_t k = next; k < item; ++k) items[k].x -= shift;
-      x -= shift;
-    }
+    const auto item = static_cast<std::uint32_t>(items.size());
+    if (item > line.first && MayBreak(before, c)) line.mayEnd = item;
+    if (line.x + width > region && item > line.first && c != ' ') Wrap(line, i);
     brokeWord |= width > region;
-    items.push_back({c, i, x, width + spacing, static_cast<std::int16_t>(styles.size() - 1),
+    items.push_back({c, i, line.x, width + spacing, static_cast<std::int16_t>(styles.size() - 1),
                      static_cast<std::int16_t>(symbol ? static_cast<int>(symbols.size()) : -1)});
     if (symbol) symbols.push_back(std::move(symbol));
-    x += width + spacing;
+    line.x += width + spacing;
     before = c;
     i += length;
   }
-  endLine(static_cast<std::uint32_t>(items.size()), static_cast<std::uint32_t>(text.size()), false);
+  EndLine(line, static_cast<std::uint32_t>(items.size()), static_cast<std::uint32_t>(text.size()), false);
 }
 
 Vector2 TextLayout::Size() const {

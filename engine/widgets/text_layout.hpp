@@ -42,6 +42,14 @@ class TextLayout {
   static TextLayout& Scratch();  // laid out anew by each user
 
  private:
-  std::size_t linksUntil = 0;  // a link that begins before this place has its "]" and its "[/url]"
+  std::size_t linksUntil = 0;            // a link that begins before this place has its "]" and its "[/url]"
+  struct Open {                          // the line that is being filled
+    std::uint32_t start = 0, first = 0;  // in the text; of the items
+    std::uint32_t mayEnd = 0;  // the last place where it may end: the item that would begin the next one
+    float x = 0;               // where the next item goes
+  };
+  void Begin(std::string_view source);
+  void EndLine(Open& line, std::uint32_t end, std::uint32_t stop, bool wrapped);
+  void Wrap(Open& line, std::uint32_t at);  // what comes next, there in the text, has no room in it
   std::size_t TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // its length, or 0
 };
