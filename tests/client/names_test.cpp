@@ -28,6 +28,7 @@ auto NoHigherIn(const Floors& floors) {
 
 struct Rule {
   Pattern use;
+  const char* example;  // of what the pattern finds
   const char* fault;
   std::function<bool(const std::string& name, std::string_view folder)> holds;
 };
@@ -38,6 +39,7 @@ std::string Without(const Pattern& part, const std::string& text) {
 
 struct Names : Stage {
   static void Check(const char* folder, std::initializer_list<Rule> rules) {
+    for (auto& rule : rules) EXPECT_TRUE(rule.use.Find(rule.example)) << rule.example;
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       const std::string path = file.path().string();
       if (!file.is_regular_file() || IsSample(path)) continue;
@@ -57,7 +59,7 @@ bool IsText(const std::string& id, std::string_view) { return Helper::GetLanguag
 bool HasRow(const std::string& window, std::string_view) { return FindWindowRow(window) != nullptr; }
 
 bool HasWords(const std::string& text) {
-  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");
+  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // [ff0000], {0}; Hello
   return !word.All(Without(markup, text)).empty();
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
@@ -89,41 +91,50 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
   std::set<std::pair<std::string, std::string>> ways;
   Check(
       "client",
-      {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor", NoHigherIn(kClient)},
-       {Pattern(R"re(#include "client/(\w+)/)re"), "includes this folder too",
+      {{Pattern(R"re(#include "client/(\w+)/)re"), R"(#include "client/ui/box.hpp")",
+        "lies on a higher floor", NoHigherIn(kClient)},
+       {Pattern(R"re(#include "client/(\w+)/)re"), R"(#include "client/ui/box.hpp")",
+        "includes this folder too",
         [&](auto& name, auto folder) {
           ways.emplace(folder, name);
           return name == folder || !ways.contains({name, std::string(folder)});
         }},
-       {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"), "is nothing that managers know",
+       {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"),
+        R"(#include "engine/widgets/label.hpp")", "is nothing that managers know",
         [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
-       {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), "is no text", IsText},
-       {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"), "needs a name",
+       {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), R"(Box::Tell("bag_full"))", "is no text",
+        IsText},
+       {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"),
+        "ShowTip(isFull ? 177", "needs a name", Never},
+       {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), R"(OpenWindow("BagWindow"))", "has no row",
+        HasRow},
+       {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), R"(name->SetText("Hello"))",
+        "belongs into the texts", HasNoWords},
+       {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), R"(text = "Come and dance!")", "belongs into the texts",
         Never},
-       {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
-       {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
-       {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
-       {Pattern(R"re(StartText\("(\w+)"\))re"), "is no text of the start",
+       {Pattern(R"re(StartText\("(\w+)"\))re"), R"(StartText("start_update"))", "is no text of the start",
         [](auto& name, auto) { return StartText(name) == Helper::GetLanguage(name); }},
        {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))\s*->))re"),
-        "may be none: say Need",
+        "node->Find(path)->SetActive(on)", "may be none: say Need",
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
        {Pattern(
             R"re(\n +(?:const )?(\w+\* \w+) = [^;]*\b(?:World::Find|InterfaceCamera::\w+|Camera::Main|Panel::Of|)re"
             R"re(GetIn(?:Parents|Children)<\w+>|GetCamera|GetWindow(?:<\w+>)?|CurrentController|Stage|DancerOf))re"
             R"re(\([^;()]*\);)re"),
-        "may be none, and going on from it would crash: say auto", Never},
-       {Pattern(R"re((\w+\* \w+\([^;{]*\))[^\n]*// [^\n]*\bnone\b)re"), "may give none: say Maybe",
-        [](auto&, auto folder) { return folder == "config"; }},
+        "\n  Node* square = World::Find(name);", "may be none, and going on from it would crash: say auto",
+        Never},
+       {Pattern(R"re((\w+\* \w+\([^;{]*\))[^\n]*// [^\n]*\bnone\b)re"), "Role* Self();  // or none",
+        "may give none: say Maybe", [](auto&, auto folder) { return folder == "config"; }},
        {Pattern(R"re(\n +(?:static inline |static )?(std::shared_ptr<(?!void>)[^;()=]*;))re"),
-        "begins with none: say Held",
+        "\n  std::shared_ptr<Item> item;", "begins with none: say Held",
         [](auto&, auto folder) { return folder == "config" || folder == "protocol"; }},
-       {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
-        Never}});
+       {Pattern(R"re((Listener::Get\(GetChild))re"), "Listener::Get(GetChild(path))",
+        "crashes on a wrong name: use OnTap or ListenerOf", Never}});
 }
 
 // In the source that shows them, or among those that several show.
 TEST_F(Names, OfTextsLeadToOne) {
+  // ShowTip(isFull ? kFull : kBusy)
   const Pattern name(R"(\bk[A-Z]\w*)"),
       shown(R"((?|(?:GetLanguage|\bText|Hint|ShowTip)\(([^(),+]*)|Box(?:::|\.)\w+\(([^()+]*))[,)])");
   for (auto* folder : {"client", "content/scripts"})
@@ -153,12 +164,12 @@ TEST_F(Names, OfWindowsStandInTheirTable) {
   }
   std::set<const reflect::ClassInfo*> bases;
   for (auto* info : reflect::ClassInfo::All()) bases.insert(info->base);
-  Check("client",
-        {{Pattern(R"re(\bCLASS\((\w+),)re"), "has no row: nothing can open it", [&](auto& name, auto folder) {
-            const auto* info = reflect::ClassInfo::Find(name);
-            return !info || !info->create || !info->Is(window) || bases.contains(info) ||
-                   HasRow(name, folder);
-          }}});
+  Check("client", {{Pattern(R"re(\bCLASS\((\w+),)re"), "CLASS(BagWindow, UIWindow);",
+                    "has no row: nothing can open it", [&](auto& name, auto folder) {
+                      const auto* info = reflect::ClassInfo::Find(name);
+                      return !info || !info->create || !info->Is(window) || bases.contains(info) ||
+                             HasRow(name, folder);
+                    }}});
 }
 
 // To the linker two global classes of one name are one, and an object gets the members of either.
@@ -177,26 +188,34 @@ TEST_F(Names, OfClassesAreTheirsAlone) {
 
 TEST_F(Names, InTheServerLeadSomewhere) {
   Check("server",
-        {{Pattern(R"re(#include "server/(\w+)/)re"), "lies on a higher floor", NoHigherIn(kServer)},
-         {Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), "is no text of the server",
+        {{Pattern(R"re(#include "server/(\w+)/)re"), R"(#include "server/town/square.hpp")",
+          "lies on a higher floor", NoHigherIn(kServer)},
+         {Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), R"(catalogue.Text("server_hello"))",
+          "is no text of the server",
           [](auto& name, auto folder) { return name.starts_with("server_") && IsText(name, folder); }},
-         {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), "belongs into the texts", Never}});
+         {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), R"(text = "Well done")",
+          "belongs into the texts", Never}});
 }
 
 TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
-      {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "is no text", IsText},
-       {Pattern(R"re((?:\bText|Hint|ShowTip|Offer)\((\d+)\b)re"), "needs a name", Never},
-       {Pattern(R"re((\bText ?\(?'\w+'\)?:format))re"), "is Text('name', value), with {0} in the text",
-        Never},
-       {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
-       {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
-       {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
+      {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "Hint 'bag_full'", "is no text", IsText},
+       {Pattern(R"re((?:\bText|Hint|ShowTip|Offer)\((\d+)\b)re"), "Text(177)", "needs a name", Never},
+       {Pattern(R"re((\bText ?\(?'\w+'\)?:format))re"), "Text 'age':format(18)",
+        "is Text('name', value), with {0} in the text", Never},
+       {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "GetWindow 'BagWindow'", "has no row",
+        HasRow},
+       {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "label.text = 'Hello'",
+        "belongs into the texts", HasNoWords},
+       {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "say = 'Come and dance!'",
+        "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
-       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is On, OnTap or ListenerOf", Never},
+       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "Listener.Get(self:GetChild 'Close'",
+        "is On, OnTap or ListenerOf", Never},
        {Pattern(R"re((GetLanguage|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),
-        "is Text, Part, Ears or Raise", [](auto&, auto folder) { return folder == "core"; }}});
+        "GetLanguage(177)", "is Text, Part, Ears or Raise",
+        [](auto&, auto folder) { return folder == "core"; }}});
 }
 
 // Also of what a window shows rarely. A text or sprite that is missing is an error in the log.
@@ -222,7 +241,7 @@ TEST_F(Names, InTheTemplatesLeadSomewhere) {
   Template::TakesTextsFrom(Helper::GetLanguage);
 }
 
-TEST(FirstPages, NameFilesThatAreThere) {
+TEST(FirstPages, NameFilesThatAreThere) {  // `client/ui/boxes/box.hpp`
   const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
   for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
     const std::string text = *Files::Read(page);
