@@ -9,12 +9,13 @@ mapfile -t needed < <(grep -v '^#' tools/packages.txt)
 installed=$(dpkg-query -W -f '${Status} ${Package}\n' "${needed[@]}" 2>/dev/null | sed -n 's/.* ok installed //p' || true)
 mapfile -t missing < <(printf '%s\n' "${needed[@]}" | grep -vxF "${installed:-none}" || true)
 if [ ${#missing[@]} -gt 0 ]; then
-  say "Installing ${#missing[@]} packages: ${missing[*]}"
+  say "Installing ${#missing[@]} packages, which may take minutes: ${missing[*]}"
   become=
   if [ "$(id -u)" != 0 ]; then
     become=sudo
     command -v sudo >/dev/null && sudo apt-get --version >/dev/null \
-      || fail "Please have somebody install them as root, with: apt-get install ${missing[*]}"
+      || fail "Please have somebody install them as root, with:
+apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   fi
   export DEBIAN_FRONTEND=noninteractive
   log=$(mktemp)
