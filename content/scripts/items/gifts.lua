@@ -27,7 +27,7 @@ for i, present in ipairs(presents) do
   local isGrand = quality == kFinest and effect >= kFirstGrandEffect
   add { ID = kFirstPresent + i - 1, Type = Qm.BIGTYPE.BIGTYPE_LIWU, SubType = isGrand and kGrandPresent or kRoomPresent,
         Name = name, Avatar = picture, EffectItem = effect, Value = popularity, Quality = quality,
-        Tip = tip .. '\\nGive it on somebody\'s profile.',
+        Tip = tip .. '\\nGive it in a room or on a profile.',
         gold = quality < kFinest and popularity * kGoldForAPoint or nil,
         diamonds = quality == kFinest and popularity // kPointsForADiamond or nil }
 end

@@ -16,7 +16,7 @@ Texts.Add('en', {
   shop_couples_note = 'Looks that belong together.',
   shop_boutique_note = 'The finest things in town.',
   shop_empty = 'Nothing here. Try another shelf, or search anew.',
-  shop_week = 'Prices are for 7 days', shop_charm = 'Charm',
+  shop_week = 'Clothes and rides are for 7 days', shop_charm = 'Charm',
   shop_new = 'New', shop_hot = 'Hot', shop_owned = 'Yours',
   shop_others = 'Other shops', shop_look = 'Tried on',
   shop_everyday = 'Everyday', shop_boutique = 'Boutique', shop_sale = 'Sale', shop_mystery = 'Mystery',

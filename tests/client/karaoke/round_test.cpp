@@ -349,13 +349,15 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
   EXPECT_EQ(speaks(ada, 100, 100), 24);
 }
 
-TEST_F(InSong, AListenersRecordingPlaysWithoutAVoiceToItsResult) {
+TEST_F(InSong, AListenerHasNothingToSaveAndWhatOneOnceSavedPlaysWithoutAVoice) {
   const std::uint32_t today = Client::Instance().ServerTime() + 3 * Spans::kDay;
   Client::Instance().SetServerTime(today);  // the phone's own clock is late
   Listen();
   PlayUntil(1);
   server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
-  Tap("DanceResultWindow/Buttons/Save");
+  WaitFor("DanceResultWindow/Buttons/OK");
+  EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));
+  Lua("local results = Qm.UIManager.GetWindow 'DanceResultWindow' results:OnClickSave(results._saveBtn)");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
