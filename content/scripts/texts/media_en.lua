@@ -39,7 +39,7 @@ Texts.Add('en', {
   [103] = 'All',
   [8095] = 'Dance',
   [9095] = 'The best come first',
-  [9094] = 'Just shared',
+  [9094] = 'New ones, best first',
   [9092] = 'Enter what you are looking for.',
   [4085] = 'Nothing was found.',
   [324] = 'Share',
