@@ -131,22 +131,29 @@ WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std
 
 // The inhabitants
 
+// In turn, so that each day has others with other wishes.
 void LetInhabitantsWish(GameServer& server) {
   constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
   const std::string sentences = server.catalogue.Text("server_wishes");
   const auto titles = Split(sentences, '|');
   auto& people = Inhabitants::All(server);
-  for (int i = 0; i < kWishers && std::cmp_less(i, people.size()); ++i) {
-    const int usersn = people[i]->usersn;
-    if (std::ranges::any_of(
-            Pool(server), [&](auto& wish) { return wish->usersn == usersn && Remaining(server, *wish) > 0; }))
-      continue;
+  auto hasWished = [&](const Session* one) {
+    return std::ranges::any_of(Pool(server), [&](auto& wish) {
+      return wish->usersn == one->usersn && Remaining(server, *wish) > 0;
+    });
+  };
+  auto wishers = std::ranges::count_if(people, hasWished);
+  const std::size_t first = server.store.Get<Kept::WishPool>(1).lastID;
+  for (std::size_t turn = first; wishers < kWishers && turn < first + people.size(); ++turn) {
+    const Session* wisher = people[turn % people.size()];
+    if (hasWished(wisher)) continue;
     ShopBatch goods;
-    for (int good = 0; good <= i % 3; ++good) {
-      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (i + good) % kPresents)->shopID);
+    for (std::size_t good = 0; good <= turn % 3; ++good) {
+      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (turn + good) % kPresents)->shopID);
       goods.buycnt.push_back(1);
     }
-    Post(server, usersn, goods, std::string(titles[i % titles.size()])).lastsec -= (kWishers - i) * kHour;
+    auto& wish = Post(server, wisher->usersn, goods, std::string(titles[turn % titles.size()]));
+    wish.lastsec -= (kWishers - wishers++) * kHour;
   }
 }
 

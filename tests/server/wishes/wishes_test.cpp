@@ -62,6 +62,23 @@ TEST(Wishes, StandNewestFirst) {
   EXPECT_EQ(pool->wishinfo[0]->usersn, ada.usersn);
 }
 
+TEST(Wishes, OfTheTownAreOthersTheNextDay) {
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada");
+  auto wishers = [&] {
+    const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
+    std::set<int> all;
+    for (auto& wish : pool->wishinfo) all.insert(wish->usersn);
+    return all;
+  };
+  const auto today = wishers();
+  Time::Turn(WallClocks::kDay);
+  const auto tomorrow = wishers();
+  EXPECT_EQ(tomorrow.size(), today.size());
+  for (int usersn : today) EXPECT_FALSE(tomorrow.contains(usersn)) << usersn;
+}
+
 TEST(Wishes, OfACrowdAtOneAddressHideNobodyElses) {
   Time::Turn(0);
   GameServer server;
