@@ -16,7 +16,7 @@ CLASS(InterfaceCamera, Component);
 FIELDS(InterfaceCamera, eventMask, takesTouches);
 METHODS(InterfaceCamera, GetCamera, Click, LastTouch);
 CLASS(Listener, Component);
-METHODS(ListRows, Refill);
+METHODS(ListRows, Refill, Name);
 METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 
 namespace {
@@ -205,7 +205,8 @@ void Move(Finger& touch) {
   Send(pressed, LifeStep::OnDrag, delta);
 }
 
-// What tells one row of a list from another. Numbers that stand alone, a stock or a time, may count on.
+// What tells one row of a list from another. Numbers that stand alone or as in "x3", a stock or a time, may
+// count on.
 std::string LookOf(const Node* row) {
   auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
   auto isLetter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
@@ -214,9 +215,19 @@ std::string LookOf(const Node* row) {
   for (auto* label : row->AllInChildren<Label>()) {
     look += '\n';
     for (char c : label->Text())
-      if (!isDigit(c) || isDigit(look.back()) || isLetter(look.back())) look += c;
+      if (!isDigit(c) || isDigit(look.back()) || (isLetter(look.back()) && isLetter(look[look.size() - 2])))
+        look += c;
   }
   return look;
+}
+
+struct ShownInRow : Component {
+  std::string name;  // see ListRows::Name
+};
+CLASS(ShownInRow, Component);
+
+bool IsHeldOn(const Node* row, const Finger& touch) {
+  return touch.isDown && touch.pressed && touch.pressed->IsBelow(row);
 }
 
 // Long lists hide the rows that they keep for later so.
@@ -375,13 +386,15 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
   const Ref<Node> kept = row;  // filling may end it
-  auto isOnIt = [&](const auto& touch) {
-    const Ref<Node>& pressed = touch.second.pressed;
-    return touch.second.isDown && pressed && pressed->IsBelow(kept.get());
-  };
-  if (std::ranges::none_of(touches, isOnIt)) return fill();
+  if (std::ranges::none_of(touches, [&](auto& touch) { return IsHeldOn(row, touch.second); })) return fill();
   const std::string before = LookOf(row);
   fill();
   if (!kept || LookOf(row) == before) return;
-  for (auto& touch : touches) touch.second.lostRow |= isOnIt(touch);
+  for (auto& [id, touch] : touches)
+    if (IsHeldOn(row, touch) && !touch.pressed->GetInParents<ShownInRow>()) touch.lostRow = true;
+}
+
+void ListRows::Name(Node* part, const std::string& shown) {
+  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
+  for (auto& [id, touch] : touches) touch.lostRow |= IsHeldOn(part, touch);
 }

@@ -180,7 +180,8 @@ void HallWindow::RefreshAchorRoomlist(std::vector<std::shared_ptr<AnchorInfo>> l
   SCRIPTED(HallWindow, RefreshAchorRoomlist, list);
   for (std::size_t i = 0; i < list.size(); ++i) {
     Cell(i).coming = nullptr;
-    ListRows::Refill(Cell(i).m_Root.get(), [&] { Cell(i).SetAnchorInfo(list[i]); });
+    ListRows::Name(&*Cell(i).m_Root, std::to_string(list[i]->usersn));
+    Cell(i).SetAnchorInfo(list[i]);
     Cell(i).m_Root->name = Format("room_{0}_{1:000}", list[i]->ismaster ? 0 : 1, i);
     Cell(i).Open();
   }
@@ -207,8 +208,10 @@ void HallWindow::FillCellsInSight() {
   const float scrolled = _scrollview->node->LocalPosition().y + _grid->node->LocalPosition().y;
   for (auto& cell : _roomInfos)
     if (cell->coming && cell->m_Root->IsActive() &&
-        std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight)
-      ListRows::Refill(cell->m_Root.get(), [&] { cell->SetInfo(std::exchange(cell->coming, nullptr)); });
+        std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight) {
+      ListRows::Name(&*cell->m_Root, std::to_string(cell->coming->roomno));
+      cell->SetInfo(std::exchange(cell->coming, nullptr));
+    }
 }
 
 Routine HallWindow::KeepFilling() {

@@ -2,6 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/model/player/role_data.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 CLASS(PlayerCell, TableView::ElementBase);
 FIELDS(PlayerCell, _background, _icon, _name, _level, _userInfo, _friendInfo, _isFriend);
@@ -33,6 +34,7 @@ void PlayerCell::SetSelect(bool b) {
 
 void PlayerCell::ShowPlayer(std::shared_ptr<Qm::UserListInfo> info) {
   SCRIPTED(PlayerCell, ShowPlayer, info);
+  ListRows::Name(&*root, std::to_string(info->usersn));
   _userInfo = info;
   _isFriend = false;
   RoleData::GetHeadIcon(info->usersn, _icon.get(), info->icon, info->head_url, info->head_md5);
@@ -43,6 +45,7 @@ void PlayerCell::ShowPlayer(std::shared_ptr<Qm::UserListInfo> info) {
 
 void PlayerCell::ShowFriend(std::shared_ptr<Qm::FriendInfo> info) {
   SCRIPTED(PlayerCell, ShowFriend, info);
+  ListRows::Name(&*root, std::to_string(info->usersn));
   _friendInfo = info;
   _isFriend = true;
   RoleData::GetHeadIcon(info->usersn, _icon.get(), info->headicon, info->headiconurl, info->md5);

@@ -55,6 +55,7 @@ function SocialSystemWindow:Fill(card, entry)
   card:SetActive(entry ~= nil)
   if not entry then return end
   local usersn, isAway = entry.usersn, entry.status == states.USER_STATUS_OFFLINE
+  ListRows.Name(card, tostring(usersn))
   card:GetComponent 'Sprite':SetSprite(isAway and 'row' or 'card')
   RoleData.GetHeadIcon(usersn, card:Part('Image', 'Icon'), entry.headicon, entry.headiconurl, entry.md5)
   card:Part('Label', 'Name').text, card:Part('Label', 'Level').text = entry.name, tostring(entry.level)
@@ -66,6 +67,7 @@ function SocialSystemWindow:Fill(card, entry)
 
   local icon, sprite, action = table.unpack(actionFor(entry))
   local button = card:Part('Button', 'Act')
+  ListRows.Name(button.node, action)
   button.node:SetActive(not Profile.IsOwn(usersn))
   button:SetNormalSprite(sprite)
   button.pressedSprite = sprite .. '_pressed'

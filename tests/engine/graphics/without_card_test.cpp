@@ -38,4 +38,7 @@ TEST_F(WithoutCard, WhatCoversMuchIsDrawnApartAndInItsOrder) {
   EXPECT_EQ(portrait.At(120, 80)[3], 0);
   EXPECT_EQ(portrait.At(30, 80)[3], 255);
   EXPECT_TRUE(Screen::Shot().pixels == shown.pixels);
+  Screen::LoseContext();
+  Frame();
+  EXPECT_TRUE(Screen::Shot().pixels == shown.pixels);
 }

@@ -91,6 +91,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
       {"Mia", "Mia", 0, 0},
       {"Guest12", "Guest13", 1, 0},
       {"3 left, 00:12", "2 left, 00:09", 1, 1},
+      {"x3", "x2", 1, 1},
   };
   for (auto& each : cases) {
     taps = 0;

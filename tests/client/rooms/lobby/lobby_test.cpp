@@ -153,12 +153,13 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
 
 TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
   int first = 1, entered = 0;
+  std::string title = "Party";
   server.Replace<CS_PacketRoomlistReq>([&](Session& player, auto&) {
     player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
       for (int i = first; i <= 3; ++i) {
         answer.roominfo.push_back(std::make_shared<PacketRoomInfo>());
         answer.roominfo.back()->roomno = 100 + i;
-        answer.roominfo.back()->roomname = "Party";
+        answer.roominfo.back()->roomname = title;
       }
     });
   });
@@ -174,7 +175,11 @@ TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
   Touch(TouchPhase::Ended, place);
   Seconds(1);
   EXPECT_EQ(entered, 0);
-  Tap(grid + "room_9_102");
+  Touch(TouchPhase::Began, place);
+  title = "Ball";
+  Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
+  Until("the same room's news", [&] { return Text(grid + "room_9_102/Base/LabelName") == title; });
+  Touch(TouchPhase::Ended, place);
   Until("a room", [&] { return entered == 1; });
 }
 
@@ -422,13 +427,18 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   Guest ada(server, "Ada");
   SocialSystemMgr::Ins().SendAddFriendtReq(ada.usersn);
   Open("SocialSystemWindow");
-  const std::string state = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/State";
+  const std::string card = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left",
+                    state = card + "/State";
   WaitFor(state);
   const int room = Create(ada, "");
   Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
   Shot("friend_in_room");
+  const Vector2 place = PointOf(WaitFor(card));
+  Touch(TouchPhase::Began, place);
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   Until("her return", [&] { return !Text(state).starts_with("In room"); });
+  Touch(TouchPhase::Ended, place);
+  WaitFor("PersonalWindow");
 }
 
 TEST_F(Lobby, ATapOnAFriendWhoGoesMeanwhileIsForNobodyElse) {
