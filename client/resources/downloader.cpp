@@ -328,9 +328,9 @@ void Downloader::FetchFiles() {
       Finished(file, arrived);
     }
   };
+  const std::size_t workers = std::min(files.size(), static_cast<std::size_t>(connections) * 2);
   std::vector<std::thread> threads;
-  for (std::size_t i = 1; i < std::min(files.size(), static_cast<std::size_t>(connections) * 2); ++i)
-    threads.emplace_back(work);
+  for (std::size_t i = 1; i < workers; ++i) threads.emplace_back(work);  // each takes files out of the list
   work();
   for (auto& thread : threads) thread.join();
 }

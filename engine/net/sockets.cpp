@@ -397,6 +397,8 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     socket.set_option(asio::socket_base::send_buffer_size(kBuffer));
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
     socket.connect(target);  // from now on the system drops what others send
+    // Or the first receiving would do it, on the loop, while somebody sends.
+    socket.native_non_blocking(true);
   }
 
   void Receive() {
