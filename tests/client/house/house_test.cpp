@@ -394,7 +394,8 @@ TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
     Until("a word", [&] { return Sees(late); }, 4);
     server.Do([&] { server.between = nullptr; });
     server.CutLines();
-    Until("the new line", [&] { return !Sees(late); });
+    Until("a lost line", [&] { return !Sees(late); });
+    Until("the new line", [] { return Client::Instance().tcpClient->IsConnected(); });
   };
   Marry();
   Adopt();
