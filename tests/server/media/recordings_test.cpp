@@ -16,6 +16,8 @@ using enum MEDIA_INFO_MODE;
 namespace {
 
 struct SharedRecordings : testing::Test {
+  SharedRecordings() { server.notes.Of<Server::MediaPlace>().folder = testing::TempDir(); }
+
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"};
 
