@@ -47,8 +47,9 @@ struct Months : BeginsOn, Hall {
       if (!letter->pid.empty())
         guest.Send<CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = letter->id; });
   }
-  // She hits two notes of three.
+  // She hits two notes of three, and has no heart left: the gifts that hearts buy are luck.
   void DanceAlone(Guest& guest) {
+    server.Do([&] { Hearts::Take(server, guest.usersn, Hearts::Count(server, guest.usersn)); });
     Create(guest);
     Start(guest);
     std::size_t notes = 0;
