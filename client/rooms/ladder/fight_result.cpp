@@ -15,6 +15,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/animation/clip_player.hpp"
 #include "engine/base/time.hpp"
 
 using Qm::UIManager;
@@ -53,7 +54,7 @@ void DanceGame1v1ResultWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   const bool hasRecords = pars.size() > 0 && pars[0].Is<std::vector<Record>>();
   _results = hasRecords ? pars.Get<std::vector<Record>>(0) : std::vector<Record>();
-  _btncloseclick = false;
+  _btncloseclick = hasCounted = false;
   _scoreScrollStep = 0;
   _mineID = ShownRound::Self();
   _curroom = ShownRound::GetRoom();
@@ -143,15 +144,21 @@ void DanceGame1v1ResultWindow::onAnimFinish(Args args) {
   SCRIPTED(DanceGame1v1ResultWindow, onAnimFinish, args);
   constexpr int kPoints = 0, kScores = 1;
   if (!_minePacketRecord) return;
-  const int value = args.Get<int>(0, kPoints), gain = _minePacketRecord->ladderpoint;
+  const int value = args.Get<int>(0, kPoints);
   if (value == kScores) {
     if (leftScore->IsActive()) leftScore->Run(TopNumWalk(leftScore, 0, _leftPacketRecord->score));
     if (rightScore->IsActive()) rightScore->Run(TopNumWalk(rightScore, 0, _rightPacketRecord->score));
   } else if (value == kPoints) {
     CheckLvUp();
-    change->SetText(Format(gain < 0 ? "[FF6770FF]{0}[-]" : "[6EFE68FF]+{0}[-]", gain));
-    points->Run(TopNumWalk(points, PointsOf(_minedata), PointsOf(_minedata) + gain));
+    ShowChange();
+    points->Run(
+        TopNumWalk(points, PointsOf(_minedata), PointsOf(_minedata) + _minePacketRecord->ladderpoint));
   }
+}
+
+void DanceGame1v1ResultWindow::ShowChange() {
+  const int gain = _minePacketRecord->ladderpoint;
+  change->SetText(Format(gain < 0 ? "[FF6770FF]{0}[-]" : "[6EFE68FF]+{0}[-]", gain));
 }
 
 void DanceGame1v1ResultWindow::CheckLvUp() {
@@ -168,6 +175,7 @@ Routine DanceGame1v1ResultWindow::TopNumWalk(Ref<Label> lab, int from, int to) {
   SCRIPTED_ROUTINE(DanceGame1v1ResultWindow, TopNumWalk, lab, from, to);
   const std::int64_t step = std::max<std::int64_t>(std::abs(std::int64_t{to} - from) / kWalkSteps, 1);
   for (std::int64_t shown = from; from != to;) {
+    if (hasCounted) shown = to;
     lab->SetText(std::to_string(shown));
     SoundController::Instance->PlaySoundEffect(kCountSound);
     if (shown == to) break;
@@ -184,9 +192,13 @@ void DanceGame1v1ResultWindow::LabScrollEnd(Label* lab) {
   const bool isDecided = _leftPacketRecord->ladderpoint || _rightPacketRecord->ladderpoint;
   const bool isWalkOver = isDecided && _leftescape != _rightescape;
   if (_scoreScrollStep < 2 && !isWalkOver) return;
+  ShowWinner();
+  TimerManager::Instance().AddTimer(kUntilTheShake, {this, &DanceGame1v1ResultWindow::Shake});
+}
+
+void DanceGame1v1ResultWindow::ShowWinner() {
   GetChild("down/leftresult")->SetActive(!_leftescape);
   GetChild("down/rightresult")->SetActive(!_rightescape);
-  TimerManager::Instance().AddTimer(kUntilTheShake, {this, &DanceGame1v1ResultWindow::Shake});
 }
 
 void DanceGame1v1ResultWindow::Shake(Args) {
@@ -227,9 +239,22 @@ void DanceGame1v1ResultWindow::onSaveClick() {
   if (recorder->Save()) ShownRound::TellSaved();
 }
 
+// The poster copies what it finds.
 void DanceGame1v1ResultWindow::OnClickShare() {
   SCRIPTED(DanceGame1v1ResultWindow, OnClickShare);
+  if (_minePacketRecord) ShowEnd();
   UIManager::OpenWindow("InviteNaiveBoyWindow");
+}
+
+void DanceGame1v1ResultWindow::ShowEnd() {
+  hasCounted = true;
+  leftScore->SetText(std::to_string(_leftPacketRecord->score));
+  rightScore->SetText(std::to_string(_rightPacketRecord->score));
+  points->SetText(std::to_string(PointsOf(_minedata) + _minePacketRecord->ladderpoint));
+  ShowChange();
+  ShowWinner();
+  for (auto* word : {"down/leftresult", "down/rightresult"})
+    GetChildComponent<ClipPlayer>(word)->SetTime("stamp", kUntilTheShake);
 }
 
 // The rewards

@@ -42,8 +42,12 @@ class DanceGame1v1ResultWindow : public UIWindow {
   void FindRecords();
   void ShowSide(const std::string& side, const LadderMgr::Fighter& fighter, const Record& own,
                 const Record& rivals, bool hasEscaped);
+  void ShowChange();
+  void ShowWinner();
+  void ShowEnd();
   void Shake(Args);
   Ref<Label> points, change, leftScore, rightScore;
+  bool hasCounted = false;  // before its clip says so
 };
 
 // What the ladder's rungs and places bring. The scripts fill its list.

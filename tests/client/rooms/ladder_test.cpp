@@ -60,4 +60,15 @@ TEST_F(InRoom, ALadderResultCopesWithFewPointsAndMissingFighters) {
 
   show({recordOf(0, 50, 30), recordOf(2, 10, 0)});  // a stranger's in place of the rival's
   EXPECT_TRUE(Sees(window + "/middle/rightescape") && Sees(window + "/down/leftresult/win"));
+
+  Qm::UIManager::OpenWindow("EmptyWindow");
+  Qm::UIManager::OpenWindow(window, {std::vector{recordOf(0, 9876, 30), recordOf(1, 50, -30)}});
+  const std::string score = window + "/middle/left/Label";
+  Until("a half-counted score", [&] { return Sees(score) && Text(score) != "0"; });
+  EXPECT_NE(Text(score), "9876");
+  Tap(window + "/down/bottom/ButtonShare");
+  Until("the poster", [&] { return Sees("InviteNaiveBoyWindow"); });
+  Shot("shared_early");
+  EXPECT_EQ(Text(score) + Text(window + "/up/top/score") + Text(window + "/up/top/totalscore"),
+            "9876[6EFE68FF]+30[-]50");
 }
