@@ -3,6 +3,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/guilds/guild_texts.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -76,7 +77,9 @@ void GuildWindow::OnOpen(Args pars) {
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  if (std::exchange(settingopen, false) && GuildManager::Instance().SelfGuildId) onBtnSettingClicked();
+  const bool comeBack =
+      std::exchange(settingopen, false) && settingsOf == RoleManager::Instance().SelfData()->ID;
+  if (comeBack && GuildManager::Instance().SelfGuildId) onBtnSettingClicked();
 }
 
 void GuildWindow::OnClose() {

@@ -91,6 +91,7 @@ class GuildWindow : public UIWindow {
   bool forceRefresh = false, needCheckPanel = false;
 
  private:
+  static inline int settingsOf = 0;  // whose settings come back: another player may have signed in
   static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();

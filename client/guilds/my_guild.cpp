@@ -249,7 +249,9 @@ void GuildWindow::onBtnAddFriendClicked(Value who) {
 
 void GuildWindow::onBtnSettingClicked() {
   SCRIPTED(GuildWindow, onBtnSettingClicked);
-  if (May(&GuildRight::FamSetting)) settingopen = UIManager::OpenWindow("GuildSetWindow");
+  if (!May(&GuildRight::FamSetting)) return;
+  settingopen = UIManager::OpenWindow("GuildSetWindow");
+  settingsOf = RoleManager::Instance().SelfData()->ID;
 }
 
 void GuildWindow::onBtnExamineApplicationClicked() {

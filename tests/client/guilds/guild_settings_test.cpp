@@ -231,3 +231,32 @@ TEST_F(GuildSettings, TakeInAndInvite) {
   Until("who follows", [&] { return manager.members.size() == 5; });
   Shot("invited");
 }
+
+TEST_F(GuildSettings, ComeBackToNobodyElseOnThisPhone) {
+  const std::string password = "jingle-jangle";
+  Guest ada(server, "Ada");
+  std::string account;
+  server.Do([&] {
+    auto& login = server.store.Get<Kept::Login>(ada.usersn);
+    login.password = Server::Accounts::Digest(password);
+    account = login.name;
+    Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo");
+  });
+  Tap(kTabs + "tog_member");
+  Tap(Row("Runalo"));
+  Seconds(0.5);
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  WaitFor("PersonalWindow");
+  GameNetHandler::Instance().ReturnLoginUI();
+  Tap("LoginWindow/Welcome/Other");
+  Type("LoginWindow/Board/Account/Input", account);
+  Type("LoginWindow/Board/Password/Input", password);
+  Tap("LoginWindow/Board/SignIn");
+  Tap("FirstWindow/Start");
+  WaitFor("CommunityWindow");
+  Open("GuildWindow");
+  WaitFor(kMine + "buttons/btn_setting");
+  Seconds(0.5);
+  Shot("of_another_guild");
+  EXPECT_FALSE(Sees(kSet));
+}
