@@ -344,9 +344,10 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
   _nextsendtime = Time::Real() + LoversTreeMgr::weddingRoomFreshTime;
 }
 
-// Others bless, meet and part meanwhile. The list changes once all of it is here again, page by page.
+// Others bless, meet and part meanwhile. The list changes once all of it is here again, page by page, however
+// slow the line is.
 void CoupleRankWindow::AskAnew() {
-  if (isbusy() || !(showcouple || showfriend)) return;
+  if (renewed || isbusy() || !(showcouple || showfriend)) return;
   renewed = showcouple ? _coupleBlessInfos : _friendBlessInfos;
   renewed->reset();
   renewed->SendMsg();

@@ -16,7 +16,18 @@ const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kCourting = kPanel + "love(Clone)/br/", kMenu = "LoversTreeLeftMenu/mask/left/",
                   kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
-struct LoversTree : InLove {};
+struct LoversTree : InLove {
+  void PairAll() {  // and so the board has several pages
+    server.Do([&] {
+      int waiting = 0;
+      for (auto* somebody : Server::Inhabitants::All(server)) {
+        if (Server::Couples::Of(server, somebody->usersn)) continue;
+        if (const int other = std::exchange(waiting, waiting ? 0 : somebody->usersn))
+          Server::Couples::Join(server, somebody->usersn, other, "A Pair");
+      }
+    });
+  }
+};
 
 TEST_F(LoversTree, AScriptMayCloseItInTheMiddleOfAPanelsWork) {
   ExpectErrors("CoupleRankWindow", "LoversTreeWindow", "there is no");
@@ -150,14 +161,7 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
 }
 
 TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
-  server.Do([&] {
-    int waiting = 0;
-    for (auto* somebody : Server::Inhabitants::All(server)) {
-      if (Server::Couples::Of(server, somebody->usersn)) continue;
-      if (const int other = std::exchange(waiting, waiting ? 0 : somebody->usersn))
-        Server::Couples::Join(server, somebody->usersn, other, "A Pair");
-    }
-  });
+  PairAll();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
   const int first = CoupleAvatar::getSelectCoupleId();
@@ -223,6 +227,23 @@ TEST_F(LoversTree, TheBoardFollowsTheBlessingsOfOthersAndTheChosenCouple) {
       "PersonalWindow/Mask/Page/CoupleTab/CoupleData/coupleInfo/bless/LabelCoupleBless";
   WaitFor(blessings);
   EXPECT_EQ(Text(blessings), "12345678");
+}
+
+TEST_F(LoversTree, TheBoardFollowsThemAlsoOverASlowLine) {
+  PairAll();
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  const std::string row = kBoard + "boardzhufu/Scroll View/Container/element(Clone)/Couple";
+  const Vector2 place = PointOf(WaitFor(row));
+  for (int i = 0; i < 4; ++i) Drag(place - Vector2(0, 200), place);
+  server.Do([&] {
+    server.between = [](Session& player, const std::string& body) {
+      player.After(3, [body](Session& later) { later.SendBody(body); });
+    };
+    for (int couple : Server::Couples::Closest(server))
+      Server::Couples::Get(server, couple).blessed = 12'345'678;
+  });
+  Until("their blessings", [&] { return Text(row + "/LabelNum") == "12340K"; });
 }
 
 TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
