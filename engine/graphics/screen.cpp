@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kDepthBits = 24;
+constexpr int kDepthBits = 24, kLeastDepthBits = 16;  // some devices offer no more
 
 struct State {
   Screen::Kind kind = Screen::Kind::None;
@@ -237,6 +237,17 @@ void FitDesk(int& width, int& height) {
   height = static_cast<int>(height * scale);
 }
 
+bool MakeWindow(int width, int height, const std::string& title, int depthBits) {
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, depthBits);
+  state.window =
+      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                       SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (!state.window) return false;
+  state.context = SDL_GL_CreateContext(state.window);
+  if (!state.context) SDL_DestroyWindow(std::exchange(state.window, nullptr));
+  return state.context;
+}
+
 }  // namespace
 
 void Screen::Open(Kind kind, int width, int height, const std::string& title) {
@@ -269,15 +280,9 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, kDepthBits);
   if (kind == Kind::Window) FitDesk(width, height);
-  state.window =
-      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                       SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-  require(state.window);
+  require(MakeWindow(width, height, title, kDepthBits) || MakeWindow(width, height, title, kLeastDepthBits));
   SDL_StopTextInput();  // it has begun by itself, and an input method would take the keys of the game
-  state.context = SDL_GL_CreateContext(state.window);
-  require(state.context);
   // Each first call of a GL function asks for this library; unless somebody holds it, it is loaded 190 times.
   static void* const held = dlopen("libGL.so.1", RTLD_LAZY | RTLD_LOCAL);
   static_cast<void>(held);
