@@ -3,6 +3,7 @@
 
 #include "client/protocol/enums.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/prices.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/core/game_server.hpp"
@@ -25,12 +26,10 @@ struct PriceList {
   CatalogueValues values;
 };
 
-// Price lists that a game has been sent, and shows. It shows what it has been sent when it asks for the
-// versions again by itself. 0: none; what it came with is that of its day.
-struct PriceLists {
-  static constexpr int kOutdated = -1;  // never a list's number
-  int sent = 0, shown = 0;
-  int notices = 0;  // of new tables: it asks for the versions after each
+// The number of the list that a game shows, as it says itself. Who never says it shows what held when she
+// came.
+struct ShownPrices {
+  std::optional<int> list;
 };
 
 // Packing all takes a tenth of a second: the tests, which start a server each, do it once.
@@ -67,11 +66,6 @@ std::optional<int> NumberOf(const std::string& name) {
 
 const Handlers kTables{
     On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
-      auto& lists = session.notes.Of<PriceLists>();
-      if (lists.notices)
-        --lists.notices;
-      else if (lists.sent)
-        lists.shown = std::exchange(lists.sent, 0);
       session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
         for (auto& [number, table] : session.server.tables) {
           answer.configtype.push_back(number);
@@ -82,13 +76,10 @@ const Handlers kTables{
     }),
     On<CS_PacketBinFileReq>([](Session& session, const auto& request) {
       auto found = session.server.tables.find(request.configtype);
-      if (found == session.server.tables.end()) return;
-      session.Send(found->second);
-      if (request.configtype != kValues) return;
-      auto& lists = session.notes.Of<PriceLists>();
-      lists.sent = session.server.notes.Of<PriceList>().number;
-      if (!lists.shown) lists.shown = PriceLists::kOutdated;  // it asks because it shows another one
+      if (found != session.server.tables.end()) session.Send(found->second);
     }),
+    On<CS_PacketBinFileUpdateReq>(
+        [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
 };
 
 // True when it is another list than before.
@@ -107,7 +98,7 @@ bool NumberPrices(GameServer& server) {
   row.value = number;
   server.SetTable(kValues, "values.bytes", values.Encode());
   for (Session* player : server.Players())
-    if (auto& shown = player->notes.Of<PriceLists>().shown; !shown && !player->isInhabitant) shown = before;
+    if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;
   return true;
 }
 
@@ -119,8 +110,8 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 
 bool GameServer::KnowsPrices(Session& player) {
   if (player.isInhabitant) return true;
-  const int shown = player.notes.Of<PriceLists>().shown;
-  return (!shown || shown == notes.Of<PriceList>().number) &&
+  const int now = notes.Of<PriceList>().number;
+  return player.notes.Of<ShownPrices>().list.value_or(now) == now &&
          std::ranges::none_of(tableTimes, [](auto& file) {
            std::error_code none;  // a release is being written: what is read now may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
@@ -165,10 +156,7 @@ void GameServer::LoadTables(const std::string& folder) {
   }
   if (isPriced && NumberPrices(*this)) changed = true;
   if (changed)
-    for (Session* player : Players()) {
-      ++player->notes.Of<PriceLists>().notices;
-      player->Send<CS_PacketBinFileUpdateRes>();
-    }
+    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
   After(1, [this, folder] { LoadTables(folder); });
 }
 

@@ -86,6 +86,7 @@ void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_Pack
       fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
   Require(found != fragments.end(), ERROR_FRAG_NOITEM);
   Require(!Till::HasForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!request.fragments || request.fragments == (*found)->value, ERROR_SHOP_BUY_UNKNOWN);
   Bag::Take(player, (*found)->id, (*found)->value, ERROR_FRAG_NOITEM);
   Bag::Give(player.server, player.usersn, request.itemcode, (*found)->subItemNums.at(0), ERROR_FRAG_BAGFULL);
 }

@@ -4,6 +4,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/window_rows.hpp"
@@ -126,18 +127,6 @@ TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
   Shot("parcel");
 }
 
-TEST_F(ReleaseJourney, WhoComesBackToOtherPricesPaysOnceTheyAreShown) {
-  constexpr int kRose = 27001, kValues = 59;
-  Guest ada(server, "Ada");
-  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000); });
-  auto asksForVersions = [&] { ada.Ask<CS_PacketBinFileVerRes, CS_PacketBinFileVerReq>([](auto&) {}); };
-  asksForVersions();
-  ada.Ask<CS_PacketBinFileRes, CS_PacketBinFileReq>([](auto& request) { request.configtype = kValues; });
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "the new list is on its way";
-  asksForVersions();
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
-}
-
 TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays) {
   const struct NewRow {
     NewRow() {
@@ -212,35 +201,96 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   Until("that she may pay", mayPay);
 }
 
-TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeThePricesAreThereThatAnotherReleaseHeldUp) {
-  constexpr int kRose = 27001, kValues = 59;
+TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
+  const std::string kForm = "CreateGuildWindow/Mask/Board/";
+  constexpr int kDearer = 60;
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");
+  Type(kForm + "Information/input_guild_name", "Swans");
+  Release([](Catalogue& all) {
+    for (auto& value : all.values)
+      if (value->name == "CREATE_GUILD") value->value = kDearer;
+  });
+  Until("the new price", [] { return Lua("return GlobalConfig.values.CREATE_GUILD").To<int>() == kDearer; });
+  const int diamonds = Me().Diamond;
+  auto signIns = [&] { return server.Received<CS_PacketEnterGameReq>().size(); };
+  const auto before = signIns();
+  server.CutLines();
+  Until("the new line", [&] { return signIns() > before; }, 30);
+  Seconds(2);
+  Tap(kForm + "Bottom/btn_ensure");
+  Seconds(1);
+  Shot("old_price_in_view");
+  EXPECT_TRUE(Sees("CreateGuildWindow")) << "with what she has written";
+  EXPECT_EQ(Me().Diamond, diamonds);
+
+  Tap(kForm + "Bottom/btn_cancel");
+  Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
+  Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");
+  Until("the form",
+        [&] { return Text(kForm + "Information/Conditions/lab_create_charge") == std::to_string(kDearer); });
+  Type(kForm + "Information/input_guild_name", "Swans");
+  Tap(kForm + "Bottom/btn_ensure");
+  Until("the guild", [&] { return Me().Diamond == diamonds - kDearer; });
+}
+
+TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
+  constexpr int kValues = 59;
+  const int thing = Pick(1);
+  Tap(kShop + "Cart");
+  const std::string price = Format("{0}Lines/View/Grid/{1}/Price", kCart, thing);
+  const int before = std::stoi(Text(price));
+  auto raise = [&](int factor) {
+    Release([&](Catalogue& all) {
+      for (auto& offer : all.offers)
+        if (offer->item == thing) offer->cost *= factor;
+    });
+  };
+  std::atomic isHeldUp = false;
+  server.Replace<CS_PacketBinFileReq>([&](Session& session, const auto& request) {
+    if (request.configtype != kValues || isHeldUp.exchange(true))
+      session.Send(session.server.tables.at(request.configtype));
+  });
+  raise(2);
+  Until("that only one table is missing", [&] { return isHeldUp.load(); });
+  server.Do([&] {  // it comes when the second release is there
+    server.between = [&](Session& session, const std::string& body) {
+      session.SendBody(body);
+      if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketBinFileUpdateRes>())
+        session.SendBody(server.tables.at(kValues).Encode());
+    };
+  });
+  raise(3);
+  Until("that the cart closes", [&] { return !Sees("CartWindow"); });
+  Seconds(1);
+  Tap("CommunityWindow/BottomRight/ShopWindow");
+  Tap(kShop + "Cart");
+  EXPECT_EQ(std::stoi(Text(price)), 2 * 3 * before);
+}
+
+TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeHerGameShowsThePrices) {
+  constexpr int kRose = 27001;
   Guest ada(server, "Ada");
   server.Do([&] {
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000);
     Server::Bag::Give(server, ada.usersn, kRose, 1);
   });
-  auto asksForVersions = [&] { ada.Ask<CS_PacketBinFileVerRes, CS_PacketBinFileVerReq>([](auto&) {}); };
-  auto hears = [&] {
-    Until("the news", [&] { return !ada.Heard<CS_PacketBinFileUpdateRes>().empty(); });
-    asksForVersions();
+  auto shows = [&](int prices) {
+    ada.Send<CS_PacketBinFileUpdateReq>([&](auto& request) { request.prices = prices; });
   };
   auto sells = [&] {
     return ada
         .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>([](auto& request) { request.itemcode = {kRose}; })
         ->res;
   };
-  Release([](Catalogue& all) { ++all.offers[0]->cost; });
-  hears();
-  ada.Ask<CS_PacketBinFileRes, CS_PacketBinFileReq>([](auto& request) { request.configtype = kValues; });
-  ReleaseTable<DanceSongInfo>("dancesong", [](auto& row) { ++row.order; });
-  hears();
+  shows(0);
   EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   EXPECT_EQ(sells(), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   const auto badge = ada.Ask<CS_PacketGuildIconRes, CS_PacketGuildIconReq>([](auto&) {});
   EXPECT_EQ(badge->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "guilds pay in points";
   const auto goods = ada.Ask<CS_PacketGuildExchangeRes, CS_PacketGuildExchangeReq>([](auto&) {});
   EXPECT_EQ(goods->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and their members, too";
-  asksForVersions();
+  shows(Lua("return GlobalConfig.values.PRICES").To<int>());
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
   EXPECT_EQ(sells(), ret_error_code{});
 }

@@ -250,6 +250,7 @@ void GameNetHandler::GetUpdateConfigRes(const Bytes& stream) {
 
 void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, ConfigUpdateNoticRes, stream);
+  tables.Stop();  // else tables of two releases would come together
   GetUpdateConfigVerReq();
 }
 

@@ -19,7 +19,7 @@ function FragmentItemTipWindow:OnOpen(pars)
   make:SetIsEnabled(owned >= fragment.Value)
   self:OnTap('Mask/Board/btn_make', function()
     make:SetIsEnabled(false)
-    AskServer('CS_PacketFragExchangeReq', { itemcode = whole })
+    AskServer('CS_PacketFragExchangeReq', { itemcode = whole, fragments = fragment.Value })
     self:onBtnCloseClicked()
   end)
 end
@@ -36,5 +36,6 @@ function FragmentSynthesisWindow:OnOpen(pars)
 end
 
 function OwnThings.ShowWhole(answer)
+  if answer.res == Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN then return Hint 'fragment_number' end
   if Helper.CheckServerErrorCode(answer.res) then Qm.UIManager.OpenWindow('FragmentSynthesisWindow', { answer.itemcode }) end
 end

@@ -6,7 +6,6 @@ require 'Lua.items.goods'
 Prices = {}
 
 local kList = 'PRICES'  -- among the server's values: the number of this list
-local kValues = 59      -- the number of their table
 -- A window that names a price has a node of that name, a currency's sign, or its name behind a number: so each new shop is known.
 local kSigns = { coin = true, gem = true }
 -- Here players write of gold, are among others, sing, are given some, await an answer, or name prices of their own. So it is
@@ -19,11 +18,12 @@ local kStays = {
   WaWaJiWindow = true, WaitingRoomChatBubble = true, WeddingWindow = true,
 }
 
-local shown, isFetched = nil, false
+local list       -- of the offers and values that hold here; none while only the package's terms are known
+local shown = 0  -- the one that all windows show: 0 while some show another
 
 -- The offer of a shop id: none when it is not for sale, and false while only the package's terms are known.
 function Prices.Of(shopID)
-  if not shown then return false end
+  if not list then return false end
   local offers = DataManager.Instance._offers
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
 end
@@ -90,62 +90,70 @@ local function try(step, ...)
   if not isDone then Debugger.LogError('{0}', why) end
 end
 
--- False while one is open in which the player has written something: it waits for her, with the screen below it.
-local function closeShops(hint)
-  local windows, isOpen, waits = Qm.UIManager.Instance, false, false
+-- Gives the name of one in which the player has written something: it waits for her, with the screen below it.
+local function closeShops()
+  local windows, written, isClosed = Qm.UIManager.Instance, nil, false
   for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
     if isShop(name) then
-      isOpen = true
       if has(Qm.UIManager.GetWindow(name).Root, isWritten) then
-        waits = true
+        written = name
       else
+        isClosed = true
         try(close, name)
       end
     end
   end
   local screen = windows:CurOpenWindow()
-  if not waits and isShop(screen) and Qm.UIManager.GetWindow(screen).ConfigData.isRecord then
-    isOpen = true
+  if not written and isShop(screen) and Qm.UIManager.GetWindow(screen).ConfigData.isRecord then
+    isClosed = true
     try(Qm.UIManager.ReturnOpenWindow)
   end
-  if isOpen and hint then Hint(hint) end
-  return not waits
+  if written then
+    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN)  -- tells the way
+  elseif isClosed then
+    Hint 'shop_new_prices'
+  end
+  return written
 end
 
--- Until no window shows the old prices, the server does not hear that the new ones are shown, and takes no money.
-local function showInGame(list)
-  local game, hint = GameNetHandler.Instance, 'shop_new_prices'
-  while not closeShops(hint) do
-    hint = nil
-    wait(0.5)
-    if shown ~= list or isFetched or not game.isInGame then return end
+local function isOpen(name)
+  local window = Qm.UIManager.GetWindow(name)
+  return window and window:IsOpen()
+end
+
+local function tell() AskServer('CS_PacketBinFileUpdateReq', { prices = shown }) end
+
+-- The server takes no money until it hears that no window shows the old prices.
+local function show(new)
+  local written = closeShops()
+  while written do
+    wait(0.1)
+    if list ~= new then return end
+    if not isOpen(written) then written = closeShops() end
   end
-  game:GetUpdateConfigVerReq()
+  shown = new
+  tell()
 end
 
 -- The server's tables have come.
 function Prices.Take()
-  local tables, values, before = DataManager.Instance, GlobalConfig.values, shown
+  local tables, values, before = DataManager.Instance, GlobalConfig.values, list
   for name, rows in pairs { offers = tables._offers, values = tables._values } do
     if not rows:LoadInCS(tables._ServerConfigPath .. name .. '.bytes') then return end
   end
   for _, value in pairs(tables._values:GetUnits()) do values[value.name] = value.value end
-  shown = values[kList]
-  if shown ~= before then
-    ShopDataManager.Instance:Clear()
-    unload(RoleManager.Instance.Cart)
-  elseif not isFetched then
-    return
-  end
-  isFetched = false
-  if GameNetHandler.Instance.isInGame then
-    Game.Instance:StartRoutine(function() showInGame(shown) end)
-  else
-    GameNetHandler.Instance:GetUpdateConfigVerReq()
-  end
+  list = values[kList]
+  if list == before then return end
+  ShopDataManager.Instance:Clear()
+  unload(RoleManager.Instance.Cart)
+  local isInGame = GameNetHandler.Instance.isInGame
+  shown = isInGame and 0 or list
+  tell()
+  if isInGame then Game.Instance:StartRoutine(function() show(list) end) end
 end
 
-function GameNetHandler:GetUpdateConfigReq(number)
-  isFetched = isFetched or number == kValues
-  body(GameNetHandler, 'GetUpdateConfigReq')(self, number)
+-- The first message on each new line: a server knows nobody's prices from before.
+function GameNetHandler:GetUpdateConfigVerReq()
+  tell()
+  body(GameNetHandler, 'GetUpdateConfigVerReq')(self)
 end

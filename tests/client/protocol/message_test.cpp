@@ -135,7 +135,7 @@ TEST_F(MessageTest, TheProtocolBuffersLibraryAgrees) {
     }
     if (type.full_name().starts_with("Qm.CS_")) ++messages;
   });
-  EXPECT_EQ(messages, 621);
+  EXPECT_EQ(messages, 622);
 }
 
 TEST_F(MessageTest, BytesAsTheyTravel) {

@@ -251,13 +251,16 @@ TEST_F(Goods, OnlyWhatIsOwnedForGoodIsSoldAndOnlyOnce) {
 TEST_F(Goods, TenPiecesMakeAHat) {
   int hat = 0;
   server.Do([&] { hat = server.catalogue.Item(kGreenPiece)->subItems.at(0); });
-  auto make = [&] {
-    return ada.Ask<CS_PacketFragExchangeRes, CS_PacketFragExchangeReq>([&](auto& r) { r.itemcode = hat; })
+  auto make = [&](int shown = 10) {
+    return ada
+        .Ask<CS_PacketFragExchangeRes, CS_PacketFragExchangeReq>(
+            [&](auto& r) { r.itemcode = hat, r.fragments = shown; })
         ->res;
   };
   Give(kGreenPiece, 9);
   EXPECT_EQ(make(), ERROR_FRAG_NOITEM);
   Give(kGreenPiece, 11);
+  EXPECT_EQ(make(8), ERROR_SHOP_BUY_UNKNOWN) << "her game has not started since it took eight";
   EXPECT_EQ(make(), ERROR_NONE);
   EXPECT_EQ(make(), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   EXPECT_EQ(std::pair(Count(kGreenPiece), Count(hat)), std::pair(10, 1));
