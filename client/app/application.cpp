@@ -95,10 +95,12 @@ void Application::Frame(double seconds) { World::Frame(seconds); }
 void Application::Run() {
   double last = Time::Real(), next = last;
   while (!Device::quit && !Screen::WantsToQuit()) {
-    double now = Time::Real();
-    World::Frame(now - std::exchange(last, now));
-    next = std::max(next + 1.0 / Device::framesPerSecond,
-                    Time::Real());  // what one frame overslept, the next makes good
+    const double beat = 1.0 / Device::framesPerSecond, now = Time::Real();
+    if (now > next + beat) next = now;
+    // As long as planned: no rest ends to the moment, and what goes by steps would do none in one frame and
+    // two in the next.
+    World::Frame(next - std::exchange(last, next));
+    next = std::max(next + beat, Time::Real());  // what one frame overslept, the next makes good
     Screen::RestUntil(next);
   }
   World::Quit();

@@ -2,8 +2,22 @@
 
 #include "client/core/game.hpp"
 #include "client/ui/widgets/ui_label.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/world/game.hpp"
+
+namespace {
+
+struct Stopwatch : Component {
+  void Update() override {
+    lengths.push_back(Time::FrameUnscaled());
+    Device::quit = lengths.size() == 20;
+  }
+  static inline std::vector<float> lengths;
+};
+
+}  // namespace
 
 TEST(Application, ALanguageChoosesItsFont) {
   SignedIn game;
@@ -16,4 +30,14 @@ TEST(Application, ALanguageChoosesItsFont) {
   GameFonts::currentFont = nullptr;
   GameFonts::MultiFontList.clear();
   GameFonts::MultiLanguageList.clear();
+}
+
+// What goes by steps would stand still in a short one.
+TEST(Application, NoFrameIsShorterThanItsBeat) {
+  SignedIn game;
+  Time::Release();
+  (new Node("Stopwatch"))->Add<Stopwatch>();
+  Application::Run();
+  for (const float length : std::span(Stopwatch::lengths).subspan(1))
+    EXPECT_GE(length, 0.999999f / static_cast<float>(Device::framesPerSecond));
 }
