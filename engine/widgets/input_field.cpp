@@ -131,7 +131,12 @@ std::string InputField::Allowed(std::string text) const {
   if (kind == InputKind::Number)
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   std::ranges::replace(text, '\t', ' ');
-  return Composed(multiline ? text : Replace(Replace(std::move(text), "\r", ""), "\n", " "));
+  if (!multiline) {
+    text = Replace(std::move(text), "\r", "");
+    while (text.ends_with('\n')) text.pop_back();  // a line is often copied with its end
+    text = Replace(std::move(text), "\n", " ");
+  }
+  return Composed(text);
 }
 
 void InputField::SetValue(const std::string& text) {

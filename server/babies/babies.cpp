@@ -161,16 +161,17 @@ void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyO
 }
 
 void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBabyRenameRes& answer) {
+  const std::string name(Trim(request.name));
   answer.babyid = request.babyid;
-  answer.name = request.name;
+  answer.name = name;
   answer.usersn = player.usersn;
   auto& baby = Babies::Own(player, request.babyid);
-  Require(IsCallable(request.name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
-  if (baby.name == request.name) return;  // asked twice, and paid once
+  Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
+  if (baby.name == name) return;  // asked twice, and paid once
   if (!std::exchange(baby.firstname, false))
     Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_RENAME_PRICE")},
               ERROR_BABY_RENAME_NOMONEY);
-  baby.name = request.name;
+  baby.name = name;
   if (baby.usersn) Babies::Show(player.server, baby.usersn);
   Babies::TellPartner(player, answer);
 }

@@ -125,8 +125,9 @@ void ChangeLooks(Session& player, const CS_PacketPetChangeEvolReq& request,
 void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetRenameRes& answer) {
   answer.petuid = request.petuid;
   auto& pet = Own(player, static_cast<std::uint32_t>(request.petuid));
-  Require(IsCallable(request.name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
-  answer.name = pet.name = request.name;
+  const std::string name(Trim(request.name));
+  Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
+  answer.name = pet.name = name;
   Publish(player.server, player.usersn);
 }
 

@@ -74,7 +74,7 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Drag(belly, belly + Vector2(40, 0));
   EXPECT_NE(shown->LocalAngles().y, 0);
   Tap(kFeed + "btn_change_name");
-  Type("ModifyNameWindow/Mask/Board/input_name", "Biscuit");
+  Type("ModifyNameWindow/Mask/Board/input_name", " Biscuit");
   Shot("rename");
   Input::PostKey(Key::Return);
   Until("its name", [&] { return Text(kFeed + "Information/lab_name") == "Biscuit"; });

@@ -49,7 +49,7 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // hers is the free one
   partner.Send<CS_PacketBabyRenameReq>(
-      [](auto& request) { request.babyid = Babies()[0]->id, request.name = "Polka"; });
+      [](auto& request) { request.babyid = Babies()[0]->id, request.name = " Polka"; });
   Until("her choice", [] { return Babies()[0]->name == "Polka"; });
   Seconds(0.5);
   Shot("quicker");

@@ -165,6 +165,19 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   EXPECT_EQ(label->Text(), "Your name");
 }
 
+TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
+  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* field = box->node->Add<InputField>();
+  field->kind = InputKind::Password;
+  Frame();
+  Tap({0, 0});
+  for (const char* text : {"se\ncr", "et\r\n"}) {
+    Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+  }
+  EXPECT_EQ(field->Value(), "se cret");
+}
+
 TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 400, 120, true);
   auto* label = Make<Label>(box->node, "label", {0, 0}, 400, 100);
