@@ -338,7 +338,8 @@ void CoupleHouseWindow::OnHide(Node* target) {
 bool CoupleHouseWindow::OnUpdate(float time) {
   SCRIPTED(CoupleHouseWindow, OnUpdate, time);
   CheckInput();
-  if (hidestate == kOpening || hidestate == kClosing) MoveBar();
+  for (int due = steps.Take(time); due > 0; --due)
+    if (hidestate == kOpening || hidestate == kClosing) MoveBar();
   return false;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "client/core/frame_steps.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -66,6 +67,7 @@ class CoupleHouseWindow : public UIWindow {
   Ref<Node> m_CurrentHitObj;
 
  private:
+  FrameSteps steps;
   void FindParts();
   void FindFurniture();
   void Choose(Qm::GENDER gender);

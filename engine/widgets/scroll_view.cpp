@@ -181,7 +181,8 @@ void ScrollView::Press(bool down) {
     return;
   }
   moving = true;
-  if (Time::Real() - lastDrag > 0.1) speed = Vector2(0);  // the finger had come to rest
+  const double rests = std::max(0.1, 1.5 * Time::FrameUnscaled());  // a slow machine sees each move late
+  if (Time::Real() - lastDrag > rests) speed = Vector2(0);          // the finger had come to rest
   if (!momentum) speed = Vector2(0);
   if (restrictWithin && RestrictWithinBounds(false)) speed = Vector2(0);
   onDragFinished.Run(Place("drag finished"));

@@ -276,7 +276,7 @@ void SingController::Update() {
   _progressBar->SetValue(_songLength > 0 ? musicTime() / _songLength : 0);
   if (_isSinger && musicTime() > _songLength + ways.tail) return Finish();
   TakeLoudness();
-  if (_isReplay) FeedRecorded(musicTime() + kFeedAhead);
+  while (_isReplay && FeedRecorded(musicTime() + kFeedAhead)) continue;
   CheckCountDown();
   CheckLyric();
   CheckNoteHit();

@@ -1,3 +1,4 @@
+#include "client/core/frame_steps.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/media/media_texts.hpp"
@@ -43,6 +44,7 @@ class SongDownTip : public UIWindow {
   Vector3 _beginpos{0};
   std::vector<std::int64_t> lengths;  // of _needDownloadFiles, in bytes
   double failedAt = 0;
+  FrameSteps steps;
   bool triesAgain = false, isGone = false;  // its player has taken the recording down
 };
 
@@ -166,7 +168,7 @@ void SongDownTip::ShowProgress() {
 bool SongDownTip::OnUpdate(float seconds) {
   SCRIPTED(SongDownTip, OnUpdate, seconds);
   if (std::abs(_curf - _realf) > kNearly) {
-    _curf = std::min(_curf + kStep, _realf);
+    _curf = std::min(_curf + kStep * static_cast<float>(steps.Take(seconds)), _realf);
     ShowProgress();
   }
   const bool isDone = _downfinish && _curf >= 1 - kNearly && !_needdestroy;

@@ -1,5 +1,6 @@
 #include "client/ui/boxes/popups.hpp"
 
+#include "client/core/frame_steps.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -122,5 +123,5 @@ Routine AutoHide::Count() {
 }
 
 void AutoRotate::Update() {
-  if (duration) node->Turn(axis, glm::pi<float>() / duration);
+  if (duration) node->Turn(axis, glm::pi<float>() / duration * Time::Frame() / FrameSteps::kSeconds);
 }

@@ -61,7 +61,7 @@ class AutoHide : public LuaBehaviour {
   Routine Count();
 };
 
-// Turns its object for as long as it is seen, by the same angle in each frame.
+// Turns its object for as long as it is seen, by the same angle in each thirtieth of a second.
 class AutoRotate : public LuaBehaviour {
  public:
   float duration = 1;

@@ -30,7 +30,9 @@ void UIScrollViewLoop::Restart() {
   scrollView->ResetPosition();
 }
 
-void UIScrollViewLoop::Update() { Validate(); }
+void UIScrollViewLoop::Update() {
+  for (int due = std::max(steps.Take(Time::Frame()), 1); due > 0; --due) Validate();
+}
 
 void UIScrollViewLoop::Validate() {
   if (!datasList.size()) return;

@@ -1,4 +1,5 @@
 #pragma once
+#include "client/core/frame_steps.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/grid.hpp"
 #include "engine/widgets/scroll_view.hpp"
@@ -44,4 +45,5 @@ class UIScrollViewLoop : public LuaBehaviour {
   Args datasList = nullptr;
   DelegateHandler OnItemInit;
   std::deque<Item> free;
+  FrameSteps steps;
 };

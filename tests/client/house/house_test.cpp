@@ -357,7 +357,7 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/btnAdopt");
   Tap(kWindow + "BottomRight/Hide");
-  Seconds(1);
+  Frames(5, 0.1);  // as soon on a slow machine
   Shot("folded");
   EXPECT_FALSE(Sees(kWindow + "BottomRight/Grid") || Sees(kWindow + "TopLeft"));
   Tap(kWindow + "BottomRight/Hide");

@@ -1,5 +1,6 @@
 #include "client/config/data_manager.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/lists/scroll_view_loop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "tests/client/ui/stage.hpp"
@@ -182,6 +183,15 @@ TEST_F(GalleryLists, LoopingItemsComeAsTheyAreSeen) {
   bool last = false;
   for (Node* item : items->Children()) last |= item->Active() && item->LocalPosition().y == -110.0f * 13;
   EXPECT_TRUE(last) << "all forty have come into view";
+}
+
+TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
+  const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
+  Seconds(1);
+  const auto all = loop->itemsList.size();
+  loop->Restart();
+  Frames(5, 0.1);
+  EXPECT_EQ(loop->itemsList.size(), all);
 }
 
 TEST_F(GalleryLists, SlidesRestOnOneAndGoOnByThemselves) {

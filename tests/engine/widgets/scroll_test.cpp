@@ -66,6 +66,22 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   EXPECT_EQ(clicks.size(), 1u);
 }
 
+TEST_F(ScrollTest, AFlickGlidesAlsoOnASlowMachine) {
+  const auto frame = [] {
+    constexpr double kEighth = 1.0 / 8;
+    Time::Turn(kEighth);
+    World::Frame(kEighth);
+  };
+  for (const auto& [phase, y] :
+       {std::pair(TouchPhase::Began, 0.0f), {TouchPhase::Moved, 40.0f}, {TouchPhase::Ended, 40.0f}}) {
+    Input::PostTouch(0, phase, Pixels({0, y}));
+    frame();
+  }
+  const float released = Scrolled();
+  frame();
+  EXPECT_GT(Scrolled(), released + 10);
+}
+
 TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   for (auto* row : rows) DestroyNow(row->node->Get<BoxCollider>());
   auto* behind = new Node("behind", camera);
