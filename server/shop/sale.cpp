@@ -31,6 +31,7 @@ constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1
 Kept::Sale& Today(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
   if (!TurnToToday(sale.day)) return sale;
+  sale.things.clear();
   for (auto& purchase : std::exchange(sale.purchases, {})) {
     if (!purchase->owed) continue;
     PacketNoteInfoLite head;
@@ -45,25 +46,37 @@ const CatalogueOffer* ForEver(GameServer& server, int code) {
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
-// They follow from the day alone, so only the purchases are kept.
+// Drawn once: what a release adds or takes out changes no other offer, and nobody's group gets another thing.
+const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
+  if (!sale.things.empty()) return sale.things;
+  std::vector<int> choice;
+  for (auto* thing : server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)))
+    if (ForEver(server, thing->id)) choice.push_back(thing->id);
+  std::mt19937 chance(static_cast<unsigned>(sale.day));
+  for (std::size_t i = 0; i < std::size(kTerms) && !choice.empty(); ++i) {
+    const auto drawn = choice.begin() + static_cast<std::ptrdiff_t>(chance() % choice.size());
+    sale.things.push_back(*drawn);
+    choice.erase(drawn);
+  }
+  return sale.things;
+}
+
 std::vector<ZhekouShopItem> Offers(Session& player) {
   auto& sale = Today(player.server);
-  std::vector<const CatalogueOffer*> choice;
-  for (auto* thing : player.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)))
-    if (auto* offer = ForEver(player.server, thing->id)) choice.push_back(offer);
   std::vector<ZhekouShopItem> offers;
-  std::mt19937 chance(static_cast<unsigned>(sale.day));
-  for (auto& terms : kTerms) {
-    if (choice.empty()) break;
-    const auto drawn = choice.begin() + static_cast<std::ptrdiff_t>(chance() % choice.size());
+  int number = 0;
+  for (int thing : Things(player.server, sale)) {
+    auto& terms = kTerms[number++];
+    auto* usual = ForEver(player.server, thing);
+    if (!usual) continue;  // it has been taken off the shelves
     auto& offer = offers.emplace_back();
-    offer.id = sale.day * kOffersADay + static_cast<int>(offers.size());
+    offer.id = sale.day * kOffersADay + number;
     offer.type = terms.type;
-    offer.itemcode = (*drawn)->item;
+    offer.itemcode = thing;
     offer.itemcnt = Bag::kForEver;
     offer.limitcnt = terms.limit;
-    offer.moneytype = static_cast<MONEYTYPE>((*drawn)->costType);
-    offer.orgcost = (*drawn)->cost;
+    offer.moneytype = static_cast<MONEYTYPE>(usual->costType);
+    offer.orgcost = usual->cost;
     offer.moneycost = std::max(1, offer.orgcost * terms.percent / 100);
     offer.startsec = Midnight() + terms.fromHour * kHour;
     offer.endsec = Midnight(1);
@@ -71,7 +84,6 @@ std::vector<ZhekouShopItem> Offers(Session& player) {
       offer.nowcnt += purchase->offer == offer.id;
       offer.mycnt += purchase->offer == offer.id && purchase->buyer == player.usersn;
     }
-    choice.erase(drawn);
   }
   return offers;
 }

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/mail.hpp"
@@ -248,6 +249,22 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   Pass(kDay);  // the neighbours come too late
   Sale(ada);
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
+}
+
+TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {
+  auto things = [&] {
+    std::map<int, int> codes;
+    for (auto& offer : Sale(ada)) codes[offer->id] = offer->itemcode;
+    return codes;
+  };
+  auto before = things();
+  auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
+  const auto gone = before.begin();
+  std::erase_if(all->offers,
+                [&](auto& offer) { return offer->item == kHoodie || offer->item == gone->second; });
+  server.Do([&] { server.catalogue.Renew(*all); });
+  before.erase(gone);
+  EXPECT_EQ(things(), before);
 }
 
 TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
