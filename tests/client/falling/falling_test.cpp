@@ -138,6 +138,29 @@ TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
   EXPECT_LT(stage.fieldOfView, 60);
 }
 
+TEST_F(Falling, NeitherWordsNorTheComboLieBeforeTheNotes) {
+  constexpr float kFarthest = 390, kStep = 10;  // beyond it the lanes fade
+  Rehearse({.mode = 2});
+  panel().m_Auto = true;
+  for (auto [width, height] : {std::pair(960, 640), {1024, 768}, {1440, 640}}) {
+    Screen::SetSize(width, height);
+    DanceTo(game->m_MusicTime + 10);
+    game->m_Combo->SetText("388");
+    Shot("words");
+    const Node& window = *World::Find("DanceControllerWindow");
+    const Rect words[] = {*Widget::BoundsOf(game->m_Scores.back().get(), &window, true),
+                          *Widget::BoundsOf(game->m_Combo->node, &window)};
+    Node* note = new Node("note", panel().node);
+    for (auto& key : panel().m_Keys)
+      for (float y = key->node->LocalPosition().y; y <= kFarthest; y += kStep) {
+        note->SetLocalPosition({key->node->LocalPosition().x, y, 0});
+        const Vector2 place(window.ToLocal(OverPanel::Place(note)));
+        for (auto& word : words)
+          EXPECT_FALSE(word.Contains(place)) << width << ": " << key->node->name << " at " << y;
+      }
+  }
+}
+
 TEST_F(Falling, NoDancersNameLiesBehindTheSong) {
   Rehearse({.mode = 2, .stage = "harbour_stage"});
   for (auto& [id, role] : game->m_Roles) {  // over its guild a name lies higher
