@@ -20,6 +20,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/widgets/bars.hpp"
+#include "engine/widgets/label.hpp"
 #include "server/http/update_service.hpp"
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
@@ -374,6 +375,8 @@ TEST_F(UpdateJourney, WhereNothingCanBeWrittenThePlayerLearnsIt) {
   Start();
   player.WaitFor("LaunchWindow/Prompt", 30);
   EXPECT_EQ(player.Text("LaunchWindow/Prompt/Board/Text"), Helper::GetLanguage("start_no_room"));
+  const auto title = player.WaitFor("LaunchWindow/Prompt/Board/Ribbon/Title")->Get<Label>();
+  EXPECT_EQ(title->ProcessedText(), title->Text()) << "it is read whole";
   player.Shot("full_disk");
   for (auto& path : inTheWay) fs::remove_all(path);
   player.Tap("LaunchWindow/Prompt/Board/Yes");
