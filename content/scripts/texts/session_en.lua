@@ -32,7 +32,7 @@ Texts.Add('en', {
 
   login_account = 'Account',
   login_account_hint = 'Your name here',
-  login_account_rule = '3 to 20 letters and digits',
+  login_account_rule = '3 to 20 letters a-z or digits',
   login_create_it = 'Create it',
   login_enter = 'Enter',
   login_guest_here = 'Guest on this device',
@@ -58,7 +58,7 @@ ResultCodes.Add {
   ERROR_ENTERGAME_NO_CHAR = 'You have no avatar on this server yet.',
   ['1'] = 'Name or password is wrong.',
   ['5'] = 'Somebody already has this name.',
-  ['6'] = 'A name has 3 to 20 letters and digits.',
+  ['6'] = 'An account has 3 to 20 letters a-z or digits. Your avatar may have any name.',
   ['7'] = 'A password has 6 characters or more.',
   ['8'] = 'Too many wrong passwords. Try again in a minute.',
   ['9'] = 'This server is full. Please choose another one.',
