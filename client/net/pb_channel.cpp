@@ -3,6 +3,7 @@
 #include "client/core/rc4.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
+#include "client/net/last_heard.hpp"
 #include "client/net/tcp_client.hpp"
 
 namespace Qm {
@@ -32,6 +33,7 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
 }
 
 void PBChannel::Handle(Bytes body) {
+  lastHeard = Time::Real();
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
