@@ -351,6 +351,7 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
 
 TEST_F(InSong, AListenerHasNothingToSaveAndWhatOneOnceSavedPlaysWithoutAVoice) {
   const std::uint32_t today = Client::Instance().ServerTime() + 3 * Spans::kDay;
+  Lua("function Client:ping() end");        // its answer would bring the true time
   Client::Instance().SetServerTime(today);  // the phone's own clock is late
   Listen();
   PlayUntil(1);
