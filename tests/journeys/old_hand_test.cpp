@@ -81,3 +81,21 @@ TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
     Qm::UIManager::CloseWindow(window, true);
   }
 }
+
+TEST_F(OldHand, ReadsWhoeverWishesByTheWholeName) {
+  server.Do([&] {
+    for (int number = 10; auto* one : Server::Inhabitants::All(server))
+      if (number < 100)
+        Server::Names::Change<Kept::Character>(server.store, Server::Players::Base(server, one->usersn).nick,
+                                               Format("Małgorzata{0}", number++), one->usersn);
+  });
+  Open("WishPoolWindow");
+  Seconds(1);
+  int seen = 0;
+  for (auto* label : Label::Live()) {
+    if (!label->node->IsActive() || !label->Text().starts_with("Małgorzata")) continue;
+    EXPECT_EQ(label->ProcessedText(), label->Text());
+    ++seen;
+  }
+  EXPECT_GT(seen, 2);
+}
