@@ -6,6 +6,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/net/network_helper.hpp"
+#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -26,7 +27,9 @@ void ReconnectServerWindow::OnInit() {
 void ReconnectServerWindow::OnOpen(Args pars) {
   SCRIPTED(ReconnectServerWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  trying = refused = false;
+  HoldFirstTaps(*this);
+  trying = refused = hasEntered = false;
+  shown = 0;
   onlySignsIn = pars.Get<bool>(0, false);
   pause = kFirstPause;
   hadNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
@@ -72,6 +75,11 @@ void ReconnectServerWindow::Refused(const std::string& why) {
 
 bool ReconnectServerWindow::OnUpdate(float seconds) {
   SCRIPTED(ReconnectServerWindow, OnUpdate, seconds);
+  shown += seconds;
+  if (hasEntered && shown >= kReadable) {
+    UIManager::CloseWindow("ReconnectServerWindow");
+    return true;
+  }
   bool hasNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   const bool isBack = !std::exchange(hadNetwork, hasNetwork) && hasNetwork;
   if (isBack) pause = kFirstPause;  // also after a try that is under way and fails
@@ -101,10 +109,8 @@ void ReconnectServerWindow::LoginLoginRes(const Bytes& stream) {
 
 void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(ReconnectServerWindow, EnterGameRes, stream);
-  if (GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res))
-    UIManager::CloseWindow("ReconnectServerWindow");
-  else
-    Refused(Helper::GetLanguage("reconnect_refused"));
+  hasEntered = GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res);
+  if (!hasEntered) Refused(Helper::GetLanguage("reconnect_refused"));
 }
 
 void ReconnectServerWindow::Tell(const std::string& note) {

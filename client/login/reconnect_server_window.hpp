@@ -17,10 +17,11 @@ class ReconnectServerWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
 
   static constexpr float kFirstPause = 1, kLongestPause = 30;  // seconds
+  static constexpr float kReadable = 1;  // so that whoever tapped in vain sees why, however fast the new line
 
  private:
   void Tell(const std::string& note);
   void Refused(const std::string& why);
-  bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false;
-  float pause = 0, wait = 0;
+  bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false, hasEntered = false;
+  float pause = 0, wait = 0, shown = 0;
 };

@@ -47,7 +47,7 @@ void Purchase::Ask(int entry, int count) {
   constexpr double kLongestWait = 10;  // the answer may be lost with the line
   if (Time::Real() < waitsUntil) return;
   shopID = entry;
-  waitsUntil = Time::Real() + kLongestWait;
+  if (Client::Instance().tcpClient->CanSend()) waitsUntil = Time::Real() + kLongestWait;
   ShopDataManager::Buy(entry, count);
 }
 

@@ -1,13 +1,17 @@
 #pragma once
+#include "client/core/client_msg_dispatcher.hpp"
 #include "engine/base/time.hpp"
 
 // A request whose answer everybody hears: tells whether it is the own one, and keeps a second tap from asking
-// again. An answer that got lost blocks nothing for long.
+// again. An answer that got lost blocks nothing for long, and nothing at all on a new line.
 class AwaitedAnswer {
  public:
+  AwaitedAnswer() = default;
+  AwaitedAnswer(const AwaitedAnswer&) = delete;
   bool Begin() {  // false while the last one is still on its way
-    if (since && Time::Real() - *since < kPatience) return false;
+    if (since && !isLost && Time::Real() - *since < kPatience) return false;
     since = Time::Real();
+    isLost = false;
     return true;
   }
   bool Waits() const { return since.has_value(); }
@@ -16,4 +20,6 @@ class AwaitedAnswer {
  private:
   static constexpr double kPatience = 5;
   std::optional<double> since;
+  bool isLost = false;
+  Listening newLine{MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); }};
 };

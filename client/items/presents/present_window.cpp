@@ -136,11 +136,12 @@ void PresentWindow::setTargetPlayer(Args pars) {
 }
 
 void PresentWindow::Send(int count) {
-  Client::Send<CS_PacketItemSendPresentReq>([&](auto& request) {
+  const bool isSent = Client::Send<CS_PacketItemSendPresentReq>([&](auto& request) {
     request.itemcode = currentItemCode;
     request.itemcnt = count;
     request.targetsn = targetSn;
   });
+  if (!isSent) return;
   waitsUntil = Time::Real() + kLongestWait;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
   TimerManager::Instance().DelTimer(StopWaiting);

@@ -34,7 +34,6 @@ constexpr int kComeAndDance = 217, kOpensAtVip = 371, kComeAndSing = 1161, kForb
 constexpr int kFirstVip = 1, kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kVipPage = 2;  // of the window for recharging
-constexpr double kAnswerTakes = 3;
 // A first show wants no visitors. There is no password that they could ask for, and the server opens the door
 // when it is over.
 constexpr const char* kNoKey = "*";
@@ -78,8 +77,7 @@ void CreateRoomWindow::OnClickOK(Node* go) {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
   if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
     return TopUI::Instance().ShowTip(kForbiddenName);
-  if (askedAt && Time::Real() - *askedAt < kAnswerTakes) return;
-  askedAt = Time::Real();
+  if (!creation.Begin()) return;
   auto request = Message::New<CS_PacketRoomCreateReq>();
   request->roomname = name;
   request->roomkind = _roomkind;
@@ -91,6 +89,7 @@ void CreateRoomWindow::OnClickOK(Node* go) {
 
 void CreateRoomWindow::CreateRoomRes(const Bytes& ms) {
   SCRIPTED(CreateRoomWindow, CreateRoomRes, ms);
+  creation.End();
   UIManager::CloseWindow(Name());
 }
 

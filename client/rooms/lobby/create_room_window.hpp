@@ -1,5 +1,6 @@
 #pragma once
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -34,7 +35,7 @@ class CreateRoomWindow : public UIWindow {
 
  private:
   void Turn(int step);
-  std::optional<double> askedAt;  // a second tap would open a second room
+  AwaitedAnswer creation;  // a second tap would open a second room
 };
 
 class CreateDanceRoomWindow : public CreateRoomWindow {

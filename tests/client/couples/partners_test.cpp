@@ -146,7 +146,6 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
   server.CutLines();
   Until("no line", [&] { return !isConnected(); });
   Tap("PersonalWindow/Mask/Tabs/Tab0");
-  EXPECT_FALSE(isConnected());
   Until("a new line", isConnected);
   Seconds(2);
   Tap("PersonalWindow/Mask/Tabs/Tab4");

@@ -395,7 +395,6 @@ TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {
     server.Do([&] { server.between = nullptr; });
     server.CutLines();
     Until("a lost line", [&] { return !Sees(late); });
-    Until("the new line", [] { return Client::Instance().tcpClient->IsConnected(); });
   };
   Marry();
   Adopt();

@@ -1,6 +1,7 @@
 // Windows that were asking when the line dropped: afterwards each shows what it would have shown. Until it
 // knows, it says that it waits, and none says that there is nothing.
 #include "client/core/helper.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/playing.hpp"
 
@@ -153,4 +154,28 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
   Tap("CreateDanceRoomWindow/Ensure");
   WaitFor("DanceWaitingWindow");
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
+}
+
+// The game knows, but has not called for a new one yet.
+TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
+  auto isToldAfter = [&](const std::string& button) {
+    SCOPED_TRACE(button);
+    WaitFor(button);
+    Seconds(1);
+    const Vector2 point = PointOf(WaitFor(button));
+    hasNewLine = false;
+    server.CutLines();
+    Until("a gone line", [] { return !Client::Instance().tcpClient->IsConnected(); });
+    Tap(point);
+    Until("a word", [&] { return Sees("ReconnectServerWindow/Board"); }, 0.5);
+    Until("the new line", [&] { return hasNewLine; });
+  };
+  Open("DanceHallWindow");
+  isToldAfter("HallWindow/BottomLeft/Players");
+  UIManager::CloseWindow("HallPlayersWindow");
+  Tap("HallWindow/BottomRight/Create");
+  isToldAfter("CreateDanceRoomWindow/Ensure");
+  EXPECT_TRUE(server.Received<CS_PacketRoomCreateReq>().empty());
+  Tap("CreateDanceRoomWindow/Ensure");
+  WaitFor("DanceWaitingWindow");
 }

@@ -1,5 +1,7 @@
 // A line may be dead for half a minute before anybody notices. Whoever asks for something by a tap meanwhile
-// reads that it is on its way, until the answer comes or the line ends.
+// reads that it is on its way, until the answer comes. Once the line is known to be gone, a tap calls for a
+// new one at once, which covers the screen and says so.
+#include "client/model/session/game_net_handler.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/client.hpp"
 #include "client/net/ears.hpp"
@@ -33,11 +35,10 @@ class LateTaps : public Component, public Ears {
   }
   void OnDisable() override { Stop(); }
   void Update() override {
-    HasTapped();
-    if (!since) return;
+    const bool waits = HasTapped() || since;
+    if (waits && !Client::Instance().tcpClient->IsConnected()) return CallAgain();
     constexpr double kPatience = 1.5;
-    if (!Client::Instance().tcpClient->IsConnected()) return Stop();
-    if (Time::Real() < *since + kPatience) return;
+    if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
     since = Time::Real();  // not everything has an answer, but this:
     Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
@@ -58,6 +59,11 @@ class LateTaps : public Component, public Ears {
     since = Time::Real();
     Listen(static_cast<Qm::PacketID>(asked.id1), static_cast<Qm::PacketID2>(asked.id2),
            [this](const Bytes&) { Stop(); });
+  }
+  void CallAgain() {
+    Stop();
+    auto& session = GameNetHandler::Instance();
+    if (session.isInGame) session.CheckIsConnect();
   }
   void Stop() {
     StopListening();
