@@ -1,5 +1,6 @@
 #include "client/world/avatar/name_board_controller.hpp"
 
+#include "client/model/rooms/room.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -36,6 +37,13 @@ void NameBoards::ShowAll(bool on) {
     if (board) board->node->SetActive(on);
 }
 
+// Beyond the ranking her name would read as a dancer's.
+static bool Watches(const UserNameBoard& board) {
+  const auto owner = board.Owner();
+  const auto& room = Room::Replay ? Room::Replay : Room::CurrentRoom();
+  return owner && owner->Data() && room && room->IDSlot(owner->Data()->ID) >= Room::kDancers;
+}
+
 // By degrees as it comes behind, so that it does not jump when the camera moves.
 void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   constexpr float kHalfOfCombo = 52, kEasesOver = 40;
@@ -44,7 +52,7 @@ void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   Vector2 way(0);
   if (clear.x > 0) {
     way.y = -std::max(above, 0.0f) * Clamp01(beyond / kEasesOver);
-  } else if (beyond > 0) {
+  } else if (beyond > 0 && !Watches(board)) {
     const float left = name.x + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
     way.x = std::max(clear.x + clear.width - left, 0.0f) * Clamp01(above / kEasesOver + 1);
   }

@@ -109,9 +109,9 @@ function DanceResultWindow:OnOpen(pars)
   if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its line would lie over the grade
   findParts(self)
   local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- its stops cannot be played back
-  local isMine = not isReplay and self.own ~= nil -- who listened would keep a song in which she stands there mute
-  self._saveBtn:SetActive(isMine and not isLesson and GameRecordManager.Instance:CurRecorder() ~= nil)
-  self._shareBtn:SetActive(isMine)
+  local listened = not self.own and self._roomkind == kinds.ROOMKIND_KTV -- she would keep a song in which she stands there mute
+  self._saveBtn:SetActive(not isReplay and not isLesson and not listened and GameRecordManager.Instance:CurRecorder() ~= nil)
+  self._shareBtn:SetActive(not isReplay and self.own ~= nil)
   Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
   Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)
   self:OnTap('Buttons/OK', function(button) self:OnClickOK(button) end)

@@ -109,9 +109,11 @@ TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
   Create({});
   WaitForCompany();
   std::swap(room().Players[0], room().Players[Room::kDancers]);
+  GameRecordManager::Instance().SetRecorder(std::make_shared<DanceRecorder>());
   room().ShowResults(Ranking());
   Seconds(3);
   Shot("result_watched");
+  EXPECT_TRUE(Sees(kResults + "Buttons/Save")) << "a friend's dance may be kept";
   EXPECT_FALSE(Sees(kResults + "Buttons/Share"));
   Hear<Qm::CS_PacketRoomMasterCloseRes>();
   EXPECT_FALSE(Qm::UIManager::GetWindow("DanceResultWindow"));

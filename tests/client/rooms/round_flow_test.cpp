@@ -2,6 +2,7 @@
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/no_place_comes.hpp"
@@ -125,6 +126,26 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   Shot("watched_round");
   ada.Send<CS_PacketRoomLeaveReq>();
   WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // without an empty page of results
+}
+
+TEST_F(RoundFlow, AWatchersNameStandsOverNoDancer) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create({.teams = 1, .password = "sesame"});
+  for (Guest* each : {&ada, &ben}) Join(*each, "sesame");
+  Tap("DanceWaitingWindow/Container/BottomRight/Watch");
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Enter");
+  ben.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  ada.Send<CS_PacketGameStartReq>();
+  for (Guest* each : {&ada, &ben}) each->Send<CS_PacketGameSyncReq>();
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  for (int i = 0; i < 8; ++i) {  // the camera moves
+    Seconds(1);
+    const Role& me = *room().GetMyRole();
+    const float away =
+        PointOf(me.NameBoard()->nameLabel->node).x - Camera::Main()->WorldToScreen(me.node->Position()).x;
+    EXPECT_TRUE(me.NameBoard()->panel->GetAlpha() == 0 || std::abs(away) < 80) << away;
+    Shot(Format("watcher_{0}", i));
+  }
 }
 
 TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
