@@ -137,6 +137,8 @@ void GiveBackOldOnes(GameServer& server, int couple) {
         if (packet == packets.end()) return;
         GiveBack(server, **packet);
         packets.erase(packet);
+        if (Room* room = Weddings::RoomOf(server, couple))  // the number on the button would promise it
+          room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = packets; });
       });
 }
 

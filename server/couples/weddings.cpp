@@ -36,12 +36,6 @@ struct Garden {  // of a room
   int married = 0;  // when
 };
 
-Room* RoomOf(GameServer& server, int couple) {
-  for (Room* room : Rooms::All(server))
-    if (Weddings::Is(*room) && room->notes.Of<Garden>().couple == couple) return room;
-  return nullptr;
-}
-
 Kept::Couple& Hosts(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
 // Who has the lovers' tree open, or is at a wedding, asks for the list again.
@@ -251,7 +245,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
   const int number = Couples::Of(server, player.usersn);
-  if (Room* open = RoomOf(server, number)) return Join(*open, player);
+  if (Room* open = Weddings::RoomOf(server, number)) return Join(*open, player);
   Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
   PacketRoomInfo settings;
   settings.roomname = request.roomname;
@@ -309,13 +303,19 @@ bool Weddings::Is(const Room& room) {
 
 int Weddings::CoupleOf(Room& room) { return room.notes.Of<Garden>().couple; }
 
+Room* Weddings::RoomOf(GameServer& server, int couple) {
+  for (Room* room : Rooms::All(server))
+    if (Is(*room) && CoupleOf(*room) == couple) return room;
+  return nullptr;
+}
+
 bool Weddings::IsHost(Room& room, int usersn) {
   return Is(room) && std::ranges::count(Hosts(room).partners, usersn);
 }
 
 void Weddings::Close(GameServer& server, int couple) {
   for (auto& part : std::vector(Couples::Get(server, couple).unthanked)) Thank(server, couple, part->usersn);
-  Room* open = RoomOf(server, couple);
+  Room* open = Weddings::RoomOf(server, couple);
   if (!open) return;
   const int number = open->Number();
   for (int slot = static_cast<int>(open->slots.size()); slot-- > 0;)

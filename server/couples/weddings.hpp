@@ -6,8 +6,9 @@
 namespace Server::Weddings {
 
 bool Is(const Room& room);
-int CoupleOf(Room& room);                    // whose wedding it is
-bool IsHost(Room& room, int usersn);         // one of the two
-void Close(GameServer& server, int couple);  // everybody is put out
+int CoupleOf(Room& room);                      // whose wedding it is
+Room* RoomOf(GameServer& server, int couple);  // none while it is closed
+bool IsHost(Room& room, int usersn);           // one of the two
+void Close(GameServer& server, int couple);    // everybody is put out
 
 }  // namespace Server::Weddings

@@ -91,6 +91,15 @@ TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
   }
 }
 
+TEST_F(RedPackets, GuestsHearWhenTheTimeOfOneIsOver) {
+  HandOut(cleo, 50, 5);
+  Time::Turn(61 * 60);
+  server.Do([] {});
+  const auto news = ben.Heard<CS_PacketHongbaoInfoRes>();
+  ASSERT_EQ(news.size(), 1u);
+  EXPECT_TRUE(news[0]->hongbao.empty());
+}
+
 TEST_F(RedPackets, RefusalsCostNothing) {
   EXPECT_EQ(HandOut(ada, 51, 3)->res, ERROR_OPERATE_FAILED);
   EXPECT_EQ(HandOut(ada, 50, 0)->res, ERROR_OPERATE_FAILED);
