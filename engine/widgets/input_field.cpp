@@ -128,8 +128,13 @@ void InputField::Wake() {
 void InputField::Start() { Show(); }
 
 std::string InputField::Allowed(std::string text) const {
-  if (kind == InputKind::Number)
+  if (kind == InputKind::Number) {
+    auto digits = Decode(text);
+    for (char32_t& digit : digits)
+      if (digit >= U'０' && digit <= U'９') digit -= U'０' - U'0';  // as an Asian input method writes them
+    text = Encode(digits);
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
+  }
   std::ranges::replace(text, '\t', ' ');
   if (!multiline) {
     text = Replace(std::move(text), "\r", "");

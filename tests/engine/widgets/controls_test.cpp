@@ -160,6 +160,8 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   type("x");
   type("3");
   EXPECT_EQ(field->Value(), "312") << "what is not taken moves nothing";
+  type("４０");
+  EXPECT_EQ(field->Value(), "34012");
   press(Key::Return);
   field->SetValue("");
   EXPECT_EQ(label->Text(), "Your name");
