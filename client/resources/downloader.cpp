@@ -222,7 +222,7 @@ void Downloader::StartWaitingDownloads() {
 // From here on: other threads.
 
 void Downloader::Work() {
-  if (ispatch && (downloadType & 1)) FetchGroups();
+  if (ispatch && (rules.type & 1)) FetchGroups();
   FetchFiles();
   LogInfo(Named(" complete!"));
   downloadfinish = true;
@@ -249,9 +249,8 @@ void Downloader::FetchGroups() {
     for (auto& file : files)
       if (file->bigfile && !fetching.contains(file->url)) mine.push_back(file);
   }
-  std::int64_t limit =
-      std::min<std::int64_t>(singleThreadDownloadSize, totalSize * 1024 / std::max(1, maxDownloadCnt));
-  auto groups = Common::BigDownloader::Group(mine, limit, maxBreakSize);
+  std::int64_t limit = std::min<std::int64_t>(rules.groupSize, totalSize * 1024 / rules.connections);
+  auto groups = Common::BigDownloader::Group(mine, limit, rules.breakSize);
   {
     std::lock_guard lock(mutex);
     for (auto& group : groups)
@@ -266,8 +265,7 @@ void Downloader::FetchGroups() {
       auto& group = *groups[i];
       {
         std::unique_lock lock(mutex);
-        changed.wait(lock,
-                     [&] { return stopped || (!paused && runningGroups < std::max(1, maxDownloadCnt)); });
+        changed.wait(lock, [&] { return stopped || (!paused && runningGroups < rules.connections); });
         if (stopped) return;
         ++runningGroups;
       }
@@ -276,7 +274,7 @@ void Downloader::FetchGroups() {
         Known known(
             *this, [&] { group.Abort(); },
             [&] { return std::max(0.f, static_cast<float>(group.Received() / 1024 - counted)); });
-        group.Run(retriesNum, [&](const std::shared_ptr<DownloadFile>& file) {
+        group.Run(rules.retries, [&](const std::shared_ptr<DownloadFile>& file) {
           if (!MayGoOn()) return;
           counted += std::max(0, file->size);
           Finished(file, true);
@@ -288,8 +286,7 @@ void Downloader::FetchGroups() {
     }
   };
   std::vector<std::thread> threads;
-  for (std::size_t i = 0; i < std::min(groups.size(), static_cast<std::size_t>(std::max(1, maxDownloadCnt)));
-       ++i)
+  for (std::size_t i = 0; i < std::min(groups.size(), static_cast<std::size_t>(rules.connections)); ++i)
     threads.emplace_back(work);
   for (auto& thread : threads) thread.join();
 
@@ -308,8 +305,7 @@ void Downloader::FetchGroups() {
 
 void Downloader::FetchFiles() {
   // While some threads write what has come, others use the connections.
-  int connections = std::max(1, maxDownloadCnt);
-  HttpLines lines(connections);
+  HttpLines lines(rules.connections);
   auto work = [this, &lines] {
     Transfer transfer(lines);
     std::atomic<int> size = 0;
@@ -328,7 +324,7 @@ void Downloader::FetchFiles() {
       Finished(file, arrived);
     }
   };
-  const std::size_t workers = std::min(files.size(), static_cast<std::size_t>(connections) * 2);
+  const std::size_t workers = std::min(files.size(), static_cast<std::size_t>(rules.connections) * 2);
   std::vector<std::thread> threads;
   for (std::size_t i = 1; i < workers; ++i) threads.emplace_back(work);  // each takes files out of the list
   work();
@@ -354,7 +350,7 @@ std::shared_ptr<DownloadFile> Downloader::Take() {
 }
 
 bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
-  bool ranged = (downloadType & 2) && file.bigfile && file.startpos >= 0 && file.endpos > file.startpos;
+  bool ranged = (rules.type & 2) && file.bigfile && file.startpos >= 0 && file.endpos > file.startpos;
   Transfer::Order order{.target = file.savePath, .crc = file.crc, .md5 = file.md5, .unpack = file.uncompress};
   if (ranged) order.from = file.startpos, order.to = file.endpos;
   order.resume = ranged || file.crc || !file.md5.empty();  // a wrong beginning would be found out

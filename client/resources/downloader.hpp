@@ -63,6 +63,10 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
     std::function<void()> abort;
     std::function<float()> kib;
   };
+  struct Rules {  // as they stood when it was made: the next update may change them while threads work
+    int type = downloadType, retries = retriesNum, connections = std::max(1, maxDownloadCnt),
+        breakSize = maxBreakSize, groupSize = singleThreadDownloadSize;
+  };
   class Known;
 
   static std::shared_ptr<Downloader> Make(DownloadList files, Common::ParamCallBack onFinish,
@@ -85,6 +89,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void Finished(const std::shared_ptr<DownloadFile>& file, bool arrived);
   bool MayGoOn();  // waits while it is paused; false once it is stopped
 
+  const Rules rules;
   int id = 0;
   bool ispatch = false, ended = false;
   State state = State::Waiting;

@@ -152,7 +152,8 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
 }
 
 TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
-  int first = 1, entered = 0;
+  int first = 1;
+  std::atomic<int> entered = 0;  // counted on the server's thread
   std::string title = "Party";
   server.Replace<CS_PacketRoomlistReq>([&](Session& player, auto&) {
     player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
