@@ -71,7 +71,7 @@ void BabyThingInfo::UpdateData() {
   auto& bag = BagDataManager::Instance();
   const bool isOwned = bag.IsContainsThisItemById(item->ID);
   auto entry = ShopDataManager::Instance().GetItemByItemId(item->ID);
-  const bool isOnSale = !isOwned && entry->ID;
+  const bool isOnSale = !isOwned && entry->Sale;
   GetChild("count")->SetActive(isOwned);
   GetChild("btn_use")->SetActive(isOwned);
   GetChild("price")->SetActive(isOnSale);

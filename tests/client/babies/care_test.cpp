@@ -49,6 +49,14 @@ struct Caring : InLove {
   Guest ada;
 };
 
+TEST_F(Caring, WhatIsForSaleNoMoreCannotBeBought) {
+  GoHome();
+  Lua("Prices.Of = function() end ShopDataManager.Instance:Clear()");
+  Tap(kHouse + "TopRight/BabyFeed/button");
+  Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
+  EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
+}
+
 TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
   GoHome();
   Tap(kHouse + "TopRight/BabyFeed/button");
