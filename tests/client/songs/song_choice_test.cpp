@@ -5,6 +5,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/sound/music_box.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "tests/client/full_bag.hpp"
@@ -144,6 +145,34 @@ TEST_F(Songs, StarsBringARewardOnce) {
   EXPECT_EQ(Text(kChooser + "Bottom/StarGift/LabelStarNum"), "6/12");
   EXPECT_EQ(gold(), before + 500);
   server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Stars>(usersn).rewards, std::vector{5}); });
+}
+
+TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
+  constexpr int kRewards = 7, kAtOnce = 4, kAll = 72;
+  server.Do([&] {
+    for (int song = 20021; song <= 20028; ++song)
+      for (int diff = 1; diff <= 3; ++diff) {
+        auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
+        won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = diff, won.star = 3;
+      }
+  });
+  Catalogue().GetStarInfoReq();
+  Until("all stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == kAll; });
+  OpenChooser();
+  Tap(kChooser + "Bottom/StarGift");
+  const std::string row = "StarRewardWindow/Scroll View/Grid/";
+  for (int reward = 0; reward < kRewards; ++reward) {
+    const std::string card = row + std::to_string(reward);
+    if (reward == kAtOnce) {
+      Shot("more_star_rewards");
+      const Vector2 last = PointOf(World::Find(row + "3"));
+      Drag(last, last - Vector2(420, 0));
+      Seconds(1);
+    }
+    Tap(card);
+    WaitFor(card + "/HasGet");
+  }
+  Shot("all_star_rewards");
 }
 
 TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
