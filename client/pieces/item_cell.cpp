@@ -19,8 +19,10 @@ std::string Amount(const Item& item, std::int64_t count) {
   return count < 0 ? Helper::GetLanguage(Texts::kForEver) : Format(Helper::GetLanguage("item_days"), count);
 }
 
-// What has come since this game started is a parcel until it starts anew.
-std::shared_ptr<Item> ThingOf(int code) {
+}  // namespace
+
+std::shared_ptr<Item> ItemCell::ThingOf(int code) {
+  SCRIPTED_STATIC(ItemCell, ThingOf, code);
   auto item = ItemDataManager::Instance().GetItem(code);
   if (item->ID) return item;
   item->Name = Helper::GetLanguage("item_new");
@@ -28,7 +30,6 @@ std::shared_ptr<Item> ThingOf(int code) {
   item->Avatar = "present_plum";
   return item;
 }
-}  // namespace
 
 void ItemCell::Show(Node* cell, int code, std::int64_t count) {
   SCRIPTED_STATIC(ItemCell, Show, cell, code, count);

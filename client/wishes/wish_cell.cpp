@@ -2,6 +2,7 @@
 
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 
@@ -22,7 +23,7 @@ int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) 
       place < goods.size() && goods[place] ? ShopDataManager::Instance().GetItem(goods[place])->ID : 0;
   slot.SetActive(code != 0);
   if (!code) return 0;
-  auto item = ItemDataManager::Instance().GetItem(code);
+  auto item = ItemCell::ThingOf(code);
   ItemPicture::Show(slot.Need("Texture")->Need<Image>(), item);
   Helper::SetCommomItemQuality(slot.Need("qualitySpr")->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
   return code;

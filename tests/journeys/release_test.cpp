@@ -4,6 +4,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -11,6 +12,7 @@
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/widgets/input_field.hpp"
+#include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -125,6 +127,51 @@ TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
   WaitFor("ItemTipCenter");
   Seconds(0.5);
   Shot("parcel");
+}
+
+TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {
+  constexpr int kCost = 70;
+  const std::string kLetter = "EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/",
+                    kAsked = kLetter + "RewardPrayContainer/";
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = 1;
+    auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+    offer.shopID = kKite * 10 + 1, offer.item = kKite, offer.cost = kCost, offer.times = 1;
+  });
+  Until("that the shop closes", [&] { return Reaches("CommunityWindow/BottomRight/Email"); });
+  Guest ada(server, "Ada");
+  auto kite = std::make_shared<ShopBatch>();
+  kite->shopid = {kKite * 10 + 1}, kite->buycnt = {1};
+  ada.Send<CS_PacketItemShopTakeReq>(
+      [&](auto& request) { request.targetsn = usersn, request.shopbatch = kite; });
+  ada.Send<CS_PacketItemWishReq>([&](auto& request) { request.shopbatch = kite; });
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap("Email/Container/Mask/EmailAera/Box/Title/Toggle2");
+  const std::string letters = "Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
+  Tap(letters + "/" + WaitFor(letters)->Child(0)->name);
+  WaitFor(kAsked + "Item1");
+  Seconds(0.5);
+  Shot("asked_for_a_kite");
+  EXPECT_EQ(Text(kAsked + "OneCost/CutOffLab"), std::to_string(kCost));
+  const int gold = Me().Gold;
+  Tap(kAsked + "btnAccept");
+  Tap("MessageHintWindow/Mask/Background/OK");
+  Until("the payment", [&] { return Me().Gold == gold - kCost; });
+
+  Open("WishPoolWindow");
+  const std::string wishes = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid";
+  int wish = 0;
+  server.Do([&] {
+    for (auto& one : server.store.Get<Kept::WishPool>(1).wishes)
+      if (one->usersn == ada.usersn) wish = one->id;
+  });
+  Tap(Format("{0}/{1}/BtnLook", wishes, wish));
+  Seconds(0.5);
+  Shot("wishes_for_a_kite");
+  EXPECT_EQ(Text("WishListWindow/Mask/Gold/labCost"), std::to_string(kCost));
+  Tap("WishListWindow/Mask/Pay");
+  Until("the second payment", [&] { return Me().Gold == gold - 2 * kCost; });
 }
 
 TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays) {

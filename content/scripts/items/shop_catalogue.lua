@@ -31,9 +31,20 @@ local function entryOf(terms, choice)
   return entry
 end
 
+-- Friends also ask for what is new since this game started, and for what is for sale no more.
+local function entryOfOthers(id)
+  local code, offer = id // 10, Prices.Of(id)
+  if offer then
+    return ShopItem { ID = code, ShopID = id, Cost = offer.cost, CostType = offer.costType, Times = offer.times }
+  end
+  local isTimed = code ~= 0 and ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
+  local duration = (isTimed and kDurations or kOnePiece)[id % 10]
+  return duration and ShopItem { ID = code, ShopID = id, Times = duration.days } or ShopItem {}
+end
+
 function ShopDataManager:GetItem(shopID)
   local terms = Goods.terms[shopID // 10]
-  return terms and entryOf(terms, shopID % 10) or ShopItem {}
+  return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
 function ShopDataManager:GetItemByItemId(code) return self:GetItem(code * 10 + 1) end

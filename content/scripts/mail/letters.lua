@@ -50,7 +50,7 @@ function EmailGiftWindow:CaculateCost()
 end
 
 function EmailGiftWindow:FillEmailItemInfo(slot, id)
-  local item = ItemDataManager.Instance:GetItem(id)
+  local item = ItemCell.ThingOf(id)
   Helper.SetShopItemQuality(slot:GetComponent 'Sprite', item.Quality)
   ItemPicture.Show(slot:Part('Image', 'Icon'), item)
   slot:Part('Label', 'Name').text = item.Name
