@@ -79,4 +79,9 @@ function Room:RoomWalkRes(stream)
     role:MoveTo(Vector3(corner.x, corner.y, corner.z), Vector3(facing.x, 0, facing.z), false)
   end
   role:MoveTo(place, Vector3(0, 0, 0), step.finalstep)
+  if not step.finalstep then return end
+  WhenArrived(role:Controller(), function()  -- along a wall he has not gone where he looks
+    role:SetDirection(Vector3(step.dirx, 0, step.dirz))
+    role:TakePassenger(false)
+  end)
 end

@@ -97,7 +97,7 @@ function RoleController:MoveForward(speed)
   end
 end
 
--- Along the ways of the scene to a point; `arrived` runs there, and never when the walk is broken off.
+-- Along the ways of the scene to a point; `arrived` runs there.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
   if role.seat then role:StandUp(role.seat.before, Vector3(0, 0, 0)) end
@@ -105,11 +105,15 @@ function WalkAlong(role, goal, arrived)
   controller:StopMove()
   local corners = ground and ground:FindWay(role:GetPosition(), goal) or { goal }
   for i = 1, #corners do role:MoveTo(corners[i], Vector3(0, 0, 0), i == #corners) end
-  if not arrived then return end
-  if not controller.mMoving then return arrived() end
+  if arrived then WhenArrived(controller, arrived) end
+end
+
+-- At once for who stands, and never when the walk is broken off.
+function WhenArrived(controller, act)
+  if not controller.mMoving then return act() end
   controller:AddMoveFinishAction(function()
     controller.targetObj = nil
-    if controller.hasArrived then arrived() end
+    if controller.hasArrived then act() end
     return 0
   end)
 end

@@ -196,6 +196,17 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 }
 
+TEST_F(SocialRoom, WhoStopsAtAWallLooksTheSameWayToAll) {
+  const Vector3 start = other().GetPosition();
+  for (bool isLast : {false, true})
+    ada.Send<CS_PacketRoomWalkReq>([&](auto& step) {
+      step.posx = start.x + 0.5f, step.posz = start.z;
+      step.dirz = 1;
+      step.finalstep = isLast;
+    });
+  Until("her look", [&] { return other().node->Forward().z > 0.99f; });
+}
+
 TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Wear(ada.usersn, kScooter);
   Until("her scooter", [&] { return other().MountID() != 0; });
