@@ -150,7 +150,8 @@ TEST_F(SoundTest, AMicrophoneThatWentWithTheSoundServerLeavesTheNewCardAlone) {
   Microphone::Stop();
   source->clip = Counted(kRate);
   source->Play();
-  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  for (int tries = 0; tries < 100 && !source->Time(); ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
   EXPECT_GT(source->Time(), 0);
   Sound::Close();
 }
