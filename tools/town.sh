@@ -63,13 +63,13 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
 
 # Where it stood last time, so that friends who are still in find it again, and their line holds.
 open_town() {
-  local usual
+  local usual first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
   usual=$(cat "$home/ports" 2>/dev/null || true)
   # shellcheck disable=SC2086  # three words
-  if serve ${usual:-0 0 0}; then
+  if serve ${usual:-$first $((first + 1)) $((first + 2))}; then
     echo "${ports//:/ }" >"$home/ports"
-  elif [ -n "$usual" ] && serve 0 0 0; then
-    say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
+  elif serve 0 0 0; then
+    [ -z "$usual" ] || say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
   else
     fail "$(tail -n 1 "$log")${HOST:+. Is $HOST an address of this machine?}"
   fi
