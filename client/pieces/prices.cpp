@@ -2,6 +2,7 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/net/last_heard.hpp"
 #include "client/pieces/cost_boxes.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -45,9 +46,11 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
 
 void Purchase::Ask(int entry, int count) {
   constexpr double kLongestWait = 10;  // the answer may be lost with the line
-  if (Time::Real() < waitsUntil) return;
+  auto& line = *Client::Instance().tcpClient;
+  const bool isSilent = line.IsConnected() && lastHeard < waitsUntil - kLongestWait + kPingAfterTap;
+  if (Time::Real() < waitsUntil || (shopID && isSilent)) return;
   shopID = entry;
-  if (Client::Instance().tcpClient->CanSend()) waitsUntil = Time::Real() + kLongestWait;
+  if (line.CanSend()) waitsUntil = Time::Real() + kLongestWait;
   ShopDataManager::Buy(entry, count);
 }
 

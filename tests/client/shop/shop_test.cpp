@@ -1,5 +1,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_sale_item_info.hpp"
@@ -397,6 +398,41 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Choose("GiftGiving", ada.usersn);
   loseLine("GiftGiving/Mask/BtnOk");
   Until("the gift", [&] { return cart.empty() && !Sees("GiftGiving"); });
+}
+
+// Its answer and all others are late, but the server has heard of it.
+TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
+  auto asksTwice = [&](const std::vector<std::string>& taps) {
+    for (int i = 0; i < 2; ++i) {
+      for (auto& button : taps) Tap(button);
+      Seconds(12);
+    }
+  };
+  auto isSilent = [&](bool on) {
+    server.Do([&] {
+      server.between = nullptr;
+      if (on) server.between = [](auto&, auto&) {};
+    });
+  };
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
+  Until("her diamonds", [] { return Me().Diamond > 5'000; });
+  Tap("/TopUI/Riches/Riches/Gold");
+  const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
+  WaitFor(exchange);
+  isSilent(true);
+  asksTwice({exchange});
+  EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
+  isSilent(false);
+  server.CutLines();
+  Until("the new line", [&] { return Reaches(exchange); });
+  Tap("MoneyExchangeWindow/ButtonCancel");
+  GoTo("MysteryShopWindow");
+  const std::string anew = "MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh";
+  WaitFor(anew);
+  Seconds(2);
+  isSilent(true);
+  asksTwice({anew, kYes});
+  EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
