@@ -136,8 +136,8 @@ std::string InputField::Allowed(std::string text) const {
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   }
   std::ranges::replace(text, '\t', ' ');
+  text = Replace(Replace(std::move(text), "\r\n", "\n"), "\r", "\n");  // as other systems end their lines
   if (!multiline) {
-    text = Replace(std::move(text), "\r", "");
     while (text.ends_with('\n')) text.pop_back();  // a line is often copied with its end
     text = Replace(std::move(text), "\n", " ");
   }

@@ -17,6 +17,7 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0x61c, 0x61c},   {0x115f, 0x1160}, {0x17b4, 0x17b5}, {0x180b, 0x180f},
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
+constexpr Range kJoiners[] = {{0x200c, 0x200d}};
 // What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
 // letters, and pictures.
 constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
@@ -52,8 +53,13 @@ bool IsReserved(std::string_view name) {
 }  // namespace
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
-  return Units(text) <= longest &&
-         std::ranges::none_of(Decode(text), [](char32_t character) { return IsIn(kUnseen, character); });
+  const auto isUnseen = [](char32_t character) { return IsIn(kUnseen, character); };
+  const auto isSign = [&](char32_t character) { return character != ' ' && !isUnseen(character); };
+  auto letters = Decode(text);
+  // What joins two signs hides nothing: an astronaut is written as a woman and a rocket.
+  for (std::size_t i = 1; i + 1 < letters.size(); ++i)
+    if (IsIn(kJoiners, letters[i]) && isSign(letters[i - 1]) && isSign(letters[i + 1])) letters[i] = 'o';
+  return Units(text) <= longest && std::ranges::none_of(letters, isUnseen);
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {

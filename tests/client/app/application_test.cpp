@@ -36,6 +36,7 @@ TEST(Application, ALanguageChoosesItsFont) {
 TEST(Application, NoFrameIsShorterThanItsBeat) {
   SignedIn game;
   Time::Release();
+  Stopwatch::lengths.clear();
   (new Node("Stopwatch"))->Add<Stopwatch>();
   Application::Run();
   for (const float length : std::span(Stopwatch::lengths).subspan(1))

@@ -345,8 +345,14 @@ TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
   Open("CoupleProposeWindow", {kRibbon});
+  Type("CoupleProposeWindow/Mask/Background/Board/Input", "Marry\r\nme?");  // copied from another system
   Tap("CoupleProposeWindow/Mask/Background/OKTwo");
   Until("the wait", [&] { return IsOpen("CoupleProposeWaitingWindow"); });
+  std::string words;
+  Until("the words", [&] {
+    for (auto& proposal : ada.Heard<CS_PacketCoupleMarriageRes>()) words += proposal->content;
+    return words.find("Marryme?") != words.npos;
+  });
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
