@@ -42,6 +42,17 @@ void CloseWindowsOfMembers() {
                        "GuildBattleSelectSoldiersWindow", "ModifyGuildWindow"})
     UIManager::CloseWindow(window, true);
 }
+
+// The guild whose invitation he has taken up, until the server answers.
+int accepted = 0;
+
+void Accept(int guild) {
+  accepted = guild;
+  Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
+    request.guildid = guild;
+    request.invited = true;
+  });
+}
 }  // namespace
 
 GuildManager::GuildManager() {
@@ -51,8 +62,10 @@ GuildManager::GuildManager() {
   Listen<CS_PacketGuildNotcieRes>({this, &GuildManager::onGuildNotice});
   Listen<CS_PacketGuildAppRes>({this, &GuildManager::onGuildAppRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildManager::onGuildEnlargeRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // another day may have begun
-    if (SelfGuildId && !news.Get<bool>(1, false)) MyInfoReq();
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    const bool isNewLine = news.Get<bool>(1, false);
+    if (SelfGuildId && !isNewLine) MyInfoReq();   // another day may have begun
+    if (accepted && isNewLine) Accept(accepted);  // his yes, or its answer, went with the old one
   });
 }
 
@@ -65,6 +78,7 @@ void GuildManager::reset(Args pars) {
   contributionLogs.clear();
   operLogs.clear();
   iconList.clear();
+  accepted = 0;
 }
 
 // Requests
@@ -237,12 +251,7 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
   if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
-  Box::Ask(invitation->guildname, words, [guild = invitation->guildid] {
-    Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
-      request.guildid = guild;
-      request.invited = true;
-    });
-  });
+  Box::Ask(invitation->guildname, words, [guild = invitation->guildid] { Accept(guild); });
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {
@@ -262,6 +271,10 @@ void GuildManager::onGuildNotice(const Bytes& ms) {
 void GuildManager::onGuildAppRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildAppRes, ms);
   auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
+  if (std::exchange(accepted, 0) && answer->res == ret_error_code::ERROR_GUILD_APP_ALREADY) {
+    GameNetHandler::Instance().GetSelfUserInfoReq();  // an earlier yes has come through
+    return MyInfoReq();
+  }
   if (answer->res != ret_error_code::ERROR_GUILD_APP_APPING && Helper::CheckServerErrorCode(answer->res) &&
       answer->guildinfo) {  // also when no guild window is there to hear it
     SelfGuildId = answer->guildinfo->guildid;

@@ -83,6 +83,21 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
 }
 
+TEST_F(Joining, AYesThatWentWithTheLineCountsOnTheNext) {
+  constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
+  Guest ada(server, "Ada");
+  const int cats = Found(ada, "Roof Cats");
+  ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+  WaitFor(kYes);
+  Seconds(0.5);
+  const Vector2 place = PointOf(WaitFor(kYes));
+  Touch(TouchPhase::Began, place);
+  server.Do([&] { server.FindPlayer(usersn)->Close(); });  // it hears no more
+  Frames(2);
+  Touch(TouchPhase::Ended, place);
+  Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
+}
+
 TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
   const std::string row = kAll + "Right/guild_list/Grid/guild_", name = "/Content/lab_name",
                     chosen = kAll + "Left/Information/lab_guild_name";
