@@ -230,7 +230,7 @@ std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::GetOptionalNeedD
     if (!entry || !seen.insert(one).second) continue;
     next.insert(next.end(), entry->depends.rbegin(), entry->depends.rend());
     std::string name = GetResourceFileName(one, entry->suffix);
-    auto crc = Crc32OfFile(DataPath + name);
+    auto crc = repair ? std::nullopt : Crc32OfFile(DataPath + name);
     if (!crc && StreamingResourceList)
       if (auto packaged = StreamingResourceList->Find(one); packaged && HasStreamingFile(name))
         crc = packaged->crc;

@@ -8,6 +8,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
+#include "client/resources/optional_files.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -325,6 +326,23 @@ TEST_F(UpdateJourney, MusicGoesRoundWithWhatIsHereUntilTheServerIsKnown) {
         "the next track", [&] { return sound->mBgIndex != before && sound->BgAudio()->IsPlaying(); }, 20);
   }
   EXPECT_EQ(heard.size(), 2) << "the others are to be fetched";
+}
+
+TEST_F(UpdateJourney, ARepairAsksForNoMusicThatThePackageLacks) {
+  Start();
+  SignsIn();
+  for (int track : {21, 22, 23, 25}) {
+    const std::string path = Format("Optional/MusicBg/{0}.mp3", track);
+    OptionalFiles::Fetch(World::Find("NormalUI"), path, nullptr, nullptr);
+    player.Until(path, [&] { return OptionalFiles::AreHere(path); });
+  }
+  Settings::SetInt("FIX_GAME_CLIENT", 1);
+  Settings::Save();
+  Stop();
+  ExpectErrors("Run to fix game client");
+  Start();
+  Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
+  player.Seconds(3);
 }
 
 TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {
