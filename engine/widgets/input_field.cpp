@@ -30,6 +30,18 @@ static InputField* Neighbour(InputField* field, bool before) {
   return fields[(at + (before ? fields.size() - 1 : 1)) % fields.size()];
 }
 
+// Copied names bring marks of direction and blanks without width along, for which nobody would take them.
+static std::string WithoutHiddenMarks(const std::string& text) {
+  auto letters = Decode(text);
+  const auto marks = std::ranges::remove_if(letters, [](char32_t c) {
+    return c == 0xAD || c == 0x200B || c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) ||
+           (c >= 0x2060 && c <= 0x206F) || c == 0xFEFF;
+  });
+  if (marks.empty()) return text;
+  letters.erase(marks.begin(), marks.end());
+  return Encode(letters);
+}
+
 // A slow frame may have the key's whole press in it.
 static bool ShiftWasHeldAt(const InputEvent& event) {
   const InputEvent* const end = Input::Events().data() + Input::Events().size();
@@ -135,6 +147,7 @@ std::string InputField::Allowed(std::string text) const {
     text = Encode(digits);
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   }
+  if (kind != InputKind::Password) text = WithoutHiddenMarks(text);
   std::ranges::replace(text, '\t', ' ');
   text = Replace(Replace(std::move(text), "\r\n", "\n"), "\r", "\n");  // as other systems end their lines
   if (!multiline) {

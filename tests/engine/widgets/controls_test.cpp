@@ -178,6 +178,9 @@ TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
     Frame();
   }
   EXPECT_EQ(field->Value(), "se cret");
+  field->kind = InputKind::Standard;
+  field->SetValue("\u200E\u202AŁukasz\u202C\u200B");
+  EXPECT_EQ(field->Value(), "Łukasz");
 }
 
 TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
