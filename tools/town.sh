@@ -69,7 +69,11 @@ open_town() {
   if serve ${usual:-$first $((first + 1)) $((first + 2))}; then
     echo "${ports//:/ }" >"$home/ports"
   elif serve 0 0 0; then
-    [ -z "$usual" ] || say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
+    if [ -n "$usual" ]; then
+      say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
+    else
+      echo "${ports//:/ }" >"$home/ports"
+    fi
   else
     fail "$(tail -n 1 "$log")${HOST:+. Is $HOST an address of this machine?}"
   fi
