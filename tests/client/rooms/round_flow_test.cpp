@@ -1,5 +1,6 @@
 // How a room gets from waiting onto the stage and back, also when the round does not run its course.
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
@@ -128,7 +129,7 @@ TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
   WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // without an empty page of results
 }
 
-TEST_F(RoundFlow, AWatchersNameStandsOverNoDancer) {
+TEST_F(RoundFlow, AWatchersNameStandsOverNoDancerAndHeMayKeepTheDance) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.teams = 1, .password = "sesame"});
   for (Guest* each : {&ada, &ben}) Join(*each, "sesame");
@@ -146,6 +147,16 @@ TEST_F(RoundFlow, AWatchersNameStandsOverNoDancer) {
     EXPECT_TRUE(me.NameBoard()->panel->GetAlpha() == 0 || std::abs(away) < 80) << away;
     Shot(Format("watcher_{0}", i));
   }
+  for (Guest* each : {&ada, &ben})
+    each->Send<CS_PacketGameEndReq>([](auto& request) { request.score = 100; });
+  Tap("DanceResultTeamWindow/Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Room::LeaveRoomReq();
+  WaitFor("HallWindow/BottomRight/Create");
+  auto& records = GameRecordManager::Instance();
+  records.ReplayGame(records.ListRecordings().at(0));
+  Until("the dance again",
+        [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsStart; });
 }
 
 TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
