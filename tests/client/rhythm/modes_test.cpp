@@ -4,6 +4,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
@@ -246,15 +247,26 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
 
 // Both songs have other charts since.
 TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
-  for (const std::string round : {"jun-20022-2", "noor-20026-3"}) {
+  for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);
     seen.clear();
-    GameRecordManager::Instance().ReplayGame("content/recordings/" + round + ".replay");
+    GameRecordManager::Instance().ReplayGame("tests/client/rhythm/files/" + round + ".replay");
     WatchPlayback();
     DanceTo(game->m_LeftTime);
     EXPECT_GT(judged.size(), 100u);
     EXPECT_EQ(seen, judged);
     Tap("DanceResultWindow/Buttons/OK");
     Until("the way back", [this] { return !game; }, 60);
+  }
+}
+
+TEST_F(Replaying, WhatInhabitantsHaveSharedIsOfTodaysCharts) {
+  for (const char* name : {"jun-20022-2", "noor-20026-3", "ravi-20024-4"}) {
+    DanceRecorder round;
+    round.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", name))));
+    const Qm::PacketRoomInfo& info = *round.roomInfo->roominfo;
+    auto song = MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(info.musicid));
+    EXPECT_TRUE(round.GetRecordNotesText() == song->GetNotesText(info.gamemode, info.diff))
+        << name << " is of an older chart; build/play/recordings content/recordings makes them anew";
   }
 }
