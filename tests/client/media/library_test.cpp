@@ -304,6 +304,7 @@ TEST_F(Library, TheTownSaysWhichDayItIs) {
   library.Enter("ToggleDance");
   Until("her dance", [&] { return library.Text(0) == "Paper Boats"; });
   EXPECT_EQ(library.Text(0, "/Date"), "Today");
+  Time::SetUtc(Time::Utc() + std::int64_t{Spans::kDay} * 1000);  // the town's, which it tells again and again
   Client::Instance().SetServerTime(Client::Instance().ServerTime() + Spans::kDay);
   library.Choose("ToggleKtv");
   library.Choose("ToggleDance");
