@@ -4,6 +4,7 @@
 #include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
 #include "client/net/last_heard.hpp"
+#include "client/net/pings.hpp"
 #include "client/net/tcp_client.hpp"
 
 namespace Qm {
@@ -27,6 +28,7 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
     return false;
   }
   if (!client.Write(std::move(*frame))) return false;
+  Pings::NoteSent(Frames::ReadIds(bytes));
   Asking::Note(bytes);
   messageIndex = (messageIndex + 1) & 0xff;
   return true;
@@ -36,6 +38,7 @@ void PBChannel::Handle(Bytes body) {
   lastHeard = Time::Real();
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
+  Pings::NoteHeard(ids);
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }
 
@@ -47,6 +50,7 @@ void PBChannel::SetKey(const Bytes& newKey) {
 void PBChannel::Reset() {
   SetKey(Rc4::BuiltInKey());
   messageIndex = 0;
+  Pings::Forget();
 }
 
 }  // namespace Qm

@@ -2,7 +2,7 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/last_heard.hpp"
+#include "client/net/pings.hpp"
 #include "client/pieces/cost_boxes.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -46,11 +46,9 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
 
 void Purchase::Ask(int entry, int count) {
   constexpr double kLongestWait = 10;  // the answer may be lost with the line
-  auto& line = *Client::Instance().tcpClient;
-  const bool isSilent = line.IsConnected() && lastHeard < waitsUntil - kLongestWait + kPingAfterTap;
-  if (Time::Real() < waitsUntil || (shopID && isSilent)) return;
+  if (Time::Real() < waitsUntil || (shopID && Pings::MayStillBeAnswered(waitsUntil - kLongestWait))) return;
   shopID = entry;
-  if (line.CanSend()) waitsUntil = Time::Real() + kLongestWait;
+  if (Client::Instance().tcpClient->CanSend()) waitsUntil = Time::Real() + kLongestWait;
   ShopDataManager::Buy(entry, count);
 }
 

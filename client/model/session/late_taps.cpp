@@ -5,7 +5,6 @@
 #include "client/net/asking.hpp"
 #include "client/net/client.hpp"
 #include "client/net/ears.hpp"
-#include "client/net/last_heard.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -38,7 +37,8 @@ class LateTaps : public Component, public Ears {
   void Update() override {
     const bool waits = HasTapped() || since;
     if (waits && !Client::Instance().tcpClient->IsConnected()) return CallAgain();
-    if (!since || Time::Real() < *since + kPingAfterTap) return;
+    constexpr double kPatience = 1.5;
+    if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
     since = Time::Real();  // not everything has an answer, but this:
     Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });

@@ -435,6 +435,28 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 }
 
+TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
+  const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
+  Until("her diamonds", [] { return Me().Diamond > 5'000; });
+  Tap("/TopUI/Riches/Riches/Gold");
+  WaitFor(exchange);
+  server.Do([&] {
+    server.between = [&](Session& session, const std::string& body) {
+      server.After(15, [&session, body] { session.SendBody(body); });
+    };
+  });
+  Seconds(12);  // what others do now comes while she waits
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
+  Seconds(8);
+  for (int i = 0; i < 4; ++i) {
+    Tap(exchange);
+    Seconds(3.5);
+  }
+  Until("her gold", [&] { return !Sees(exchange); });
+  EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
+}
+
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
   constexpr int kScooter = 23001, kDrum = 23002;
   server.Do([&] {
