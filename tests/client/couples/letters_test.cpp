@@ -138,6 +138,7 @@ TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
     const Vector2 point = PointOf(WaitFor(button));
     Seconds(1);
     server.CutLines();
+    Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
     Tap(point);
     Until("the line", [&] { return Reaches(button); });
     Tap(button);
