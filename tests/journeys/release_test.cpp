@@ -2,18 +2,23 @@
 #include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/window_rows.hpp"
+#include "client/world/avatar/role.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
+#include "tools/journey/journeys.hpp"
 #include "tools/tables/table_text.hpp"
 
 using namespace Qm;
@@ -127,6 +132,35 @@ TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
   WaitFor("ItemTipCenter");
   Seconds(0.5);
   Shot("parcel");
+}
+
+TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = static_cast<int>(BIGTYPE::BIGTYPE_LIWU);
+  });
+  Seconds(2);
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kKite, 2); });
+  auto gives = [&] {
+    ada.Send<CS_PacketItemSendPresentReq>(
+        [&](auto& request) { request.targetsn = usersn, request.itemcode = kKite, request.itemcnt = 1; });
+  };
+  gives();
+  Until("the line over the shop", [&] {
+    const std::string tip = "/TopUI/Tips/Tip(Clone)";
+    return Sees(tip) && Text(tip).find("Something new") != std::string::npos;
+  });
+  Tap("ShopWindow/TopLeft/Back");
+  OpenARoom(*this);
+  const auto room = Room::CurrentRoom();
+  ada.Send<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = room->RoomInfo->roomno; });
+  Until("Ada in the room", [&] { return room->GetRole(ada.usersn) != nullptr; });
+  gives();
+  Until("the line in the room", [&] {
+    const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
+    return !lines.empty() && lines.back()->content.find("Something new") != std::string::npos;
+  });
 }
 
 TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {

@@ -24,7 +24,7 @@ end
 local words = ''  -- from whom the latest one in this room is, and for whom
 
 local function tellOf(present, giver)
-  local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
+  local name = ItemCell.ThingOf(present.itemcode).Name
   TopUI.Instance:ShowTip(Text('present_came', giver, present.itemcnt, name), kSeconds, nil)
 end
 

@@ -96,6 +96,6 @@ function Room:onItemSendRes(stream)
   if not giver then return end
   Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present',
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
-    ItemDataManager.Instance:GetItem(gift.itemcode).Name))
+    ItemCell.ThingOf(gift.itemcode).Name))
   if not self.Game then countPresents(self, gift) end  -- it would lie over the notes
 end
