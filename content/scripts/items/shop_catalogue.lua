@@ -34,10 +34,11 @@ end
 -- Friends also ask for what is new since this game started, and for what is for sale no more.
 local function entryOfOthers(id)
   local code, offer = id // 10, Prices.Of(id)
+  if code == 0 then return ShopItem {} end
   if offer then
     return ShopItem { ID = code, ShopID = id, Cost = offer.cost, CostType = offer.costType, Times = offer.times }
   end
-  local isTimed = code ~= 0 and ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
+  local isTimed = ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
   local duration = (isTimed and kDurations or kOnePiece)[id % 10]
   return duration and ShopItem { ID = code, ShopID = id, Times = duration.days } or ShopItem {}
 end
