@@ -159,7 +159,9 @@ TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
   gives();
   Until("the line in the room", [&] {
     const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
-    return !lines.empty() && lines.back()->content.find("Something new") != std::string::npos;
+    return std::ranges::any_of(lines, [](auto& line) {  // the town's people talk, too
+      return line->content.find("Something new") != std::string::npos;
+    });
   });
 }
 
