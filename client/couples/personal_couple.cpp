@@ -1,7 +1,7 @@
 // The personal page's tab with a player's couple. While it is open, both stand where the player stood.
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
-#include "client/model/chat/chat_manager.hpp"
+#include "client/couples/own_words.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -252,14 +252,9 @@ void PersonalCouple::OnManifestoChange() {
 
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
-  auto own = LoversTreeMgr::Ins().coupleInfo;
-  if (!own) return;
-  const bool isSent = Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-    request.name = own->name;
-    request.notice = ChatManager::Instance().ValidateText(m_InputCoupleManifesto->Value());
-    request.ring = own->ringcode;
-  });
-  if (isSent) shownWords = m_InputCoupleManifesto->Value();  // else they wait for the next time
+  const std::string words = m_InputCoupleManifesto->Value();
+  if (LoversTreeMgr::Ins().coupleInfo && SendOwnWords(words))
+    shownWords = words;  // else they wait for the next time
 }
 
 // The server has taken them, or refused them; or the two have parted.

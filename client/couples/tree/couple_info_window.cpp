@@ -1,8 +1,8 @@
 #include "client/couples/tree/couple_info_window.hpp"
 
+#include "client/couples/own_words.hpp"
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/widgets/follow.hpp"
 
@@ -163,13 +163,7 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
-  auto couple = LoversTreeMgr::Ins().coupleInfo;
-  if (!couple) return;
   const std::string words = GetChildComponent<InputField>(kNotice)->Value();
-  const bool isSent = Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-    request.name = couple->name;
-    request.notice = ChatManager::Instance().ValidateText(words);
-    request.ring = couple->ringcode;
-  });
-  if (isSent) shownWords = words;  // else they wait for the next time
+  if (LoversTreeMgr::Ins().coupleInfo && SendOwnWords(words))
+    shownWords = words;  // else they wait for the next time
 }
