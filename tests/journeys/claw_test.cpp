@@ -31,7 +31,7 @@ struct ClawJourney : BeginsOn, Playing {
 }  // namespace
 
 TEST_F(ClawJourney, AToyIsWonWithTheStick) {
-  server.Replace<CS_PacketClawToyIsGetReq>([&](Session& player, auto&) {  // luck is on her side
+  server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // luck is on her side
     OnServer().grabbedAt = 0;
     OnServer().held = kBear;
     player.Send<CS_PacketClawToyIsGetRes>([](auto& answer) { answer.bGet = true; });

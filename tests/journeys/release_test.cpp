@@ -18,6 +18,7 @@
 #include "engine/widgets/input_field.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
+#include "tests/server/replacing.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -318,7 +319,7 @@ TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
 }
 
 TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
-  constexpr int kValues = 59;
+  static constexpr int kValues = 59;
   const int thing = Pick(1);
   Tap(kShop + "Cart");
   const std::string price = Format("{0}Lines/View/Grid/{1}/Price", kCart, thing);
@@ -330,17 +331,17 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
     });
   };
   std::atomic isHeldUp = false;
-  server.Replace<CS_PacketBinFileReq>([&](Session& session, const auto& request) {
+  const Replacing<CS_PacketBinFileReq> slow(server, [&](Session& session, const auto& request) {
     if (request.configtype != kValues || isHeldUp.exchange(true))
       session.Send(session.server.tables.at(request.configtype));
   });
   raise(2);
   Until("that only one table is missing", [&] { return isHeldUp.load(); });
   server.Do([&] {  // it comes when the second release is there
-    server.between = [&](Session& session, const std::string& body) {
+    server.between = [](Session& session, const std::string& body) {
       session.SendBody(body);
       if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketBinFileUpdateRes>())
-        session.SendBody(server.tables.at(kValues).Encode());
+        session.SendBody(session.server.tables.at(kValues).Encode());
     };
   });
   raise(3);

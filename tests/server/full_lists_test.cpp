@@ -12,6 +12,7 @@
 #include "server/media/uploads.hpp"
 #include "server/player/mail.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/replacing.hpp"
 
 namespace {
 
@@ -111,7 +112,7 @@ TEST_F(FullLists, OfLettersFromBeforeTheLimitShowTheLatest) {
 
 TEST_F(FullLists, WhatIsTooLongAllTheSameIsAnAnswerWithACode) {
   int friends = 2000;
-  server.Replace<CS_PacketFriendListReq>([&](Session& player, const auto&) {
+  const Replacing<CS_PacketFriendListReq> tooLong(server, [&](Session& player, const auto&) {
     player.Send<CS_PacketFriendListRes>([&](auto& answer) {
       answer.myfan_cnt = 7;
       for (int i = 0; i < friends; ++i)

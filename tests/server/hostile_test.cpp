@@ -13,6 +13,7 @@
 #include "server/core/results.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
+#include "tests/server/replacing.hpp"
 
 namespace {
 
@@ -395,7 +396,7 @@ TEST_F(Hostile, WhoFloodsOthersHasToWait) {
   victim.EnterAsGuest(1, "the victim's device");
   line.EnterAsGuest();
   int sent = 0;
-  server.Replace<CS_PacketInviteReq>([&](Session& player, const auto&) {  // a feature that has no limit
+  const Replacing<CS_PacketInviteReq> unlimited(server, [&](Session& player, const auto&) {
     player.server.FindPlayer(player.usersn - 1)->Send<CS_PacketInviteRes>();
     ++sent;
   });

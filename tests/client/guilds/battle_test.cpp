@@ -11,6 +11,7 @@
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
+#include "tests/server/replacing.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -108,9 +109,9 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   ExpectErrors("cannot be danced against");
   ExpectErrors("_file");
   ExpectErrors("is damaged");
-  int asked = 0;
-  server.Replace<Qm::CS_PacketBattleReplayReq>(
-      [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
+  std::atomic<int> asked = 0;
+  const Replacing<Qm::CS_PacketBattleReplayReq> damaged(
+      server, [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
         player.Send<Qm::CS_PacketBattleReplayRes>([&](auto& answer) {
           answer.id = request.id;
           answer.playersn = request.playersn;
@@ -142,7 +143,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
   GoToBattle();
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
-    server.Replace<Qm::CS_PacketGameStartReq>([&isAsked, isLost](Session& player, const auto&) {
+    const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
       isAsked = true;
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
@@ -153,8 +154,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
     if (isLost) server.CutLines();
     Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
   }
-  server.Restore<Qm::CS_PacketGameStartReq>();  // and the way is free
-  Tap(kSongs + "song_0/bat");
+  Tap(kSongs + "song_0/bat");  // and the way is free
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
@@ -281,14 +281,14 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
 }
 
 TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
-  std::atomic<bool> asksForRuns = false, asksForSlots = false;
-  server.Replace<Qm::CS_PacketBattleReplayReq>([&](Session&, const auto&) { asksForRuns = true; });
-  server.Replace<Qm::CS_PacketRoomSlotlistReq>([&](Session&, const auto&) { asksForSlots = true; });
+  server.Replace<Qm::CS_PacketBattleReplayReq>([](Session&, const auto&) {});
+  server.Replace<Qm::CS_PacketRoomSlotlistReq>([](Session&, const auto&) {});
   GoToBattle();
   Tap(kSongs + "song_2/bat");
-  Until("the request for the others' runs", [&] { return asksForRuns.load(); });
+  Until("the request for the others' runs",
+        [&] { return !server.Received<Qm::CS_PacketBattleReplayReq>().empty(); });
   server.CutLines();
-  Until("the room", [&] { return asksForSlots.load(); }, 40);
+  Until("the room", [&] { return !server.Received<Qm::CS_PacketRoomSlotlistReq>().empty(); }, 40);
   server.Restore<Qm::CS_PacketRoomSlotlistReq>();
   server.CutLines();
   PerfectPlayer hands;

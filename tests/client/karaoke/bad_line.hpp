@@ -1,4 +1,6 @@
 #pragma once
+#include <future>
+
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "engine/net/sockets.hpp"
@@ -8,7 +10,7 @@
 // Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
 struct BadLine {
   explicit BadLine(GameServer& server)
-      : near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
+      : server(server), near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {
           client = from;
           if (!isDown && far) far->Send(bytes);
         }) {
@@ -29,8 +31,14 @@ struct BadLine {
     });
   }
   ~BadLine() {
+    server.Restore<Qm::CS_PacketRoomGetUdpAddrReq>();  // from here on nobody opens `far` anew
     isDown = true;
-    if (far) far->Close();
+    std::promise<void> closed;
+    loop.Post([&] {
+      if (far) far->Close();
+      closed.set_value();
+    });
+    closed.get_future().wait();
   }
   void Pass(std::string bytes) {
     if (isDown) return;
@@ -42,6 +50,7 @@ struct BadLine {
     if (turn == 7) near.Send(client, late);
   }
 
+  GameServer& server;
   std::atomic<bool> isDown = false;
   int count = 0;
   std::string late;

@@ -24,9 +24,9 @@ struct WorldHeadIcons : testing::Test {
   bool IsPhoto() { return image->GetTexture()->Width() == 7; }
 
   Town town;
-  HttpServer web;
   std::string photo = Picture(7, 7).Png();
   std::atomic<int> asked = 0;
+  HttpServer web;
   Image* image = (new Node("head"))->Add<Image>();
 };
 

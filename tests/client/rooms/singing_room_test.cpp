@@ -61,12 +61,11 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
 }
 
 TEST_F(SingingRoom, TheVoiceLinkKnocksUntilTheRelayAnswers) {
-  int asked = 0;
-  server.Replace<CS_PacketRoomGetUdpAddrReq>([&](Session& player, auto&) {  // not ready at first
+  server.Replace<CS_PacketRoomGetUdpAddrReq>([asked = 0](Session& player, auto&) mutable {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = "127.0.0.1";
-      answer.port = asked++ ? server.Voices().Port() : 0;
-      answer.ticket = server.Voices().Open(usersn);
+      answer.port = asked++ ? player.server.Voices().Port() : 0;  // not ready at first
+      answer.ticket = player.server.Voices().Open(player.usersn);
     });
   });
   room().OpenVoiceLink();

@@ -442,8 +442,8 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
   server.Do([&] {
-    server.between = [&](Session& session, const std::string& body) {
-      server.After(15, [&session, body] { session.SendBody(body); });
+    server.between = [](Session& session, const std::string& body) {
+      session.After(15, [body](Session& later) { later.SendBody(body); });
     };
   });
   Seconds(12);  // what others do now comes while she waits
@@ -489,8 +489,8 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
   EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
 
-  server.Replace<CS_PacketItemShopBuyReq>([&](Session& player, auto&) {  // it forgets to answer
-    Server::Bag::Give(server, player.usersn, hair, 7);
+  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // it forgets to answer
+    Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
   });
   Tap(kCart + "Pay");
@@ -511,10 +511,10 @@ TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
     answer->shopbatch = goods;
     Client::Dispatcher().Dispatch(answer->kFamily, answer->kMessage, Bytes(answer->Encode()));
   };
-  std::shared_ptr<ShopBatch> asked;
-  server.Replace<CS_PacketItemShopBuyReq>([&](auto&, auto& request) { asked = request.shopbatch; });
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});
   pay();
-  Until("the request", [&] { return asked != nullptr; });
+  Until("the request", [&] { return !server.Received<CS_PacketItemShopBuyReq>().empty(); });
+  const auto asked = server.Received<CS_PacketItemShopBuyReq>().front()->shopbatch;
   auto others = std::make_shared<ShopBatch>();
   others->shopid = {1};
   hear(others);

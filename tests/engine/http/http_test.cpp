@@ -171,9 +171,11 @@ TEST_F(HttpTest, EndsWhenNobodyWantsItAnymore) {
   {
     std::scoped_lock lock(starting);
     self = HttpCall::Start(HttpRequest::Get(address + "/file"), "", [&](HttpCall&) {
-      std::scoped_lock started(starting);
-      self.reset();
-      released.set_value();
+      {
+        std::scoped_lock started(starting);
+        self.reset();
+      }
+      released.set_value();  // the test may end now, and its lock with it
     });
   }
   released.get_future().wait();

@@ -78,9 +78,11 @@ TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   server->SetTable(13, "scene.bytes", "");
   server->SetTable(12, "dancesong.bytes", "");
   server->Do([&] {  // every second answer is late, so that they come in another order
-    server->between = [&, late = false](Session& session, const std::string& body) mutable {
+    server->between = [late = false](Session& session, const std::string& body) mutable {
       if (late = !late; late)
-        server->After(0.03, [&session, body] { session.SendBody(body); });
+        session.server.After(0.03, [to = session.weak_from_this(), body] {
+          if (auto there = to.lock()) there->SendBody(body);
+        });
       else
         session.SendBody(body);
     };

@@ -152,36 +152,37 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
 }
 
 TEST_F(Lobby, ATapOnARoomThatGoesMeanwhileEntersNoOther) {
-  int first = 1;
-  std::atomic<int> entered = 0;  // counted on the server's thread
-  std::string title = "Party";
-  server.Replace<CS_PacketRoomlistReq>([&](Session& player, auto&) {
-    player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
-      for (int i = first; i <= 3; ++i) {
-        answer.roominfo.push_back(std::make_shared<PacketRoomInfo>());
-        answer.roominfo.back()->roomno = 100 + i;
-        answer.roominfo.back()->roomname = title;
-      }
+  auto list = [&](int first, const std::string& title) {
+    server.Replace<CS_PacketRoomlistReq>([=](Session& player, auto&) {
+      player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
+        for (int i = first; i <= 3; ++i) {
+          answer.roominfo.push_back(std::make_shared<PacketRoomInfo>());
+          answer.roominfo.back()->roomno = 100 + i;
+          answer.roominfo.back()->roomname = title;
+        }
+      });
     });
-  });
-  server.Replace<CS_PacketRoomEtnerReq>([&](Session& player, auto&) { entered += player.usersn == usersn; });
+  };
+  auto entered = [&] { return server.Received<CS_PacketRoomEtnerReq>().size(); };
+  server.Replace<CS_PacketRoomEtnerReq>([](auto&, auto&) {});
+  list(1, "Party");
   OpenHall();
   const std::string grid = kHall + "Page/Scroll View/Grid/";
   const Vector2 place = PointOf(WaitFor(grid + "room_9_101"));
   Touch(TouchPhase::Began, place);
-  first = 2;
+  list(2, "Party");
   Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
   Until("it has gone", [&] { return Cells().size() == 2; });
   EXPECT_EQ(PointOf(WaitFor(grid + "room_9_102")), place);
   Touch(TouchPhase::Ended, place);
   Seconds(1);
-  EXPECT_EQ(entered, 0);
+  EXPECT_EQ(entered(), 0u);
   Touch(TouchPhase::Began, place);
-  title = "Ball";
+  list(2, "Ball");
   Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
-  Until("the same room's news", [&] { return Text(grid + "room_9_102/Base/LabelName") == title; });
+  Until("the same room's news", [&] { return Text(grid + "room_9_102/Base/LabelName") == "Ball"; });
   Touch(TouchPhase::Ended, place);
-  Until("a room", [&] { return entered == 1; });
+  Until("a room", [&] { return entered() == 1; });
 }
 
 TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
@@ -464,8 +465,8 @@ TEST_F(Lobby, AFriendIsWrittenToWhileAnotherChangesRooms) {
   Open("SocialSystemWindow");
   const std::string row = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/";
   WaitFor(row + "Act");
-  server.Replace<CS_PacketGetUserStatusReq>([&](Server::Session& player, auto& request) {
-    for (int usersn : {ben.usersn, request.usersn.at(0)})  // first the news, then the answer
+  server.Replace<CS_PacketGetUserStatusReq>([other = ben.usersn](Server::Session& player, auto& request) {
+    for (int usersn : {other, request.usersn.at(0)})  // first the news, then the answer
       player.Send<CS_PacketGetUserStatusRes>(
           [&](auto& push) { push.info = {Server::Lobby::StatusOf(player, usersn)}; });
   });
