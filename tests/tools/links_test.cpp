@@ -32,6 +32,12 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "rose', EffectItem = 4242 }", "Kite has no effect 4242"},
       {goods, before + thing + "rose', SubItems = { 424242 }, SubItemNums = { 1 } }",
        "Kite holds the thing 424242, which is not there"},
+      {goods,
+       before +
+           "Goods.Add { ID = 999999, Type = Qm.BIGTYPE.BIGTYPE_QICHONG, Name = 'Kite', Avatar = 'rose' }",
+       "Kite has no model content/world/Avatar/rose.prefab"},
+      {"tables/server/claw.table", "table Qm.ClawInfo\n\nid  item_id\n1  25001",
+       "content/tables/server/claw.table:4: the toy 25001 has no model"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
@@ -51,7 +57,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
     fs::create_directories(folder / "content");
     for (auto part : {"scripts", "tables", "ui"})
       fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
-    for (auto part : {"art", "effects"})
+    for (auto part : {"art", "effects", "world"})
       fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
     fs::create_directories(folder / "out/assets");
     LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");

@@ -60,6 +60,12 @@ void GiftCodesDiffer(const Build& build, const Build::Path& file, const TableTex
     }
 }
 
+// A thing that also stands in the world has a model there.
+void HasModel(const Build& build, const std::string& where, const std::string& model) {
+  if (!std::filesystem::exists(build.content / "world" / (model + ".prefab")))
+    throw std::runtime_error(Format("{0} has no model content/world/{1}.prefab", where, model));
+}
+
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
@@ -75,6 +81,9 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
             throw std::runtime_error(
                 PlaceIn(build, file, table.lines[i]) +
                 Format("'{0}' names the thing {1}, which is not there", member.name, code));
+          else if (file.stem() == "claw")
+            HasModel(build, Format("{0}the toy {1}", PlaceIn(build, file, table.lines[i]), code),
+                     Format("wawaji/{0}", code));
         const auto* counts = CountsOf(*table.type, member);
         if (counts && NumbersIn(*counts, *table.rows[i]).size() != codes.size())
           throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
@@ -93,6 +102,8 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
     const auto effect = build.content / "effects" / Format("{0}.prefab", item->EffectItem);
     if (item->EffectItem && !std::filesystem::exists(effect))
       throw std::runtime_error(Format("{0} has no effect {1}", item->Name, item->EffectItem));
+    if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG))
+      HasModel(build, item->Name, "Avatar/" + item->Avatar);
     if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
     const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
     if (item->Avatar.empty() || std::filesystem::exists(build.output / "assets" / picture)) continue;
