@@ -155,6 +155,7 @@ TEST_F(Hostile, ACrowdAtOneAddressDrownsNobody) {
   Line friendly(server.Port());
   friendly.EnterAsGuest(1, "the device of a friend");
   friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
+  friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // all of them have been served
   EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
 }
 
@@ -202,6 +203,12 @@ struct Busy : Hostile {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
       ++*served;
     });
+    server.Do([&] {  // only pings are answered
+      server.between = [served = served, before = servedBefore](Session& to, const std::string& body) {
+        *before = served->load();
+        to.SendBody(body);
+      };
+    });
   }
   void Come(int lines, int times) {
     for (int i = 0; i < lines; ++i)
@@ -215,10 +222,11 @@ struct Busy : Hostile {
     one.Say<CS_PacketLoginPingReq>();
     mayGoOn.set_value();
     one.Hear<CS_PacketLoginPingRes>();
-    return *served;
+    return *servedBefore;
   }
   std::promise<void> begun, mayGoOn;
-  std::shared_ptr<std::atomic<int>> served = std::make_shared<std::atomic<int>>(0);
+  const std::shared_ptr<std::atomic<int>> served = std::make_shared<std::atomic<int>>(0),
+                                          servedBefore = std::make_shared<std::atomic<int>>(0);
   std::deque<Line> strangers;
   Line player{server.Port()};
 };

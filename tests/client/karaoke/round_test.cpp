@@ -229,7 +229,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
   WaitFor(kStudio + "BottomRight/SelectSong");
-  Until("the reason", [] { return News() == "Cembalo has skipped the song."; });
+  Until("the reason", [] { return Tells("Cembalo has skipped the song."); });
   Shot("anchor_has_stopped");
 }
 

@@ -51,10 +51,10 @@ struct InRoom : Playing {
     guest.Send<Qm::CS_PacketRoomSlotlistReq>();
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
-  // The latest line of the room's chat, without its colours.
-  static std::string News() {
-    const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
-    return lines.empty() ? "" : WithoutTags(lines.back()->content);
+  // Whether the room's chat has that line, colours aside: its people may have talked since.
+  static bool Tells(const std::string& line) {
+    return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
+                               [&](auto& each) { return WithoutTags(each->content) == line; });
   }
   bool Reads(const std::string& tip) {  // that passes by just now
     const std::string path = "/TopUI/Tips/Tip(Clone)";

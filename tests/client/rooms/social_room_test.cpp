@@ -307,7 +307,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   Until("Ada's catch", [&] { return !first->IsActive(); });
   EXPECT_TRUE(second->IsActive()) << "one each";
   EXPECT_EQ(Owns(ada.usersn, kIceCream), 1);
-  EXPECT_EQ(News(), "Ada has caught a tumbler.");
+  EXPECT_TRUE(Tells("Ada has caught a tumbler."));
 
   auto tap = [&](Node* tumbler) {
     me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera
@@ -360,7 +360,7 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   Seconds(0.5);
   Shot("matches");
   Choose(0);
-  Until("the rockets", [] { return News() == "Juno lights fireworks!"; });
+  Until("the rockets", [] { return Tells("Juno lights fireworks!"); });
   for (int i = 0; i < 3; ++i) {
     Seconds(0.6);
     Shot("fireworks");

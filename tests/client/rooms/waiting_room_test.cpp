@@ -63,10 +63,11 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Shot("people");
   UIManager::CloseWindow("PopupMenuWindow");
   const int unwanted = room().SlotID(2);
+  const std::string name = room().GetRole(unwanted)->Data()->Name;
   Tap(kCells + "player_1_02/ButtonKick");
   Tap(kYes);
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
-  EXPECT_TRUE(News().ends_with(" was shown the door by Juno.")) << News();
+  EXPECT_TRUE(Tells(name + " was shown the door by Juno."));
 
   Input::PostKey(Key::Escape);  // the list is still open
   Seconds(1);
@@ -84,7 +85,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
     ada.Send<CS_PacketOperateSlotReq>(
         [&](auto& request) { request.slot = slot, request.operate = operation; });
   Until("the closed place", [this] { return Text(kPlates + "3") == "Closed"; });
-  EXPECT_EQ(News(), "Ben was shown the door by Ada.");
+  EXPECT_TRUE(Tells("Ben was shown the door by Ada."));
   Tap(PointOf(WaitFor(kPlates + "3")));  // not hers to open
   Tap(kButtons + "Ready");
   Shot("guest");
@@ -279,7 +280,7 @@ TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTi
   Create({});
   WaitForCompany();
   Tap(kButtons + "Grid/Setting");
-  Until("the question's time", [] { return News() == "The host wants to wait a little."; }, 60);
+  Until("the question's time", [] { return Tells("The host wants to wait a little."); }, 60);
   EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
   Shot("choosing");
   for (int put = 0; put < 3; ++put) {

@@ -132,10 +132,11 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   World::Frame(4);
   EXPECT_LT(source->Time(), 3) << "the card alone moves the sound";
   Sound::Pause(true);
-  auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(60)); };
-  wait();  // what the card has got already is still heard
-  double still = source->Time();
-  wait();
+  double still = -1;  // what the card has got already is still heard
+  for (int tries = 0; tries < 50 && source->Time() != still; ++tries) {
+    still = source->Time();
+    std::this_thread::sleep_for(std::chrono::milliseconds(60));
+  }
   EXPECT_EQ(source->Time(), still);
   Sound::Pause(false);
   Sound::Close();

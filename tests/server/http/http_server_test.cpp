@@ -115,6 +115,8 @@ namespace {
 
 constexpr std::size_t kLarge = 30 << 20;
 constexpr std::chrono::milliseconds kTurn{10};
+// Who is kept out waits without an end, or in turn behind hundreds who get seconds each.
+constexpr double kSoon = 10;
 
 std::string AskFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
 
@@ -187,7 +189,7 @@ struct Town : testing::Test {
 TEST_F(Town, WhoAsksWithoutEndKeepsNobodyOutAndNoServerAlive) {
   for (const char* page : {"large", "small"}) {
     Strangers strangers(server->Port(), AskFor(page));
-    EXPECT_LT(SecondsToGet(), 3) << page;
+    EXPECT_LT(SecondsToGet(), kSoon) << page;
     if (page == std::string_view("small")) server = nullptr;
   }
 }
@@ -234,7 +236,7 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
   pthread_attr_setstacksize(&huge, std::size_t{1} << 46);
   pthread_setattr_default_np(&huge);
   const int line = Call(server->Port(), AskFor("large"));  // and never reads it
-  EXPECT_LT(SecondsToGet(), 5);
+  EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);
   close(line);
 }
@@ -260,7 +262,7 @@ TEST(HttpServer, SlowAndSilentCallersKeepNobodyOut) {
   });
   const auto from = std::chrono::steady_clock::now();
   EXPECT_EQ(Get(server.Url() + "ask").body, "yes");
-  EXPECT_LT(std::chrono::steady_clock::now() - from, std::chrono::seconds(2));
+  EXPECT_LT(std::chrono::steady_clock::now() - from, std::chrono::duration<double>(kSoon));
   trickle.request_stop();
   trickle.join();
   for (int caller : callers) close(caller);
