@@ -1,7 +1,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/rankings.hpp"
 
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
 #include "client/model/items/reward_tip.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
@@ -97,7 +97,7 @@ void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
   SCRIPTED(WaWaExchangeWindow, OnClickShowTips, cell);
   if (!dict.contains(cell)) return;
   const int code = dict[cell];
-  Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(code), [code] { ItemCell::ShowTip(code); });
+  Helper::OpenRoleDressing(ItemCell::ThingOf(code), [code] { ItemCell::ShowTip(code); });
 }
 
 void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {

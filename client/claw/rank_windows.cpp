@@ -4,7 +4,8 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/badges/badge_mgr.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -150,9 +151,9 @@ void WaWaPreviewWindow::FillWaWaPreview() {
   FillRows(GetChild("Mask/Container/Board/DragablePanel/Grid/Item"), cells,
            DataManager::Instance()._clawListDatas->GetUnits(), [](Node* cell, const auto& row) {
              if (!row->show) return cell->SetActive(false);
-             auto toy = ItemDataManager::Instance().GetItem(row->item_id);
+             auto toy = ItemCell::ThingOf(row->item_id);
              cell->Need("LabName")->Need<Label>()->SetText(toy->Name);
-             cell->Need("Label")->Need<Label>()->SetText(std::to_string(toy->Value));
+             cell->Need("Label")->Need<Label>()->SetText(toy->Value ? std::to_string(toy->Value) : "");
              ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
            });
 }

@@ -224,8 +224,8 @@ void PersonalCouple::SetUI() {
   // Without a ring, a pale one stands there.
   constexpr float kPale = 0.35f;
   auto ring = GetChildComponent<Image>(kFacts + "ring/RingIcon");
-  ItemPicture::Show(ring, couple.ringcode ? ItemDataManager::Instance().GetItem(couple.ringcode)
-                                          : LoversTreeMgr::Ins().ringShopList().at(0));
+  ItemPicture::Show(
+      ring, couple.ringcode ? ItemCell::ThingOf(couple.ringcode) : LoversTreeMgr::Ins().ringShopList().at(0));
   ring->SetAlpha(couple.ringcode ? 1 : kPale);
   ShowCloseness();
   Write(kFacts + "LabelCoupleDay", Format(Helper::GetLanguage(kDays), couple.couplesec / Spans::kDay + 1));

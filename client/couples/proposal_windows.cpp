@@ -1,6 +1,7 @@
 // A proposal: the words, the wait for an answer, and the partner's choice.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/unasked.hpp"
@@ -194,9 +195,9 @@ void ProposalBoard::ShowOwnNames() {
 
 void ProposalBoard::ShowRing(int ring) {
   _ringId = ring;
-  auto item = ItemDataManager::Instance().GetItem(ring);
+  auto item = ItemCell::ThingOf(ring);
   ItemPicture::Show(itemTex.get(), item);
-  blessLab->SetText(Format(Helper::GetLanguage(kBlessings), item->Value));
+  blessLab->SetText(item->Value ? Format(Helper::GetLanguage(kBlessings), item->Value) : "");
   const auto entries = ShopDataManager::Instance().GetItemShops(ring);
   if (entries.empty()) return;
   countLab->SetText(std::to_string(entries[0]->Cost));

@@ -1,6 +1,7 @@
 #include "client/draws/lottery_marquee.hpp"
 
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 
 CLASS(LotteryHorseLampMsg, Object);
 FIELDS(LotteryHorseLampMsg, _vipLv, _msg);
@@ -16,7 +17,7 @@ std::string LotteryHorseLampMsg::Winner(const Qm::LotteryLog& log) {
 }
 
 std::string LotteryHorseLampMsg::Prize(const Qm::LotteryLog& log) {
-  auto item = ItemDataManager::Instance().GetItem(log.itemcode);
+  auto item = ItemCell::ThingOf(log.itemcode);
   return Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
 }
 

@@ -2,7 +2,7 @@
 
 #include "client/core/texts.hpp"
 #include "client/draws/lottery_marquee.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -268,8 +268,7 @@ void LotteryWindow::OnClickLotteryShop() {
 void LotteryWindow::OnClickShowTips(Node* go) {
   SCRIPTED(LotteryWindow, OnClickShowTips, go);
   if (const auto code = ToNumber<int>(go->name))  // none before the board is filled
-    Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(*code),
-                             [code] { ItemCell::ShowTip(*code); });
+    Helper::OpenRoleDressing(ItemCell::ThingOf(*code), [code] { ItemCell::ShowTip(*code); });
 }
 
 void LotteryWindow::OnRefreshJiFen(Args pars) {

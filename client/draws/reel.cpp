@@ -1,6 +1,7 @@
 #include "client/draws/reel.hpp"
 
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 
 CLASS(LotteryRollBorad, Object);
@@ -41,7 +42,7 @@ void LotteryRollBorad::ResetIdList(std::vector<int> Ids, int idx) {
 
 void LotteryRollBorad::FillItem(Node* go, int id) {
   SCRIPTED(LotteryRollBorad, FillItem, go, id);
-  auto item = ItemDataManager::Instance().GetItem(id);
+  auto item = ItemCell::ThingOf(id);
   ItemPicture::Show(go->Need("background/Icon")->Need<Image>(), item);
   go->Need("background/Label")->Need<Label>()->SetText(item->Name);
 }

@@ -2,6 +2,8 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -170,8 +172,7 @@ class GuildGiftReviewWindow : public UIWindow {
     const auto gift = DataManager::Instance()._guildGiftDatas->GetUnit(cell->GiftLevel);
     std::string body = Helper::GetLanguage(kHolds);
     for (std::size_t i = 0; i < gift->dataid.size(); ++i)
-      body +=
-          Format("\n{0}  {1}", ItemDataManager::Instance().GetItem(gift->dataid[i])->Name, gift->max_.at(i));
+      body += Format("\n{0}  {1}", ItemCell::ThingOf(gift->dataid[i])->Name, gift->max_.at(i));
     UIManager::OpenWindow("ItemTipCenter",
                           {Format(Helper::GetLanguage(kGift), cell->GiftLevel), body, false, Value()});
   }

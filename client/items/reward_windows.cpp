@@ -73,7 +73,7 @@ void ShowRewardWindow::FillFive() {
 
 void ShowRewardWindow::FillRewardInfo(Node* cell, int id, int num) {
   SCRIPTED(ShowRewardWindow, FillRewardInfo, cell, id, num);
-  auto item = ItemDataManager::Instance().GetItem(id);
+  auto item = ItemCell::ThingOf(id);
   Helper::SetCommomItemQuality(cell->Need("background")->Need<Sprite>(), item->Quality);
   if (!item->Avatar.empty()) ItemPicture::Show(cell->Need("background/Icon")->Need<Image>(), item);
   cell->Need("background/numLab")->Need<Label>()->SetText(FillRewardNum(item, num));

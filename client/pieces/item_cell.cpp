@@ -24,7 +24,10 @@ std::string Amount(const Item& item, std::int64_t count) {
 std::shared_ptr<Item> ItemCell::ThingOf(int code) {
   SCRIPTED_STATIC(ItemCell, ThingOf, code);
   auto item = ItemDataManager::Instance().GetItem(code);
-  if (item->ID) return item;
+  if (item->ID || !code) return item;
+  item->ID = code;
+  item->Type = static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX);
+  item->Quality = 1;
   item->Name = Helper::GetLanguage("item_new");
   item->Tip = Helper::GetLanguage("item_new_tip");
   item->Avatar = "present_plum";

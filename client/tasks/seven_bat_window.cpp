@@ -222,7 +222,7 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
   auto reward = rewards.begin();
   for (Node* cell : list->Children()) {
     if (!cell->Active() || reward == rewards.end()) continue;
-    auto item = ItemDataManager::Instance().GetItem(reward->itemid);
+    auto item = ItemCell::ThingOf(reward->itemid);
     ItemPicture::Show(cell->Need("Texture")->Need<Image>(), item);
     Helper::SetCommomItemQuality(cell->Need<Sprite>(), std::max(1, item->Quality));
     cell->Need("Anchor/Num")->Need<Label>()->SetText(IntToDay(reward->itemnum));

@@ -83,7 +83,7 @@ void WishListWindow::UpdateUI() {
     const int code = WishCell::ShowGood(slot, *WishDetail, i);
     if (!code) continue;
     const auto entry = ShopDataManager::Instance().GetItem(goods.shopid[i]);
-    const auto item = ItemDataManager::Instance().GetItem(code);
+    const auto item = ItemCell::ThingOf(code);
     const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
     slot.Need("Sprite/Label")
         ->Need<Label>()
@@ -99,8 +99,7 @@ void WishListWindow::UpdateUI() {
 
 std::string WishListWindow::GetShowText(std::shared_ptr<ShopItem> si) {
   SCRIPTED(WishListWindow, GetShowText, si);
-  const bool isCounted =
-      ItemDataManager::Instance().GetItem(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
+  const bool isCounted = ItemCell::ThingOf(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
   return Format(Helper::GetLanguage(isCounted         ? Texts::kPieces
                                     : si->Times == -1 ? Texts::kForEver
                                                       : Texts::kForDays),

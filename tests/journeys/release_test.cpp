@@ -1,11 +1,14 @@
 // The town's content is built anew while people play.
+#include "client/config/rows/draws.hpp"
 #include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -16,6 +19,7 @@
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/widgets/input_field.hpp"
+#include "server/claw/claw_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tests/server/replacing.hpp"
@@ -164,6 +168,107 @@ TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
       return line->content.find("Something new") != std::string::npos;
     });
   });
+
+  server.Do([&] { server.store.Get<Kept::ClawMachine>(ada.usersn).held = kKite; });
+  ada.Send<CS_PacketClawToyGetItemReq>();
+  Until("the line of her catch", [&] {
+    const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
+    return std::ranges::any_of(lines, [](auto& line) {
+      return line->content.find("has caught a prize: Something new!") != std::string::npos;
+    });
+  });
+}
+
+TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
+  const std::string gifts = "PersonalWindow/Mask/Page/Gifts/HasGift/", unknown = "Something new";
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = static_cast<int>(BIGTYPE::BIGTYPE_LIWU), kite.value = 5;
+  });
+  ReleaseTable<DrawPrize>("drawprize", [](auto& row) {
+    if (row.id == 1) row.itemcode = kKite;
+    row.weight = row.id == 1;
+  });
+  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { row.itemcode = kKite; });
+  Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kKite, 1); });
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.targetsn = usersn, request.itemcode = kKite, request.itemcnt = 1; });
+  ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>([](auto&) {});
+
+  const std::string news = "DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/";
+  Lua("hasLog = false Ears():Listen('CS_PacketItemPresentLogRes', function() hasLog = true end)");
+  Tap("CommunityWindow/TopLeft/News");
+  Until("the news", [&] { return Sees(news + "Text"); });
+  Until("the log of presents", [] { return Lua("return hasLog == true").To<bool>(); });
+  Shot("news_of_a_kite");
+  EXPECT_EQ(Text(news + "Text"), "Ada has a present for you: " + unknown);
+  Tap(news + "Back");
+  Until("the own presents", [&] { return Sees(gifts + "btn_gift_log"); });
+  Seconds(0.5);
+  Shot("got_a_kite");
+  EXPECT_EQ(Text(gifts + "Scroll View/Grid/UserDetailGiftItem(Clone)/Gift1/LabelName"), unknown);
+  Tap(gifts + "btn_gift_log");
+  const std::string row = "PresentLogWindow/Mask/Board/log_list/Grid/log_1/Label";
+  Until("the log", [&] { return Sees(row); });
+  Seconds(0.5);
+  Shot("log_of_a_kite");
+  EXPECT_NE(Text(row).find("1 x " + unknown), std::string::npos) << Text(row);
+  EXPECT_EQ(Text(row).find("Popularity"), std::string::npos) << "it does not know how much";
+  Tap("PresentLogWindow/Mask/Board/btn_ok");
+
+  Open("LotteryWindow");
+  const std::string winners = "LotteryWindow/Mask/Board/DragabelPanel/Grid";
+  Node* latest = WaitFor(winners);
+  Until("that somebody won one", [&] {
+    return std::ranges::any_of(latest->AllInChildren<Label>(), [&](Label* label) {
+      return label->node->IsActive() && label->Text().find(unknown) != std::string::npos;
+    });
+  });
+  Shot("won_a_kite");
+
+  Open("MysteryShopWindow");
+  const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";
+  const std::string offer = offers + "/" + WaitFor(offers)->Child(1)->name;
+  Seconds(0.5);
+  Shot("sells_a_kite");
+  EXPECT_EQ(Text(offer + "/LabName"), unknown);
+  Tap(offer + "/Preview");
+  WaitFor("ItemTipCenter");
+}
+
+TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
+  const std::string letters = "Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.isTimed = true;
+    for (int choice = 0; int days : {7, 30, -1}) {
+      auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+      offer.shopID = kKite * 10 + ++choice, offer.item = kKite, offer.cost = 70, offer.times = days;
+    }
+  });
+  Until("that the shop closes", [&] { return Reaches("CommunityWindow/BottomRight/Email"); });
+  Guest ada(server, "Ada");
+  const auto gift = ada.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = usersn;
+    request.shopbatch = std::make_shared<ShopBatch>();
+    request.shopbatch->shopid = {kKite * 10 + 1}, request.shopbatch->buycnt = {1};
+  });
+  ASSERT_EQ(gift->res, ret_error_code{});
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap("Email/Container/Mask/EmailAera/Box/Title/Toggle2");
+  Tap(letters + "/" + WaitFor(letters)->Child(0)->name);
+  const std::string thing =
+      "EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/RewardNomalContainer/Item1/";
+  WaitFor(thing + "LabNum");
+  Seconds(0.5);
+  Shot("a_kite_for_a_week");
+  EXPECT_EQ(Text(thing + "LabNum"), "For 7 days");
+  Tap(thing + "Name");
+  Until("what it is", [&] { return Sees("ItemTip/Board/Ribbon/Title"); });
+  Seconds(0.5);
+  Shot("tip_of_a_kite");
 }
 
 TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {

@@ -1,4 +1,5 @@
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 
 // Counts how often one item comes in a row, and fades when it stops coming. See ChatManager::NewShuaPing.
@@ -37,7 +38,7 @@ void Shuabing::Refresh() {
   SCRIPTED(Shuabing, Refresh);
   constexpr float kLegibleSeconds = 0.6f, kFadeSeconds = 0.4f, kSmall = 0.9f, kGrowSeconds = 0.3f;
   if (!itemid) return;
-  ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemDataManager::Instance().GetItem(itemid));
+  ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemCell::ThingOf(itemid));
   GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
   auto bg = GetChild("Sprite");
   Tween::Stop(bg);  // who gives on keeps it open

@@ -3,6 +3,7 @@
 #include "client/core/spans.hpp"
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -78,7 +79,7 @@ void CourtingWindow::OnRefresh() {
   if (couple->ringcode == 0) return;
   GetChildComponent<Label>("br/recheck/LabelReq")
       ->SetText(Format(Helper::GetLanguage(kAsksYou), RoleManager::Instance().SelfData()->Name));
-  auto ring = ItemDataManager::Instance().GetItem(couple->ringcode);
+  auto ring = ItemCell::ThingOf(couple->ringcode);
   const std::string shown = StateOf(*couple, roomRemainTime());
   for (std::string state : kStates) {
     auto icon = GetChildComponent<Image>(At(state + "/ButtonRing/TextureRingIcon"));

@@ -2,11 +2,11 @@
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/items/item.hpp"
-#include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/resources/resource_loader.hpp"
@@ -66,7 +66,7 @@ void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> rew
   SCRIPTED(StarRewardItem, Init, mode, reward);
   m_Mode = mode;
   m_Data = reward;
-  auto item = ItemDataManager::Instance().GetItem(ItemCode());
+  auto item = ItemCell::ThingOf(ItemCode());
   GetChildComponent<Label>("LabelStarNum")->SetText(std::to_string(reward->starnum));
   GetChildComponent<Label>("LabelItemNum")->SetText(Helper::GetItemNumStr(item, reward->num));
   const bool isFragment = item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_FRAG);

@@ -4,7 +4,8 @@
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -21,9 +22,7 @@ enum Language { kStepEnds = 4269, kSignedUp = 4283 };
 constexpr const char *kArena = "DanceGameArenaStageWindow", *kWinnersReward = "FAMILY_MATCH_SENIOR_GIFT",
                      *kUsualReward = "FAMILY_MATCH_ORDINARY_GIFT";
 
-std::shared_ptr<Item> Reward(const char* key) {
-  return ItemDataManager::Instance().GetItem(Helper::GetGlobalConfig(key));
-}
+std::shared_ptr<Item> Reward(const char* key) { return ItemCell::ThingOf(Helper::GetGlobalConfig(key)); }
 
 void TellOf(const char* reward) {
   const auto item = Reward(reward);

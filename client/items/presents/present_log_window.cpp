@@ -3,6 +3,7 @@
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -17,12 +18,14 @@ namespace {
 std::string Sentence(const ItemPresent& present) {
   using namespace Spans;
   constexpr int kRowText = 9131, kHours = 9130;
-  auto item = ItemDataManager::Instance().GetItem(present.itemcode);
+  constexpr const char* kNewRowText = "present_new_row";  // what it is worth stands in the catalogue
+  auto item = ItemCell::ThingOf(present.itemcode);
   const auto [age, unit] = InOneUnit(std::max(present.sendsec, kMinute),
                                      {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
-  return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
-                Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality),
-                present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, age,
+  return Format(item->Value ? Helper::GetLanguage(kRowText) : Helper::GetLanguage(kNewRowText),
+                ItemDataManager::GetPlayerNameColorStr(), Replace(present.nick, "[", "("),
+                ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt, item->Name,
+                std::int64_t{item->Value} * present.itemcnt, age,
                 unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit));
 }
 

@@ -3,25 +3,24 @@
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/blessings.hpp"
-#include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 
 using namespace Qm;
 
 namespace {
-constexpr int kGivesRedPacket = 4124, kCaughtPrize = 4225, kWeddingPacket = 9061;
+constexpr int kGivesRedPacket = 4124, kWeddingPacket = 9061;
 
 void Announce(std::string text) { ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_RoomTip, {text}); }
 }  // namespace
 
 void Room::OnStartWeddingRes(const Bytes& ms) { SCRIPTED(Room, OnStartWeddingRes, ms); }
 void Room::onItemSendRes(const Bytes& ms) { SCRIPTED(Room, onItemSendRes, ms); }
+void Room::onClaWtoyBroadcast(const Bytes& ms) { SCRIPTED(Room, onClaWtoyBroadcast, ms); }
 
 void Room::WeddingStaffRes(const Bytes& ms) {
   SCRIPTED(Room, WeddingStaffRes, ms);
@@ -64,11 +63,4 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
     AliCollection::gainCoins(Helper::GetLanguage(kWeddingPacket), Helper::GetLanguage(Texts::kDiamonds),
                              gift->mcash[i]);
   }
-}
-
-void Room::onClaWtoyBroadcast(const Bytes& ms) {
-  SCRIPTED(Room, onClaWtoyBroadcast, ms);
-  auto notice = Message::Read<CS_PacketClawToyBroadcastRes>(ms);
-  Announce(Format(Helper::GetLanguage(kCaughtPrize), ChatName(notice->usersn, notice->nick, true),
-                  ItemDataManager::Instance().GetItem(notice->itemid)->Name));
 }

@@ -123,7 +123,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
   auto write = [&](const std::string& path, const std::string& text) {
     cell->Need(path)->Need<Label>()->SetText(text);
   };
-  const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
+  const auto item = ItemCell::ThingOf(row->itemcode);
   cell->Need("disCountInfo")->SetActive(false);
   write("LabName", item->Name);
   cell->Need("meiliSpr")->SetActive(item->Charm != 0);
@@ -147,7 +147,7 @@ void DrawnShopWindow::OnShowTips(Node* cell) {
   SCRIPTED(DrawnShopWindow, OnShowTips, cell);
   const auto row = GetItemDetailInfoById(OfferOf(*cell));
   if (!row) return;
-  const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
+  const auto item = ItemCell::ThingOf(row->itemcode);
   Helper::OpenRoleDressing(item, [code = item->ID] { ItemCell::ShowTip(code); });
 }
 

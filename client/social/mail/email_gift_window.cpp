@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/cost_boxes.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/letter_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -123,8 +124,7 @@ void EmailGiftWindow::FillAskForItem(Node* area) {
     slot->SetActive(i < goods.size());
     if (i >= goods.size()) continue;
     const auto [id, count] = goods[i];
-    const bool isTimed =
-        ItemDataManager::Instance().GetItem(id)->BagType == static_cast<unsigned>(BagType::TIME);
+    const bool isTimed = ItemCell::ThingOf(id)->BagType == static_cast<unsigned>(BagType::TIME);
     FillEmailItemInfo(slot, id);
     slot->Need("LabNum")->Need<Label>()->SetText(isTimed || count == kNoLimit ? GetShowText(count)
                                                                               : std::to_string(count));

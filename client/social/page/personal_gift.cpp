@@ -1,8 +1,9 @@
 #include "client/social/page/personal_gift.hpp"
 
 #include "client/core/amounts.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -35,7 +36,7 @@ PersonalGift::GiftItem::GiftItem(Node* root)
       iconTexture(Helper::GetElement<Image>(root, "Gift1/TextureIcon")) {}
 
 void PersonalGift::GiftItem::setData(GiftDef def) {
-  auto item = ItemDataManager::Instance().GetItem(def.id);
+  auto item = ItemCell::ThingOf(def.id);
   giftdef = def;
   gift->SetActive(true);
   numLabel->SetText(Amounts::Short(def.num));

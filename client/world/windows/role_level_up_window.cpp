@@ -77,7 +77,7 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
       codes.insert(codes.end(), item->SubItems.begin(), item->SubItems.end());
       for (int count : item->SubItemNums) counts.push_back(gift->count * count);
     } else {
-      codes.push_back(item->ID);
+      codes.push_back(gift->itemcode);
       counts.push_back(gift->count);
     }
   }

@@ -13,7 +13,7 @@ function WaWaExchangeWindow:FillItemInfo(row, reward)
   for _, mark in ipairs(self.GotLst) do isTaken = isTaken or mark == reward.wcash end
   local isBoy = RoleManager.Instance:SelfData().Gender == Gender.Boy
   local code, reached = isBoy and reward.malerewardid or reward.femalerewardid, math.min(self.Process, reward.wcash)
-  local thing = ItemDataManager.Instance:GetItem(code)
+  local thing = ItemCell.ThingOf(code)
   self:FillRewardItemInfo(code, thing.BagType == BagType.TIME and kForEver or 1, row:Find 'Thing')
   row:Part('Label', 'Name').text = thing.Name
   row:Part('Label', 'Progress').text = Text('claw_progress', reached, reward.wcash)

@@ -22,7 +22,7 @@ function ShowCouple(node, couple)
   node:Part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
   -- Without a ring, a pale one stands there to be chosen.
   local hasRing, icon = couple.ringcode ~= 0, node:Part('Image', 'TextureRingIcon')
-  ItemPicture.Show(icon, hasRing and ItemDataManager.Instance:GetItem(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
+  ItemPicture.Show(icon, hasRing and ItemCell.ThingOf(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
   icon:SetAlpha(hasRing and 1 or kPale)
   node:Part('Label', 'LabelRing').text = Text(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end

@@ -11,8 +11,6 @@ GlobalConfig.Add {
 local kButtons = 'Mask/LuckyItemContainer/Button/'
 local kBagIsFull = 2070
 
-local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
-
 -- The preview is made for half a screen; here it has the strip beside the board, which brings its own stand.
 local function placeModel()
   local board = Qm.UIManager.GetWindow 'DragRoleBoardWindow'
@@ -25,7 +23,9 @@ end
 
 function LotteryWindow:TryOnSuit()
   placeModel()
-  for _, code in ipairs(self.TryOnSuitIdLst) do RoleManager.Instance:Extra():ChangePart(itemOf(code).Site, code) end
+  for _, code in ipairs(self.TryOnSuitIdLst) do
+    RoleManager.Instance:Extra():ChangePart(ItemDataManager.Instance:GetItem(code).Site, code)
+  end
 end
 
 function LotteryWindow:UpdateLeft()
@@ -33,7 +33,7 @@ function LotteryWindow:UpdateLeft()
   for i, area in ipairs(self.BoxCliderGos) do
     local cell, code = area:Parent(), self.ShowIds[i]
     if code then
-      local item, count = itemOf(code), self.ShowNums[i]
+      local item, count = ItemCell.ThingOf(code), self.ShowNums[i]
       area.name = tostring(code)
       ItemPicture.Show(cell:Part('Image', 'Icon'), item)
       cell:Part('Label', 'Count').text =

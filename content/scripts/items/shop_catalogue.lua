@@ -48,6 +48,16 @@ function ShopDataManager:GetItem(shopID)
   return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
+-- What has come since this game started is had for days if the shop has it for ever, too.
+local parcelOf = body(ItemCell, 'ThingOf')
+function ItemCell.ThingOf(code)
+  local item = parcelOf(code)
+  if item.BagType ~= 0 then return item end
+  local longest = Prices.Of(code * 10 + #kDurations)
+  item.BagType = longest and longest.times == kDurations[#kDurations].days and BagType.TIME or BagType.NUM
+  return item
+end
+
 function ShopDataManager:GetItemByItemId(code) return self:GetItem(code * 10 + 1) end
 
 function ShopDataManager:GetItemShops(code)

@@ -11,7 +11,7 @@ end
 
 function LadderRewards.Item(reward)
   local isBoy = RoleManager.Instance:SelfData().Gender == Gender.Boy
-  return ItemDataManager.Instance:GetItem(isBoy and reward.malerewardid or reward.femalerewardid)
+  return ItemCell.ThingOf(isBoy and reward.malerewardid or reward.femalerewardid)
 end
 
 function DanceGame1v1FightRankReward:OnOpen()

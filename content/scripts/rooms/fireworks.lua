@@ -43,7 +43,7 @@ Ears():Listen('CS_PacketFireReq', function(fire)
   SoundController.Instance:PlaySoundEffect(kCheers)
   Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('fire_lit', Room.ChatName(who.usersn, who.nick, true)))
   if who.usersn ~= RoleManager.Instance:UID() then return end
-  local gift = ItemDataManager.Instance:GetItem(isGreat and values.FIRE_GIFTID2 or values.FIRE_GIFTID1)
+  local gift = ItemCell.ThingOf(isGreat and values.FIRE_GIFTID2 or values.FIRE_GIFTID1)
   Hint('fire_gift', gift.Name)
 end)
 

@@ -99,3 +99,10 @@ function Room:onItemSendRes(stream)
     ItemCell.ThingOf(gift.itemcode).Name))
   if not self.Game then countPresents(self, gift) end  -- it would lie over the notes
 end
+
+local kCaughtPrize = 4225
+function Room:onClaWtoyBroadcast(stream)
+  local catch = Messages.Read('CS_PacketClawToyBroadcastRes', stream)
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip,
+    Text(kCaughtPrize, Room.ChatName(catch.usersn, catch.nick, true), ItemCell.ThingOf(catch.itemid).Name))
+end

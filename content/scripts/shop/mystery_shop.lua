@@ -27,7 +27,7 @@ function DrawnShopWindow:OnBuyClick(button)
   if not money or RoleManager.Instance:SelfData()[money.own] < offer.moneycost or ItemCell.IsOwnedForGood(offer.itemcode) then
     return buy(self, button)
   end
-  Box.Ask(ItemDataManager.Instance:GetItem(offer.itemcode).Name, Text(money.question, offer.moneycost), function()
+  Box.Ask(ItemCell.ThingOf(offer.itemcode).Name, Text(money.question, offer.moneycost), function()
     if Qm.UIManager.GetWindow(name) and cell.name == pid then buy(self, button) end  -- at midnight others come
   end)
 end

@@ -126,7 +126,7 @@ function RankRewardsWindow:OnOpen(pars)
     local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(first), true)
     row:Part('Label', 'Places').text =
       Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
-    ItemPicture.Show(row:Part('Image', 'Icon'), ItemDataManager.Instance:GetItem(band[column .. 'id']))
+    ItemPicture.Show(row:Part('Image', 'Icon'), ItemCell.ThingOf(band[column .. 'id']))
     row:Part('Label', 'Count').text = Profile.Grouped(band[column .. 'cnt'])
   end)
 end

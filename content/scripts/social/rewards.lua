@@ -4,7 +4,7 @@ require 'Lua.social.profile'
 
 -- On the piece UI/social/reward; `take` is what its button does.
 local function showReward(row, code, words, progress, goal, isTaken, take)
-  local item = ItemDataManager.Instance:GetItem(code)
+  local item = ItemCell.ThingOf(code)
   ItemPicture.Show(row:Part('Image', 'Thing/Icon'), item)
   Helper.SetCommomItemQuality(row:Part('Sprite', 'Thing'), math.max(1, item.Quality))
   row:Part('Label', 'Name').text = words or item.Name

@@ -105,7 +105,7 @@ end
 
 local function showTip(window, caption, code)
   window.labRewardName.text = Text(caption)
-  window.labRewardDesc.text = ItemDataManager.Instance:GetItem(code).Name
+  window.labRewardDesc.text = ItemCell.ThingOf(code).Name
   ItemCell.Show(window:GetChild 'ItemTip/Tip/Sprite/Thing', code, 1)
   window:OnTap('ItemTip/Tip/Sprite/Thing', function() ItemCell.ShowTip(code) end)
   window.itemTipGo:SetActive(true)

@@ -108,6 +108,7 @@ Texts.Add('en', {
   [2395] = 'You have to be on the floor for that.',
   [2293] = 'This needs a higher VIP level.',
   [9131] = '[{0}]{1}[-] gave you [{2}]{3} x {4}[-].\nPopularity +{5}, {6}{7} ago',
+  present_new_row = '[{0}]{1}[-] gave you [{2}]{3} x {4}[-].\n{6}{7} ago',
   [2046] = ' min',
   [4015] = 'Present',
   [9130] = ' h',

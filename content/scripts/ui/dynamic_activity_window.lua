@@ -17,7 +17,7 @@ end
 
 local function words_of(entry)
   if entry.content ~= '' then return entry.content end
-  local thing = entry.itemcode ~= 0 and ItemDataManager.Instance:GetItem(entry.itemcode).Name or ''
+  local thing = entry.itemcode ~= 0 and ItemCell.ThingOf(entry.itemcode).Name or ''
   return Text(words[entry.type], entry.nick, thing)
 end
 
@@ -29,25 +29,31 @@ local function since(seconds)
   return Text('news_days', minutes // 1440)
 end
 
--- A present in itself stands on the player's own page; what was bought for him comes by mail.
-local function show_present(code)
-  if ItemDataManager.Instance:GetItem(code).Type ~= Qm.BIGTYPE.BIGTYPE_LIWU then return Qm.UIManager.OpenWindow 'Email' end
+-- A present in itself stands on the player's own page; what was bought for him comes by mail. Which one a thing is that this
+-- game does not know yet, the log of presents tells.
+local function show_present(self, code)
+  local isPresent = self.presents[code] or ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_LIWU
+  if not isPresent then return Qm.UIManager.OpenWindow 'Email' end
   PersonalDetail.curSelectType = PersonalTabs.presents
   SocialSystemMgr.Ins:GoLookPlayer(RoleManager.Instance:UID())
 end
 
 -- The festival's own news lead to its letters.
-local function follow(entry)
+local function follow(self, entry)
   if entry.usersn == 0 and entry.type ~= Qm.MessageType.MessageType_System then return end
   Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
   if TownNews.Follow(entry) then return end
   if entry.usersn == 0 then return Qm.UIManager.OpenWindow 'Email' end
-  if entry.type == Qm.MessageType.MessageType_Present then return show_present(entry.itemcode) end
+  if entry.type == Qm.MessageType.MessageType_Present then return show_present(self, entry.itemcode) end
   SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)
 end
 
 function DynamicActivityWindow:OnInit()
   self:Listen(MsgHandle.MH_DyMsg, MsgAction.MA_Refresh, function() self:Show() end)
+  self.presents = {}
+  self:Listen('CS_PacketItemPresentLogRes', function(log)
+    for _, code in ipairs(log.itemcode) do self.presents[code] = true end
+  end)
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
   self.list = LongList(self.window:GetChild 'Board/News/View/board/element', self:Part('ScrollBar', 'Board/News/ScrollBar'))
 end
@@ -56,7 +62,10 @@ function DynamicActivityWindow:OnDestroy() destroy(self.list) end
 
 function DynamicActivityWindow:OnOpen()
   self.isNew, self.latest = {}, nil
-  self:AskWhileOpen(function() DynamicActivityMgr.Instance:SendDynamicListReq() end)
+  self:AskWhileOpen(function()
+    DynamicActivityMgr.Instance:SendDynamicListReq()
+    AskServer 'CS_PacketItemPresentLogReq'
+  end)
   self:Show()
 end
 
@@ -79,7 +88,7 @@ function DynamicActivityWindow:Show()
     row:Part('Sprite', 'Icon').sprite = icons[entry.type]
     row:Part('Label', 'Text').text = words_of(entry)
     row:Part('Label', 'Since').text = since(entry.sec)
-    Listener.Get(row:Find 'Back'):SetClick(function() follow(entry) end)
+    Listener.Get(row:Find 'Back'):SetClick(function() follow(self, entry) end)
     row:Find 'New':SetActive(self.isNew[entry.id] == true)
   end })
   for type, id in pairs(latest) do DynamicActivityMgr.Instance:SendRedReq(type, id) end

@@ -21,7 +21,7 @@ function RoleLevelUpWindow:OnOpen(pars)
   self:Part('Label', 'Board/Level').text = tostring(level)
   self:Part('Label', 'Board/Tips').text = Text 'world_level_up'
   local rewards, shown = rewardsOf(level), {}
-  if rewards[3][2] > 0 then self.item = ItemDataManager.Instance:GetItem(rewards[3][1]) end
+  if rewards[3][2] > 0 then self.item = ItemCell.ThingOf(rewards[3][1]) end
   for i, reward in ipairs(rewards) do
     local cell = self:GetChild('Board/Reward' .. i - 1)
     cell:SetActive(reward[2] > 0)
