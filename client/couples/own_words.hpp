@@ -1,6 +1,22 @@
 #pragma once
-#include <string>
+#include "client/net/ears.hpp"
 
-// Sends the words that a couple shows of itself. False: they have to wait, as the line is gone or only coming
-// back, when the server takes nothing yet.
-bool SendOwnWords(const std::string& words);
+class InputField;
+
+// What the couple says of itself, until the server has it. Words that went with the line are sent again on
+// the next one, also when their window is gone by then.
+class OwnWords : public Singleton<OwnWords>, public Ears {
+ public:
+  OwnWords();
+  void Send(InputField& written);  // which then shows what is sent
+
+ private:
+  struct Words {
+    int couple;
+    std::string text;
+  };
+  void Ask(const Qm::CoupleInfo& couple);
+  void Compare(const Bytes& record);
+  std::optional<Words> unanswered;
+  bool hasNewLine = false;  // since they were sent
+};

@@ -252,9 +252,7 @@ void PersonalCouple::OnManifestoChange() {
 
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
-  const std::string words = m_InputCoupleManifesto->Value();
-  if (LoversTreeMgr::Ins().coupleInfo && SendOwnWords(words))
-    shownWords = words;  // else they wait for the next time
+  OwnWords::Instance().Send(*m_InputCoupleManifesto);
 }
 
 // The server has taken them, or refused them; or the two have parted.

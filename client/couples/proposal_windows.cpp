@@ -9,7 +9,7 @@
 
 using namespace Qm;
 
-// Opened with the ring.
+// Stays until the server has taken the words. Opened with the ring.
 class CoupleProposeWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -146,7 +146,8 @@ void CoupleProposeWindow::onOKClick() {
   SCRIPTED(CoupleProposeWindow, onOKClick);
   sendCoupleReq(kPlain);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {UITag::Ring});
-  GoToAnswer();
+  const auto couple = LoversTreeMgr::Ins().coupleInfo;
+  if (!couple || couple->appmarriagesn != RoleManager::Instance().UID()) GoToAnswer();  // the partner asks
 }
 
 void CoupleProposeWindow::onOK2Click() {
@@ -158,7 +159,7 @@ void CoupleProposeWindow::onCoupleMarriageRes(const Bytes& ms) {
   SCRIPTED(CoupleProposeWindow, onCoupleMarriageRes, ms);
   auto answer = Message::Read<CS_PacketCoupleMarriageRes>(ms);
   if (answer->res != ret_error_code{}) return;
-  UIManager::OpenWindow("CoupleProposeWaitingWindow", {answer->itemcode});
+  if (answer->type == kFine) UIManager::OpenWindow("CoupleProposeWaitingWindow", {answer->itemcode});
   GoToAnswer();
 }
 

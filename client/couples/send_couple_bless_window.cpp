@@ -2,20 +2,33 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/awaited_answer.hpp"
 
 using namespace Qm;
 
-// Wishes a couple well. Opened with [the couple, the price].
+// Wishes a couple well, and stays until the server has taken the words. Opened with [the couple, the price].
 class SendCoupleBlessWindow : public UIWindow {
  public:
+  void OnInit() override;
   void OnOpen(Args pars) override;
   void onOKClick();
   void onNOClick();
 
   int _coupleid = 0, _cost = 0;
+
+ private:
+  AwaitedAnswer awaited;
 };
 CLASS(SendCoupleBlessWindow, UIWindow);
 FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
+
+void SendCoupleBlessWindow::OnInit() {
+  SCRIPTED(SendCoupleBlessWindow, OnInit);
+  UIWindow::OnInit();
+  Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // the manager tells why not
+    if (awaited.End() && Message::Read<CS_PacketBlessRes>(stream)->res == ret_error_code{}) onNOClick();
+  });
+}
 
 void SendCoupleBlessWindow::OnOpen(Args pars) {
   SCRIPTED(SendCoupleBlessWindow, OnOpen, pars);
@@ -36,13 +49,13 @@ void SendCoupleBlessWindow::OnOpen(Args pars) {
 
 void SendCoupleBlessWindow::onOKClick() {
   SCRIPTED(SendCoupleBlessWindow, onOKClick);
-  if (_coupleid)
-    Client::Send<CS_PacketBlessReq>([&](auto& request) {
-      request.coupleid = _coupleid;
-      request.content =
-          ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());
-    });
-  onNOClick();
+  if (!_coupleid) return onNOClick();
+  if (!awaited.Begin()) return;
+  Client::Send<CS_PacketBlessReq>([&](auto& request) {
+    request.coupleid = _coupleid;
+    request.content =
+        ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());
+  });
 }
 
 void SendCoupleBlessWindow::onNOClick() {

@@ -1,6 +1,8 @@
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/pets.hpp"
+#include "client/protocol/messages/shop.hpp"
 
 // Asks for a name. Opened with [title, hint, callback, the name so far]; the callback gets [true, the name]
 // or [false]. It is a guild's, a pet's or the player's own; a guild's is only its own when the server agrees,
@@ -16,8 +18,14 @@ class ModifyNameWindow : public UIWindow {
   std::string sentName;  // the guild's, while its answer is awaited
 
  private:
+  struct Renaming {
+    std::string title, from, to;
+  };
+  template <class Reply>
+  void HearWhetherItIsTaken();
   void Answer(Args answer);
   MethodCallback3 m_CallBack;
+  Renaming last;  // until it is taken: one that was refused, or went with the line, is offered again
 };
 
 CLASS(ModifyNameWindow, UIWindow);
@@ -26,6 +34,16 @@ FIELDS(ModifyNameWindow, sentName);
 void ModifyNameWindow::OnInit() {
   SCRIPTED(ModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketGuildModifyNameRes>({this, &ModifyNameWindow::onModifyNameRes});
+  HearWhetherItIsTaken<Qm::CS_PacketGuildModifyNameRes>();
+  HearWhetherItIsTaken<Qm::CS_PacketPetRenameRes>();
+  HearWhetherItIsTaken<Qm::CS_PacketChangeNickRes>();
+}
+
+template <class Reply>
+void ModifyNameWindow::HearWhetherItIsTaken() {
+  Listen<Reply>([this](const Bytes& stream) {
+    if (Message::Read<Reply>(stream)->res == Qm::ret_error_code{}) last = {};
+  });
 }
 
 void ModifyNameWindow::OnOpen(Args pars) {
@@ -40,7 +58,8 @@ void ModifyNameWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Mask/Board/Background/lab_title")->SetText(text(0));
   GetChildComponent<Label>("Mask/Board/lab_tips")->SetText(text(1));
   auto name = GetChildComponent<InputField>("Mask/Board/input_name");
-  name->SetValue(text(3));
+  if (last.title != text(0) || last.from != text(3)) last = {text(0), text(3), text(3)};
+  name->SetValue(last.to);
   name->onSubmit.Set({this, &ModifyNameWindow::onBtnOkClicked});
 }
 
@@ -51,11 +70,13 @@ void ModifyNameWindow::onBtnOkClicked() {
   if (Helper::ValidateText(name, false) != name || name.find_first_of("\n\r\t") != std::string::npos ||
       name.ends_with(' '))
     return TopUI::Instance().ShowTip(Texts::kForbiddenName);
+  last.to = name;
   Answer({true, name});
 }
 
 void ModifyNameWindow::onBtnCancelClicked() {
   SCRIPTED(ModifyNameWindow, onBtnCancelClicked);
+  last = {};
   Answer({false});
 }
 

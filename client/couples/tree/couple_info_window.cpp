@@ -163,7 +163,5 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
-  const std::string words = GetChildComponent<InputField>(kNotice)->Value();
-  if (LoversTreeMgr::Ins().coupleInfo && SendOwnWords(words))
-    shownWords = words;  // else they wait for the next time
+  OwnWords::Instance().Send(*GetChildComponent<InputField>(kNotice));
 }

@@ -74,16 +74,30 @@ void CoupleNameWindow::OnBtnClick() {
   if (_isMine) UIManager::OpenWindow("CoupleModiyNameWindow");
 }
 
+// Stays until the server has taken the new name.
 class CoupleModiyNameWindow : public UIWindow {
  public:
+  void OnInit() override;
   void OnOpen(Args pars) override;
   void OnOKClick();
   void OnNOClick();
 
   Ref<InputField> _couplenameInput;
+
+ private:
+  std::string sentName;
 };
 CLASS(CoupleModiyNameWindow, UIWindow);
 FIELDS(CoupleModiyNameWindow, _couplenameInput);
+
+void CoupleModiyNameWindow::OnInit() {
+  SCRIPTED(CoupleModiyNameWindow, OnInit);
+  UIWindow::OnInit();
+  Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // the manager tells why not
+    const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
+    if (answer->res == ret_error_code{} && !sentName.empty() && answer->name == sentName) OnNOClick();
+  });
+}
 
 void CoupleModiyNameWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleModiyNameWindow, OnOpen, pars);
@@ -100,18 +114,17 @@ void CoupleModiyNameWindow::OnOKClick() {
   SCRIPTED(CoupleModiyNameWindow, OnOKClick);
   std::string name = _couplenameInput->Value();
   auto couple = LoversTreeMgr::Ins().coupleInfo;
-  if (couple && name == couple->name) return OnNOClick();  // also one with spaces
+  if (!couple || name == couple->name) return OnNOClick();  // also one with spaces
   if (ChatManager::Instance().ValidateText(name) != name) return TopUI::Instance().ShowTip(kForbiddenName);
   std::erase_if(
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });
   if (name.empty()) return TopUI::Instance().ShowTip(kEmptyName);
-  if (couple)
-    Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-      request.name = name;
-      request.notice = couple->notice;
-      request.ring = couple->ringcode;
-    });
-  OnNOClick();
+  sentName = name;
+  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+    request.name = name;
+    request.notice = couple->notice;
+    request.ring = couple->ringcode;
+  });
 }
 
 void CoupleModiyNameWindow::OnNOClick() {

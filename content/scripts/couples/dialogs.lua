@@ -1,13 +1,14 @@
 -- What the dialogs around couples leave to the scripts.
 
--- With a card, or its price, the player leaves at once; otherwise the partner is asked.
+-- With a card, or its price, the player leaves at once, and this letter's window goes with the couple; otherwise the
+-- partner is asked.
 function SeparateLetter:OnOKClick()
   if self.isforce then
     AskServer('CS_PacketCoupleBreakReq', { title = '', content = ChatManager.Instance:ValidateText(self._input:Value()) })
   else
     AskServer('CS_PacketCoupleSeprateReq', {})
+    self:OnCloseClick()
   end
-  self:OnCloseClick()
 end
 
 function RecvRedPacketsTip:setCurGain()

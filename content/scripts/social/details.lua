@@ -35,17 +35,27 @@ local function draw(self)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
--- The server takes all of them at once. What it refuses is taken back.
+local latest = {}  -- what each field was last changed with
+
+-- The server takes all of them at once. What it refuses is taken back, and what went with the line is sent again.
 local function change(self, changes)
   local me, before = self.data, {}
-  for field, value in pairs(changes) do before[field], me[field] = me[field], value end
-  local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
-  AskServer('CS_PacketModifyUserReq', all, function(answer)
-    local isKept = answer and Helper.CheckServerErrorCode(answer.res)
-    for field, value in pairs(isKept and changes or before) do me[field] = value end
+  for field in pairs(changes) do before[field], latest[field] = me[field], changes end
+  local function take(values)
+    for field, value in pairs(values) do
+      if latest[field] == changes then me[field] = value end
+    end
     if self.isOpen then draw(self) end
-  end)
-  if self.isOpen then draw(self) end
+  end
+  local function ask()
+    take(changes)
+    local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
+    AskServer('CS_PacketModifyUserReq', all, function(answer)
+      if not answer and Profile.IsOwn(me.ID) then return ask() end
+      take(answer and Helper.CheckServerErrorCode(answer.res) and changes or before)
+    end)
+  end
+  ask()
 end
 
 local function pickBirthday(self)

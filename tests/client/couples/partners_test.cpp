@@ -10,6 +10,7 @@
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
+#include "tests/client/dead_line.hpp"
 
 namespace {
 
@@ -162,6 +163,33 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
   renames("Right Foot");
   Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
   Until("the other words", [&] { return notice() == "In step now, ever"; });
+}
+
+TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
+  using Change = CS_PacketCoupleModifyReq;
+  Join(1000);
+  auto& own = LoversTreeMgr::Ins().coupleInfo;
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step");
+  LoseWithTheLine<Change>(*this, [&] {
+    Input::PostKey(Key::Return);
+    Tap("PersonalWindow/Mask/TopLeft/Return");
+  });
+  Until("the words", [&] { return own->notice == "In step"; });
+
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", " again");
+  LoseWithTheLine<Change>(*this, [] { Input::PostKey(Key::Return); });
+  Until("the other words", [&] { return own->notice == "In step again"; });
+  EXPECT_EQ(Text(kOwn + "InputManifesto/Label"), "In step again");
+
+  const std::string form = "CoupleModiyNameWindow/Mask/";
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
+  Type(form + "InputCoupleName", "s");
+  LoseWithTheLine<Change>(*this, [&] { Tap(form + "ButtonOK"); });
+  Tap(form + "ButtonOK");
+  Until("the name", [&] { return own->name == "NextDances"; });
+  Until("its end", [&] { return !IsOpen("CoupleModiyNameWindow"); });
 }
 
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {

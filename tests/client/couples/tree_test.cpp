@@ -6,6 +6,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
+#include "tests/client/dead_line.hpp"
 
 namespace {
 
@@ -143,6 +144,35 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You are single again.");
+}
+
+TEST_F(LoversTree, LettersStayUntilTheServerHasThem) {
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(kMenu + "ButtonBless");
+  Type("SendCoupleBlessWindow/mask/Input", "Many dances!");
+  LoseWithTheLine<CS_PacketBlessReq>(*this, [&] { Tap("SendCoupleBlessWindow/mask/ButtonOK"); });
+  Tap("SendCoupleBlessWindow/mask/ButtonOK");
+  Until("its end", [&] { return !IsOpen("SendCoupleBlessWindow"); });
+  EXPECT_EQ(server.Received<CS_PacketBlessReq>().back()->content, "Many dances!");
+
+  Join(0);
+  Open("SeparateLetter", {true});
+  Type("SeparateLetter/Input", "Farewell");
+  LoseWithTheLine<CS_PacketCoupleBreakReq>(*this, [&] { Tap("SeparateLetter/ButtonOK"); });
+  Tap("SeparateLetter/ButtonOK");
+  Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
+  EXPECT_EQ(server.Received<CS_PacketCoupleBreakReq>().back()->content, "Farewell");
+
+  const std::string proposal = "CoupleProposeWindow/Mask/Background/";
+  const int ring = 28001;
+  Join(1000);
+  server.Do([&] { Kept().rings = {ring}; });
+  Open("CoupleProposeWindow", {ring});
+  Type(proposal + "Board/Input", " Yes?");
+  LoseWithTheLine<CS_PacketCoupleMarriageReq>(*this, [&] { Tap(proposal + "OKOne"); });
+  Tap(proposal + "OKOne");
+  Until("its end", [&] { return !IsOpen("CoupleProposeWindow"); });
+  EXPECT_TRUE(server.Received<CS_PacketCoupleMarriageReq>().back()->content.ends_with(" Yes?"));
 }
 
 TEST_F(LoversTree, ItTakesTwoToPartOrACard) {

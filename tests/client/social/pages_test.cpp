@@ -1,6 +1,7 @@
 // Pages, cards, lists and rankings, by taps.
 #include "client/model/badges/badge_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -22,7 +23,7 @@
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 
 namespace {
 
@@ -82,6 +83,23 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Tap(kBack);
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("SocialSystemMenu"));
+}
+
+TEST_F(Pages, AMottoAndANameOutliveTheLine) {
+  const std::string name = "ModifyNameWindow/Mask/Board/";
+  server.Do([&] { Server::Bag::Reward(server, usersn, 100030, 1); });
+  Until("a card", [] { return BagDataManager::Instance().CheckHasItem(100030); });
+  Open("PersonalWindow");
+  Tap(kDetails + "Rename");
+  Type(name + "input_name", " May");
+  LoseWithTheLine<CS_PacketChangeNickReq>(*this, [&] { Tap(name + "Buttons/OK"); });
+  Tap(kDetails + "Rename");
+  Tap(name + "Buttons/OK");
+  Until("the name", [&] { return Kept().nick == "Juno May"; });
+
+  Type(kDetails + "OwnMotto", "Two left feet");
+  LoseWithTheLine<CS_PacketModifyUserReq>(*this, [&] { Tap(kBack); });
+  Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {

@@ -1,0 +1,20 @@
+#pragma once
+#include "tests/client/playing.hpp"
+
+// The line is dead, and nobody knows yet: what `send` asks for is lost. Returns when the game is back in.
+template <class Request>
+void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
+  bool isBack = false;
+  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  auto sent = [&] { return game.server.Received<Request>().size(); };
+  const auto before = sent();
+  game.server.Replace<Request>([](Server::Session&, const Request&) {});
+  send();
+  game.Until("what is lost", [&] { return sent() > before; });
+  game.server.Restore<Request>();
+  game.server.CutLines();
+  game.Until("a new line", [&] {
+    const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
+    return isBack && !(search && search->IsOpen());
+  });
+}
