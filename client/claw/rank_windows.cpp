@@ -153,7 +153,7 @@ void WaWaPreviewWindow::FillWaWaPreview() {
              if (!row->show) return cell->SetActive(false);
              auto toy = ItemCell::ThingOf(row->item_id);
              cell->Need("LabName")->Need<Label>()->SetText(toy->Name);
-             cell->Need("Label")->Need<Label>()->SetText(toy->Value ? std::to_string(toy->Value) : "");
+             cell->Need("Label")->Need<Label>()->SetText(toy->Value ? std::to_string(toy->Value) : "?");
              ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
            });
 }

@@ -190,6 +190,7 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
     row.weight = row.id == 1;
   });
   ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { row.itemcode = kKite; });
+  ReleaseTable<ExchangeShopInfo>("exchangeshop", [](auto& row) { row.cid = kKite; });
   Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kKite, 1); });
@@ -220,12 +221,12 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
 
   Open("LotteryWindow");
   const std::string winners = "LotteryWindow/Mask/Board/DragabelPanel/Grid";
-  Node* latest = WaitFor(winners);
-  Until("that somebody won one", [&] {
-    return std::ranges::any_of(latest->AllInChildren<Label>(), [&](Label* label) {
+  auto names = [&](const std::string& list) {
+    return std::ranges::any_of(WaitFor(list)->AllInChildren<Label>(), [&](Label* label) {
       return label->node->IsActive() && label->Text().find(unknown) != std::string::npos;
     });
-  });
+  };
+  Until("that somebody won one", [&] { return names(winners); });
   Shot("won_a_kite");
 
   Open("MysteryShopWindow");
@@ -235,7 +236,11 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   Shot("sells_a_kite");
   EXPECT_EQ(Text(offer + "/LabName"), unknown);
   Tap(offer + "/Preview");
-  WaitFor("ItemTipCenter");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+
+  Open("ConstellationShopWindow");
+  Until("what the zodiac brings", [&] { return names("ConstellationShopWindow/Right/Page/Grid"); });
+  Shot("has_a_kite");
 }
 
 TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {

@@ -1,7 +1,7 @@
 #include "client/shop/shelves/shelf_cell.hpp"
 
 #include "client/core/texts.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -34,7 +34,7 @@ void ShelfCell::Wake() {
 
 void ShelfCell::ShowItem(int code, std::int64_t amount) {
   SCRIPTED(ShelfCell, ShowItem, code, amount);
-  _ItemData = ItemDataManager::Instance().GetItem(code);
+  _ItemData = ItemCell::ThingOf(code);
   itemName->SetText(_ItemData->Name);
   MeiliGo->SetActive(_ItemData->Charm != 0);
   MeiliLab->SetText(std::to_string(CharmOf(*_ItemData, amount)));
