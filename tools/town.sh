@@ -62,13 +62,14 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
 }
 
 # Where it stood last time, so that friends who are still in find it again, and their line holds.
+# shellcheck disable=SC2086  # places are three words
 open_town() {
-  local usual first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
-  usual=$(cat "$home/ports" 2>/dev/null || true)
-  # shellcheck disable=SC2086  # three words
-  if serve ${usual:-$first $((first + 1)) $((first + 2))}; then
+  local usual anew first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
+  if [ -n "$ports" ] && serve ${ports//:/ }; then return; fi  # it has fallen, and the game looks for it there
+  usual=$(cat "$home/ports" 2>/dev/null || true) anew="$first $((first + 1)) $((first + 2))"
+  if serve ${usual:-$anew}; then
     echo "${ports//:/ }" >"$home/ports"
-  elif serve 0 0 0; then
+  elif serve $anew || serve 0 0 0; then
     if [ -n "$usual" ]; then
       say "Another program has one of the town's ports ($usual): until it ends, friends need another line than before"
     else

@@ -1,6 +1,7 @@
 // ./play itself, in a folder with a space in its name. Its build is small there, its game only says how it
 // was started, and its server is the real one.
 #include <gtest/gtest.h>
+#include <httplib.h>
 #include <poll.h>
 
 #include <csignal>
@@ -158,6 +159,10 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
 }
 
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
+  httplib::Server other;  // has the town's usual place, and keeps it
+  const int taken = other.bind_to_any_port("127.0.0.1");
+  fs::create_directory(folder / "home");
+  Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
   Start start(folder);
   const Given before(start);
   for (int falls = 0; falls < 2; ++falls) {
