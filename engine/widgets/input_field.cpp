@@ -34,8 +34,8 @@ static InputField* Neighbour(InputField* field, bool before) {
 static std::string WithoutHiddenMarks(const std::string& text) {
   auto letters = Decode(text);
   const auto marks = std::ranges::remove_if(letters, [](char32_t c) {
-    return c == 0xAD || c == 0x200B || c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) ||
-           (c >= 0x2060 && c <= 0x206F) || c == 0xFEFF;
+    return c == 0xAD || c == 0x61C || c == 0x200B || c == 0x200E || c == 0x200F ||
+           (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) || c == 0xFEFF;
   });
   if (marks.empty()) return text;
   letters.erase(marks.begin(), marks.end());
@@ -147,9 +147,10 @@ std::string InputField::Allowed(std::string text) const {
     text = Encode(digits);
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   }
-  if (kind != InputKind::Password) text = WithoutHiddenMarks(text);
+  if (kind != InputKind::Password) text = WithoutHiddenMarks(Replace(std::move(text), "\u00A0", " "));
   std::ranges::replace(text, '\t', ' ');
-  text = Replace(Replace(std::move(text), "\r\n", "\n"), "\r", "\n");  // as other systems end their lines
+  for (const char* end : {"\r\n", "\r", "\v", "\u2028", "\u2029"})  // as others end their lines
+    text = Replace(std::move(text), end, "\n");
   if (!multiline) {
     while (text.ends_with('\n')) text.pop_back();  // a line is often copied with its end
     text = Replace(std::move(text), "\n", " ");

@@ -53,13 +53,16 @@ bool IsReserved(std::string_view name) {
 }  // namespace
 
 bool IsPlainText(std::string_view text, std::size_t longest) {
-  const auto isUnseen = [](char32_t character) { return IsIn(kUnseen, character); };
-  const auto isSign = [&](char32_t character) { return character != ' ' && !isUnseen(character); };
-  auto letters = Decode(text);
-  // What joins two signs hides nothing: an astronaut is written as a woman and a rocket.
-  for (std::size_t i = 1; i + 1 < letters.size(); ++i)
-    if (IsIn(kJoiners, letters[i]) && isSign(letters[i - 1]) && isSign(letters[i + 1])) letters[i] = 'o';
-  return Units(text) <= longest && std::ranges::none_of(letters, isUnseen);
+  const auto letters = Decode(text);
+  const auto isUnseen = [&](std::size_t at) { return IsIn(kUnseen, letters[at]); };
+  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes the rocket
+  // leaves it behind.
+  const auto joins = [&](std::size_t at) {
+    return at > 0 && IsIn(kJoiners, letters[at]) && letters[at - 1] != ' ' && !isUnseen(at - 1);
+  };
+  for (std::size_t i = 0; i < letters.size(); ++i)
+    if (isUnseen(i) && !joins(i)) return false;
+  return Units(text) <= longest;
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {

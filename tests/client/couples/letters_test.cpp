@@ -28,8 +28,11 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
   Tap("SocialSystemMenu/Actions/kissit");
-  // Copied elsewhere, with another system's line end and a sign of several characters.
-  Type("ConfessReCheckWindow/Mask/Background/Board/Input", "Dance\r\nwith me, \U0001F469\u200D\U0001F680!");
+  // Copied elsewhere, with another system's line end and signs of several characters, the last of which goes.
+  const std::string astronaut = "\U0001F469\u200D\U0001F680";
+  Type("ConfessReCheckWindow/Mask/Background/Board/Input",
+       "Dance\r\nwith me, " + astronaut + "! " + astronaut);
+  Input::PostKey(Key::Backspace);
   Shot("letter_to_write");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
   Until("the kiss", [&] { return WaitFor("SocialSystemMenu/Card/Kiss")->ChildCount() > 0; });

@@ -179,8 +179,8 @@ TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
   }
   EXPECT_EQ(field->Value(), "se cret");
   field->kind = InputKind::Standard;
-  field->SetValue("\u200E\u202AŁukasz\u202C\u200B");
-  EXPECT_EQ(field->Value(), "Łukasz");
+  field->SetValue("\u200E\u202AŁukasz\u00A0Nowak\u202C\u200B\u2028");
+  EXPECT_EQ(field->Value(), "Łukasz Nowak");
 }
 
 TEST_F(Controls, WhatIsMarkedIsCopiedAndWrittenOver) {
