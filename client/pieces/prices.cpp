@@ -47,9 +47,20 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
 void Purchase::Ask(int entry, int count) {
   constexpr double kLongestWait = 10;  // the answer may be lost with the line
   if (Time::Real() < waitsUntil || (shopID && Pings::MayStillBeAnswered(waitsUntil - kLongestWait))) return;
+  const auto self = RoleManager::Instance().SelfData();
+  if (shopID && (self->Gold < gold || self->Diamond < diamonds)) return MakeUpAnswer();
+  gold = self->Gold, diamonds = self->Diamond;
   shopID = entry;
   if (Client::Instance().tcpClient->CanSend()) waitsUntil = Time::Real() + kLongestWait;
   ShopDataManager::Buy(entry, count);
+}
+
+// It has been paid, but its answer went with the line.
+void Purchase::MakeUpAnswer() {
+  auto answer = Message::New<Qm::CS_PacketItemShopBuyRes>();
+  answer->shopbatch = std::make_shared<Qm::ShopBatch>();
+  answer->shopbatch->shopid = {shopID};
+  Client::Dispatcher().Dispatch(answer->kFamily, answer->kMessage, Bytes(answer->Encode()));
 }
 
 bool Purchase::IsGranted(const Bytes& stream) {

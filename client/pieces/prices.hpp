@@ -35,6 +35,7 @@ class Purchase {
   bool IsGranted(const Bytes& answer);
 
  private:
-  int shopID = 0;
+  void MakeUpAnswer();
+  int shopID = 0, gold = 0, diamonds = 0;  // what was in the purse before
   double waitsUntil = 0;
 };

@@ -5,6 +5,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/net/pings.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 
@@ -29,9 +30,10 @@ void Payment::Await(UIWindow& window) {
 
 void Payment::Hear(For whose) {
   if (!before || !isLost || whose != whom) return;
+  if (Pings::MayStillBeAnswered(begunAt)) return;  // this record was asked for before the purchase
   const auto answer = makeUp.at(whom);
   if (IsServed()) return answer({});
-  mayStillCome = true;  // this record may have been asked for before the purchase
+  mayStillCome = true;
   answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
 }
 
@@ -74,6 +76,7 @@ void Payment::AskWhenLate() {
   if (Time::Real() < asksAt) return;
   asksAt = Time::Real() + kPatience;
   isLost = true;
+  Client::Instance().ping();  // its answer comes before the record, and after all that is older
   if (whom == kBabies) return BabyManager::GetBabyInfo();
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }

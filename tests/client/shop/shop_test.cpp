@@ -425,7 +425,10 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   isSilent(false);
   server.CutLines();
   Until("the new line", [&] { return Reaches(exchange); });
-  Tap("MoneyExchangeWindow/ButtonCancel");
+  Seconds(1);
+  Tap(exchange);  // it had been served, and the purse tells
+  Until("her gold", [&] { return !Sees(exchange); });
+  EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   GoTo("MysteryShopWindow");
   const std::string anew = "MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh";
   WaitFor(anew);
@@ -441,11 +444,7 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
   Tap("/TopUI/Riches/Riches/Gold");
   WaitFor(exchange);
-  server.Do([&] {
-    server.between = [](Session& session, const std::string& body) {
-      session.After(15, [body](Session& later) { later.SendBody(body); });
-    };
-  });
+  SlowDownTheLine();
   Seconds(12);  // what others do now comes while she waits
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
@@ -455,6 +454,29 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   }
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
+}
+
+// The record of a thing that came just before says nothing of the gift.
+TEST_F(Shopping, AGiftOverALateLineIsPaidOnce) {
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  Pick(1);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Give");
+  Tap(kYes);
+  Choose("GiftGiving", ada.usersn);
+  SlowDownTheLine();
+  server.Do([&] { Server::Bag::Give(server, usersn, 100007, 1); });
+  Seconds(20);
+  const std::string give = "GiftGiving/Mask/BtnOk";
+  Until(
+      "the gift",
+      [&] {
+        if (Reaches(give)) Tap(give);
+        return !Sees("GiftGiving");
+      },
+      60);
+  EXPECT_EQ(server.Received<CS_PacketItemShopSendReq>().size(), 1);
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {

@@ -38,6 +38,13 @@ struct Shopping : Playing {
     Seconds(0.5);
     Shot(shop);
   }
+  void SlowDownTheLine() {  // all that the server says comes 15 s later
+    server.Do([&] {
+      server.between = [](Session& session, const std::string& body) {
+        session.After(15, [body](Session& later) { later.SendBody(body); });
+      };
+    });
+  }
   void Follow(int other) {
     Client::Send<Qm::CS_PacketFriendAddReq>([&](auto& request) { request.usersn = other; });
     Lua("SocialSystemMgr.Ins:SendFriendListReq()");
