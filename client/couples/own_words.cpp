@@ -10,10 +10,10 @@ using namespace Qm;
 
 OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
-    if (!unanswered) return;
+    if (drafts.empty()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
-    const bool isPartners = answer->res == ret_error_code{} && answer->notice != unanswered->text;
-    if (!isPartners) unanswered.reset();
+    const bool isOther = answer->res == ret_error_code{} && answer->notice != drafts.back();
+    if (!isOther) drafts.clear();
   });
   Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::Compare});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); });
@@ -24,7 +24,8 @@ void OwnWords::Send(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   written.SetValue(ChatManager::Instance().ValidateText(written.Value()));
-  unanswered = {couple->coupleid, written.Value()};
+  if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
+  drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = false;
   Ask(*couple);
 }
@@ -32,20 +33,20 @@ void OwnWords::Send(InputField& written) {
 void OwnWords::Ask(const CoupleInfo& couple) {
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
     request.name = couple.name;
-    request.notice = unanswered->text;
+    request.notice = drafts.back();
     request.ring = couple.ringcode;
   });
 }
 
-// The first record on a new line tells whether they have arrived.
+// The first record on a new line tells whether they have arrived, or the partner has written others.
 void OwnWords::Compare(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   const auto self = RoleManager::Instance().SelfData();
-  if (!hasNewLine || !unanswered || !couple || !self || couple->coupleid != static_cast<int>(self->CoupleID))
-    return;
+  const bool isOwn = couple && self && couple->coupleid == static_cast<int>(self->CoupleID);
+  if (!hasNewLine || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
   hasNewLine = false;
-  if (couple->coupleid == unanswered->couple && couple->notice != unanswered->text)
+  if (couple->notice != drafts.back() && std::ranges::count(drafts, couple->notice))
     Ask(*couple);
   else
-    unanswered.reset();
+    drafts.clear();
 }

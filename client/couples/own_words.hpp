@@ -4,19 +4,16 @@
 class InputField;
 
 // What the couple says of itself, until the server has it. Words that went with the line are sent again on
-// the next one, also when their window is gone by then.
+// the next one, also when their window is gone by then, but never over what the partner has written since.
 class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
   void Send(InputField& written);  // which then shows what is sent
 
  private:
-  struct Words {
-    int couple;
-    std::string text;
-  };
   void Ask(const Qm::CoupleInfo& couple);
   void Compare(const Bytes& record);
-  std::optional<Words> unanswered;
-  bool hasNewLine = false;  // since they were sent
+  int writtenFor = 0;               // the couple
+  std::vector<std::string> drafts;  // while unanswered: what the server may have, the latest last
+  bool hasNewLine = false;          // since they were sent
 };

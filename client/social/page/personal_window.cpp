@@ -18,7 +18,9 @@ void PersonalWindow::OnDestroy() { SCRIPTED(PersonalWindow, OnDestroy); }
 void PersonalWindow::OnOpen(Args pars) {
   SCRIPTED(PersonalWindow, OnOpen, pars);
   auto& events = ClientMsgDispatcher::Instance();
-  m_Data = pars.Get(0, RoleManager::Instance().SelfData());
+  const auto self = RoleManager::Instance().SelfData();
+  m_Data = pars.Get(0, self);
+  if (m_Data->ID == self->ID) m_Data = self;  // not a copy: what is changed here holds everywhere
   events.Dispatch(
       MH_SOCIAL, MA_UserMenu,
       {SocialSystemMenu::personType, m_Data->ID, m_Data->Name, static_cast<int>(m_Data->CoupleID)});

@@ -192,6 +192,77 @@ TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
   Until("its end", [&] { return !IsOpen("CoupleModiyNameWindow"); });
 }
 
+TEST_F(Partners, LostWordsGiveWayToThePartnersLaterOnes) {
+  using Change = CS_PacketCoupleModifyReq;
+  Join(1000);
+  auto& own = LoversTreeMgr::Ins().coupleInfo;
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step");
+  LoseWithTheLine<Change>(*this, [&] {
+    Tap("PersonalWindow/Mask/TopLeft/Return");
+    Until("what is lost", [&] { return !server.Received<Change>().empty(); });
+    server.Do([&] { Kept().notice = "Two hearts"; });
+  });
+  Until("the partner's words", [&] { return own->notice == "Two hearts"; });
+  Seconds(1);
+  EXPECT_EQ(own->notice, "Two hearts");
+}
+
+TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
+  using Change = CS_PacketCoupleModifyReq;
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] { Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet"); });
+  auto& own = LoversTreeMgr::Ins().coupleInfo;
+  auto signInAs = [&](int who, const char* couple) {
+    const std::string password = "jingle-jangle";
+    std::string account;
+    server.Do([&] {
+      auto& login = server.store.Get<Kept::Login>(who);
+      login.password = Server::Accounts::Digest(password);
+      account = login.name;
+    });
+    GameNetHandler::Instance().ReturnLoginUI();
+    WaitFor("LoginWindow");
+    if (Sees("LoginWindow/Welcome")) Tap("LoginWindow/Welcome/Other");
+    WaitFor("LoginWindow/Board/Account/Input")->Get<InputField>()->SetValue(account);
+    Type("LoginWindow/Board/Password/Input", password);
+    Tap("LoginWindow/Board/SignIn");
+    Tap("FirstWindow/Start");
+    Until("the couple", [&] { return own && own->name == couple; });
+  };
+  Join(1000);
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step");
+  server.Replace<Change>([](Server::Session&, const Change&) {});
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("what is lost", [&] { return !server.Received<Change>().empty(); });
+  server.Restore<Change>();
+
+  signInAs(ada.usersn, "Two Left Feet");
+  Seconds(1);
+  EXPECT_EQ(server.Received<Change>().size(), 1U);
+  signInAs(usersn, "Next Dance");
+  Until("the words", [&] { return own->notice == "In step"; });
+}
+
+TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
+  Join(1000);
+  auto open = [&](int from, int to) {
+    const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == to;
+    Tap("PersonalWindow/Mask/Tabs/Tab4");
+    Tap(kTab + "CoupleData/coupleInfo/" + (isMale ? "head1/TextureIcongong" : "head2/TextureIconshou"));
+    Until("the other page",
+          [&] { return Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.ID").To<int>() != from; });
+  };
+  const int partner = LoversTreeMgr::Ins().couplesn();
+  Open("PersonalWindow");
+  open(usersn, partner);
+  open(partner, usersn);
+  Type("PersonalWindow/Mask/Page/Details/OwnMotto", "Two left feet");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("the motto", [&] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
+}
+
 TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
