@@ -75,4 +75,19 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   }
 }
 
+TEST(ContentBuilder, ForgetsAMistakeThatIsTakenBack) {
+  const fs::path folder = Device::persistentPath + "/taken_back",
+                 model = folder / "content/world/kite.prefab";
+  auto releases = [&] {
+    Build build(folder / "content", folder / "out");
+    build.Run("world");
+    build.Run("templates are loaded");
+  };
+  Files::Write((folder / "content/world/reel.prefab").string(), "<Label text=\"Kite\"/>");
+  Files::Write(model.string(), "<use piece=\"no_such_piece\"/>");
+  EXPECT_THROW(releases(), std::runtime_error);
+  fs::remove(model);
+  EXPECT_NO_THROW(releases());
+}
+
 }  // namespace

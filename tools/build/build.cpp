@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr char kCopiedTo = '\t';  // in the stamp of a copy, between the names of file and asset
+
 struct NamedStep {
   std::string name;
   Build::Step run;
@@ -32,6 +34,7 @@ bool Build::AddStep(Stage stage, std::string name, Step step) {
 }
 
 void Build::Run(std::string_view only) {
+  RemoveOldCopies();
   for (Stage stage : {Stage::Assets, Stage::Check, Stage::Package})
     for (auto& step : Steps(stage)) {
       if (!only.empty() && step.name != only) continue;
@@ -72,6 +75,21 @@ void Build::Save() const {
 
 void Build::WriteAsset(std::string_view path, std::string_view bytes) const {
   Write(output / "assets" / path, bytes);
+}
+
+void Build::Copy(const Path& file, const std::string& path) {
+  const std::string source = file.lexically_relative(content).generic_string();
+  if (Changed(source + kCopiedTo + path, {file})) WriteAsset(path, Read(file));
+}
+
+// A mistake in a file that has been taken back must not be found again.
+void Build::RemoveOldCopies() {
+  std::erase_if(stamps, [this](auto& entry) {
+    const auto names = Split(entry.first, kCopiedTo);
+    if (names.size() != 2 || std::filesystem::exists(content / names[0])) return false;
+    std::filesystem::remove(output / "assets" / names[1]);
+    return true;
+  });
 }
 
 std::string Build::Read(const Path& file) {

@@ -29,11 +29,13 @@ class Build {
   // True when an input, the list of inputs or the recipe differs from those of the last build of `name`.
   bool Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe = {});
   void WriteAsset(std::string_view path, std::string_view bytes) const;
+  void Copy(const Path& file, const std::string& path);  // is an asset for as long as the file is there
 
   static std::string Read(const Path& file);
   static void Write(const Path& file, std::string_view bytes);
 
  private:
   void Save() const;
+  void RemoveOldCopies();
   std::vector<std::pair<std::string, std::string>> stamps;
 };

@@ -92,15 +92,11 @@ void BuildModels(Build& build) {
     if (path.find("/renders/") == path.npos && build.Changed(path, {file}, "2"))
       build.WriteAsset(path, PackedPicture::Pack(Picture::Load(file)));
   }
-  for (auto& file : build.Files("scenes", ".scene"))
-    if (build.Changed("scenes/" + file.filename().string(), {file}))
-      build.WriteAsset(file.filename().string(), Build::Read(file));
+  for (auto& file : build.Files("scenes", ".scene")) build.Copy(file, file.filename().string());
   for (auto kind : {".tmpl", ".prefab"})
-    for (auto& file : build.Files("effects", kind)) {
-      std::string path =
-          "Effect/" + std::filesystem::relative(file, build.content / "effects").generic_string();
-      if (build.Changed(path, {file})) build.WriteAsset(path, Build::Read(file));
-    }
+    for (auto& file : build.Files("effects", kind))
+      build.Copy(file,
+                 "Effect/" + std::filesystem::relative(file, build.content / "effects").generic_string());
   BuildFigures(build);
   BuildCompanions(build);
 }

@@ -4,8 +4,7 @@
 static void CopyWorldFiles(Build& build) {
   for (auto& file : build.Files("world", "")) {
     std::string path = file.lexically_relative(build.content / "world").generic_string();
-    if (path != "README.md" && build.Changed("world/" + path, {file}))
-      build.WriteAsset(path, Build::Read(file));
+    if (path != "README.md") build.Copy(file, path);
   }
 }
 static const bool added = Build::AddStep(Build::Stage::Assets, "world", CopyWorldFiles);
