@@ -181,6 +181,7 @@ TEST_F(ReleaseJourney, APresentThatThisGameDoesNotKnowYetIsNamedSo) {
 
 TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   const std::string gifts = "PersonalWindow/Mask/Page/Gifts/HasGift/", unknown = "Something new";
+  constexpr int kCost = 80;
   Release([](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = static_cast<int>(BIGTYPE::BIGTYPE_LIWU), kite.value = 5;
@@ -189,7 +190,9 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
     if (row.id == 1) row.itemcode = kKite;
     row.weight = row.id == 1;
   });
-  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { row.itemcode = kKite; });
+  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) {
+    row.itemcode = kKite, row.moneytype = MONEYTYPE::GCASH, row.moneycost = kCost;
+  });
   ReleaseTable<ExchangeShopInfo>("exchangeshop", [](auto& row) { row.cid = kKite; });
   Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
   Guest ada(server, "Ada");
@@ -237,6 +240,10 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   EXPECT_EQ(Text(offer + "/LabName"), unknown);
   Tap(offer + "/Preview");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  const int gold = Me().Gold;
+  Tap(offer + "/Button");
+  Tap(kYes);
+  Until("the purchase", [&] { return Me().Gold == gold - kCost; });
 
   Open("ConstellationShopWindow");
   Until("what the zodiac brings", [&] { return names("ConstellationShopWindow/Right/Page/Grid"); });

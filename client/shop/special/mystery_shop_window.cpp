@@ -3,7 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/amounts.hpp"
 #include "client/core/texts.hpp"
-#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -134,7 +134,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
     write(icon + "/labCost", std::to_string(row->moneycost));
   }
   const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
-  write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", row->itemcnt));
+  write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", std::max(row->itemcnt, 1)));
   ItemPicture::Show(cell->Need("Preview")->Need<Image>(), item);
   cell->Need("spr_fragment")->SetActive(IsFragment(*item));
   const auto place = static_cast<std::size_t>(std::ranges::find(ShopIds, row->pid) - ShopIds.begin());
@@ -159,7 +159,7 @@ void DrawnShopWindow::OnBuyClick(Node* button) {
   const auto row = GetItemDetailInfoById(OfferOf(*curBuyGo));
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
-  if (SaysOwnedForGood(*ItemDataManager::Instance().GetItem(row->itemcode)) || !purchase.Begin()) return;
+  if (SaysOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || !purchase.Begin()) return;
   AliCollection::Instance().Push(reports.tag, [place = reports.place, pid = row->pid] {
     AliCollection::consumeForItems(Helper::GetLanguage(place), pid, 1);
   });
