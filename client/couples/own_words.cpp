@@ -27,14 +27,15 @@ void OwnWords::Send(InputField& written) {
   if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = false;
-  Ask(*couple);
+  Ask(*couple, couple->name, couple->ringcode);
 }
 
-void OwnWords::Ask(const CoupleInfo& couple) {
+void OwnWords::Ask(const CoupleInfo& couple, const std::string& name, int ring) {
+  const bool areOnTheirWay = !drafts.empty() && writtenFor == couple.coupleid;
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-    request.name = couple.name;
-    request.notice = drafts.back();
-    request.ring = couple.ringcode;
+    request.name = name;
+    request.notice = areOnTheirWay ? drafts.back() : couple.notice;
+    request.ring = ring;
   });
 }
 
@@ -46,7 +47,7 @@ void OwnWords::Compare(const Bytes& record) {
   if (!hasNewLine || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
   hasNewLine = false;
   if (couple->notice != drafts.back() && std::ranges::count(drafts, couple->notice))
-    Ask(*couple);
+    Ask(*couple, couple->name, couple->ringcode);
   else
     drafts.clear();
 }

@@ -9,9 +9,10 @@ class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
   void Send(InputField& written);  // which then shows what is sent
+  // The server takes all three at once; words that are still on their way go along.
+  void Ask(const Qm::CoupleInfo& couple, const std::string& name, int ring);
 
  private:
-  void Ask(const Qm::CoupleInfo& couple);
   void Compare(const Bytes& record);
   int writtenFor = 0;               // the couple
   std::vector<std::string> drafts;  // while unanswered: what the server may have, the latest last

@@ -1,5 +1,6 @@
 // The rings of a couple: one is bought, then it is proposed with or, after the wedding, worn.
 #include "client/core/texts.hpp"
+#include "client/couples/own_words.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
@@ -191,11 +192,7 @@ void CoupleChangeRingWindow::TryOn(int ring) {
 void CoupleChangeRingWindow::Use(int ring) {
   auto& couple = *LoversTreeMgr::Ins().coupleInfo;
   if (IsMarried(couple)) {
-    Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-      request.name = couple.name;
-      request.notice = couple.notice;
-      request.ring = ring;
-    });
+    OwnWords::Instance().Ask(couple, couple.name, ring);
     OnClickClose();
   } else if (_dlgtype == kToPropose) {
     UIManager::OpenWindow("CoupleProposeWindow", {ring});

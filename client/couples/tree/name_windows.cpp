@@ -1,4 +1,5 @@
 // The name of the couple below the lovers' tree, and the tip that the partner has come.
+#include "client/couples/own_words.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -120,11 +121,7 @@ void CoupleModiyNameWindow::OnOKClick() {
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });
   if (name.empty()) return TopUI::Instance().ShowTip(kEmptyName);
   sentName = name;
-  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-    request.name = name;
-    request.notice = couple->notice;
-    request.ring = couple->ringcode;
-  });
+  OwnWords::Instance().Ask(*couple, name, couple->ringcode);
 }
 
 void CoupleModiyNameWindow::OnNOClick() {

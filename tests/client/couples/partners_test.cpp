@@ -208,6 +208,22 @@ TEST_F(Partners, LostWordsGiveWayToThePartnersLaterOnes) {
   EXPECT_EQ(own->notice, "Two hearts");
 }
 
+TEST_F(Partners, ANewNameLeavesWordsOnTheirWayAlone) {
+  using Change = CS_PacketCoupleModifyReq;
+  Join(1000);
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", "Łukasz & me");
+  server.Replace<Change>([](Server::Session&, const Change&) {});  // its answer is late
+  Input::PostKey(Key::Return);
+  Until("what is sent", [&] { return !server.Received<Change>().empty(); });
+  server.Restore<Change>();
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
+  Type("CoupleModiyNameWindow/Mask/InputCoupleName", "s");
+  Tap("CoupleModiyNameWindow/Mask/ButtonOK");
+  Until("the name", [] { return LoversTreeMgr::Ins().coupleInfo->name == "NextDances"; });
+  EXPECT_EQ(LoversTreeMgr::Ins().coupleInfo->notice, "Łukasz & me");
+}
+
 TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   using Change = CS_PacketCoupleModifyReq;
   Guest ada(server, "Ada"), ben(server, "Ben");
