@@ -37,6 +37,7 @@ void ModifyNameWindow::OnInit() {
   HearWhetherItIsTaken<Qm::CS_PacketGuildModifyNameRes>();
   HearWhetherItIsTaken<Qm::CS_PacketPetRenameRes>();
   HearWhetherItIsTaken<Qm::CS_PacketChangeNickRes>();
+  Listen(MH_RESET, MA_RESET, [this](Args) { last = {}; });  // another account may come
 }
 
 template <class Reply>

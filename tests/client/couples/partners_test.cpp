@@ -246,7 +246,14 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
     Tap("FirstWindow/Start");
     Until("the couple", [&] { return own && own->name == couple; });
   };
+  const std::string name = "ModifyNameWindow/Mask/Board/";
+  auto nameAPet = [] {
+    Lua("Qm.UIManager.OpenWindow('ModifyNameWindow', { 'Your pet', '', function() end, 'Pip' })");
+  };
   Join(1000);
+  nameAPet();
+  Type(name + "input_name", "pin");
+  Tap(name + "Buttons/OK");
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   server.Replace<Change>([](Server::Session&, const Change&) {});
@@ -257,6 +264,8 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   signInAs(ada.usersn, "Two Left Feet");
   Seconds(1);
   EXPECT_EQ(server.Received<Change>().size(), 1U);
+  nameAPet();
+  EXPECT_EQ(Text(name + "input_name/Label"), "Pip");
   signInAs(usersn, "Next Dance");
   Until("the words", [&] { return own->notice == "In step"; });
 }
