@@ -4,6 +4,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -49,7 +50,7 @@ void ItemTip2::OnInit() {
   SCRIPTED(ItemTip2, OnInit);
   ItemBox::OnInit();
   OnTap(Info("btn_ok"), {this, &ItemTip2::OnClickOk});
-  Listen<CS_PacketItemShopBuyRes>({this, &ItemTip2::onShopBuyRes});
+  purchase.Watch<CS_PacketItemShopBuyRes>(*this, {this, &ItemTip2::onShopBuyRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ItemTip2::onSelfInfoRes});
 }
 
@@ -71,7 +72,7 @@ void ItemTip2::OnOpen(Args pars) {
 
 void ItemTip2::OnClickOk() {
   SCRIPTED(ItemTip2, OnClickOk);
-  if (shopItem && !isBought) purchase.Ask(shopItem->ShopID, currentNum);
+  if (shopItem && !isBought) purchase.Ask(*shopItem, currentNum);
 }
 
 void ItemTip2::onShopBuyRes(const Bytes& ms) {
@@ -92,7 +93,7 @@ void ItemTip2::onSelfInfoRes(const Bytes& ms) {
 
 void BuyPropWindow::OnInit() {
   SCRIPTED(BuyPropWindow, OnInit);
-  Listen<CS_PacketItemShopBuyRes>({this, &BuyPropWindow::onShopBuyRes});
+  purchase.Watch<CS_PacketItemShopBuyRes>(*this, {this, &BuyPropWindow::onShopBuyRes});
 }
 
 void BuyPropWindow::OnOpen(Args pars) { SCRIPTED(BuyPropWindow, OnOpen, pars); }
@@ -106,7 +107,7 @@ void BuyPropWindow::onTogChanged() {
 
 void BuyPropWindow::onBtnOkClicked() {
   SCRIPTED(BuyPropWindow, onBtnOkClicked);
-  purchase.Ask(shopItem->ShopID, globalCfgs.at(currentIndex));
+  purchase.Ask(*shopItem, globalCfgs.at(currentIndex));
 }
 
 void BuyPropWindow::onBtnCloseClicked() {

@@ -1,7 +1,7 @@
 #pragma once
 // Buying one thing where it is needed, outside the shop.
 #include "client/items/item_box.hpp"
-#include "client/pieces/prices.hpp"
+#include "client/pieces/payment.hpp"
 #include "engine/base/held.hpp"
 
 // Opened with [ShopItem]: up to a hundred of it. It closes when the request is out.

@@ -1,10 +1,9 @@
 #include "client/net/pb_channel.hpp"
 
 #include "client/core/rc4.hpp"
+#include "client/net/answers.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
-#include "client/net/last_heard.hpp"
-#include "client/net/pings.hpp"
 #include "client/net/tcp_client.hpp"
 
 namespace Qm {
@@ -28,17 +27,16 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
     return false;
   }
   if (!client.Write(std::move(*frame))) return false;
-  Pings::NoteSent(Frames::ReadIds(bytes));
+  Answers::NoteSent(Frames::ReadIds(bytes));
   Asking::Note(bytes);
   messageIndex = (messageIndex + 1) & 0xff;
   return true;
 }
 
 void PBChannel::Handle(Bytes body) {
-  lastHeard = Time::Real();
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
-  Pings::NoteHeard(ids);
+  Answers::NoteHeard(ids);
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }
 
@@ -50,7 +48,7 @@ void PBChannel::SetKey(const Bytes& newKey) {
 void PBChannel::Reset() {
   SetKey(Rc4::BuiltInKey());
   messageIndex = 0;
-  Pings::Forget();
+  Answers::Forget();
 }
 
 }  // namespace Qm

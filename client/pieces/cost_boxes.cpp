@@ -2,6 +2,7 @@
 
 #include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 
 using Qm::UIManager;
@@ -83,7 +84,7 @@ void MoneyExchangeWindow::OnInit() {
   SCRIPTED(MoneyExchangeWindow, OnInit);
   OnTap("ButtonExchange", {this, &MoneyExchangeWindow::OnExchange});
   OnTap("ButtonCancel", {this, &MoneyExchangeWindow::OnCancel});
-  Listen<Qm::CS_PacketItemShopBuyRes>({this, &MoneyExchangeWindow::onShopBuyRes});
+  purchase.Watch<Qm::CS_PacketItemShopBuyRes>(*this, {this, &MoneyExchangeWindow::onShopBuyRes});
   const auto entry = Gold();
   for (auto* name : kSizes) {
     const int size = Helper::GetGlobalConfig(name);
@@ -113,8 +114,7 @@ void MoneyExchangeWindow::OnExchange() {
   auto chosen = std::ranges::find_if(m_ExchangeItems, [](auto& option) { return option->Value(); });
   if (chosen == m_ExchangeItems.end()) return;
   const int size = Helper::GetGlobalConfig(kSizes[chosen - m_ExchangeItems.begin()]);
-  if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size)
-    return purchase.Ask(Gold()->ShopID, size);
+  if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size) return purchase.Ask(*Gold(), size);
   OnCancel();
   Upstairs::OfferTopUp();
 }

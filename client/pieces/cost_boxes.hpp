@@ -1,7 +1,7 @@
 #pragma once
 // Boxes that ask before something is paid.
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/pieces/prices.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/ui/ui_window.hpp"
 
 // Opened with [text, item code]: the item is missing, and may be bought.

@@ -2,9 +2,7 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/pings.hpp"
 #include "client/pieces/cost_boxes.hpp"
-#include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PriceTag, Object);
@@ -42,33 +40,4 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
   parent->Need("OneCost/gold")->SetActive(gold != 0);
   parent->Need("OneCost/gem")->SetActive(gold == 0);
   write("OneCost/CutOffLab", gold ? gold : diamonds);
-}
-
-void Purchase::Ask(int entry, int count) {
-  constexpr double kLongestWait = 10;  // the answer may be lost with the line
-  if (Time::Real() < waitsUntil || (shopID && Pings::MayStillBeAnswered(waitsUntil - kLongestWait))) return;
-  const auto self = RoleManager::Instance().SelfData();
-  if (shopID && (self->Gold < gold || self->Diamond < diamonds)) return MakeUpAnswer();
-  gold = self->Gold, diamonds = self->Diamond;
-  shopID = entry;
-  if (Client::Instance().tcpClient->CanSend()) waitsUntil = Time::Real() + kLongestWait;
-  ShopDataManager::Buy(entry, count);
-}
-
-// It has been paid, but its answer went with the line.
-void Purchase::MakeUpAnswer() {
-  auto answer = Message::New<Qm::CS_PacketItemShopBuyRes>();
-  answer->shopbatch = std::make_shared<Qm::ShopBatch>();
-  answer->shopbatch->shopid = {shopID};
-  Client::Dispatcher().Dispatch(answer->kFamily, answer->kMessage, Bytes(answer->Encode()));
-}
-
-bool Purchase::IsGranted(const Bytes& stream) {
-  auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
-  if (!shopID || (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID})) return false;
-  shopID = 0;
-  constexpr double kFadeSeconds = 0.5;  // of the window that has its goods
-  const bool isGranted = answer->res == Qm::ret_error_code::ERROR_NONE;
-  waitsUntil = isGranted ? Time::Real() + kFadeSeconds : 0;
-  return isGranted;
 }

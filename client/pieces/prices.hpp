@@ -27,15 +27,3 @@ class CostDisplay : public Object {
  public:
   static void Show(Node* parent, std::int64_t gold, std::int64_t diamonds);
 };
-
-// A window's own purchase, among the answers to everybody's.
-class Purchase {
- public:
-  void Ask(int shopID, int count);  // nothing while the last one is unanswered
-  bool IsGranted(const Bytes& answer);
-
- private:
-  void MakeUpAnswer();
-  int shopID = 0, gold = 0, diamonds = 0;  // what was in the purse before
-  double waitsUntil = 0;
-};

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/net/pings.hpp"
+#include "client/net/answers.hpp"
 #include "engine/base/time.hpp"
 
 // A request whose answer everybody hears: tells whether it is the own one, and keeps a second tap from asking
@@ -11,7 +11,7 @@ class AwaitedAnswer {
   AwaitedAnswer() = default;
   AwaitedAnswer(const AwaitedAnswer&) = delete;
   bool Begin() {  // false while the last one is still on its way
-    if (since && !isLost && (Time::Real() - *since < kPatience || Pings::MayStillBeAnswered(*since)))
+    if (since && !isLost && (Time::Real() - *since < kPatience || Answers::MayStillCome(*since)))
       return false;
     since = Time::Real();
     isLost = false;

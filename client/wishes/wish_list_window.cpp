@@ -132,10 +132,12 @@ void WishListWindow::RequestPay() {
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
   if (!payment.Begin()) return;
-  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
-    request.targetsn = WishDetail->usersn;
-    request.shopbatch = WishDetail->shopbatch;
-    request.wishid = WishDetail->id;
+  AskWhileOpen::Once(Root, [this] {
+    Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+      request.targetsn = WishDetail->usersn;
+      request.shopbatch = WishDetail->shopbatch;
+      request.wishid = WishDetail->id;
+    });
   });
   AliCollection::Instance().Push(
       kReport, [goods = WishDetail->shopbatch] { AliCollection::consumeCoins("实现他人许愿", goods); });

@@ -1,6 +1,6 @@
 #pragma once
+#include "client/pieces/payment.hpp"
 #include "client/shop/cart/cart_item.hpp"
-#include "client/shop/cart/payment.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"

@@ -1,6 +1,6 @@
 #pragma once
+#include "client/pieces/payment.hpp"
 #include "client/protocol/records/friends.hpp"
-#include "client/shop/cart/payment.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"

@@ -402,12 +402,6 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
 
 // Its answer and all others are late, but the server has heard of it.
 TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
-  auto asksTwice = [&](const std::vector<std::string>& taps) {
-    for (int i = 0; i < 2; ++i) {
-      for (auto& button : taps) Tap(button);
-      Seconds(12);
-    }
-  };
   auto isSilent = [&](bool on) {
     server.Do([&] {
       server.between = nullptr;
@@ -419,14 +413,16 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   Tap("/TopUI/Riches/Riches/Gold");
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   WaitFor(exchange);
+  Seconds(0.5);
+  const Vector2 button = PointOf(WaitFor(exchange));
   isSilent(true);
-  asksTwice({exchange});
+  for (int i = 0; i < 2; ++i) {
+    Tap(button);
+    Seconds(12);
+  }
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   isSilent(false);
   server.CutLines();
-  Until("the new line", [&] { return Reaches(exchange); });
-  Seconds(1);
-  Tap(exchange);  // it had been served, and the purse tells
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
   GoTo("MysteryShopWindow");
@@ -434,7 +430,10 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   WaitFor(anew);
   Seconds(2);
   isSilent(true);
-  asksTwice({anew, kYes});
+  for (int i = 0; i < 2; ++i) {
+    for (auto& button : {anew, kYes}) Tap(button);
+    Seconds(12);
+  }
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 }
 
@@ -448,8 +447,9 @@ TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   Seconds(12);  // what others do now comes while she waits
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1); });
   Seconds(8);
+  const Vector2 button = PointOf(WaitFor(exchange));
   for (int i = 0; i < 4; ++i) {
-    Tap(exchange);
+    Tap(button);
     Seconds(3.5);
   }
   Until("her gold", [&] { return !Sees(exchange); });
@@ -477,6 +477,30 @@ TEST_F(Shopping, AGiftOverALateLineIsPaidOnce) {
       },
       60);
   EXPECT_EQ(server.Received<CS_PacketItemShopSendReq>().size(), 1);
+}
+
+TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
+  const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
+  Until("her diamonds", [] { return Me().Diamond > 5'000; });
+  const int gold = Me().Gold;
+  Tap("/TopUI/Riches/Riches/Gold");
+  auto losesLine = [&] {
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(exchange);
+    WaitFor("MoneyExchangeWindow/Busy/Late", 3);
+    Shot("paying");
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+  };
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  losesLine();
+  Until("a second chance", [&] { return Reaches(exchange); });
+  EXPECT_EQ(Me().Gold, gold);
+  server.Restore<CS_PacketItemShopBuyReq>();
+  losesLine();  // the answer is lost
+  Until("her gold", [&] { return !Sees(exchange); });
+  EXPECT_GT(Me().Gold, gold);
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {

@@ -138,6 +138,20 @@ TEST_F(Shopping, AWishThatSomebodyElseGrantsCloses) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Your friend has this already.");
 }
 
+TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
+  const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
+  Open("WishPoolWindow");
+  WaitFor(list + "5/BtnLook");
+  Seconds(1);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap(list + "5/BtnLook");
+  Tap("WishListWindow/Mask/Pay");
+  Seconds(5);
+  Shot("paying");
+  EXPECT_TRUE(Sees("WishListWindow/Late"));
+  EXPECT_FALSE(Sees("/TopUI/Late/Busy"));
+}
+
 TEST_F(Shopping, AWishIsSpoken) {
   constexpr int kRate = 44100;
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);

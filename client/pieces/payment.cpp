@@ -1,11 +1,14 @@
-#include "client/shop/cart/payment.hpp"
+#include "client/pieces/payment.hpp"
 
+#include "client/core/prefab_manager.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
-#include "client/net/pings.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/net/answers.hpp"
+#include "client/net/asking.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 
@@ -20,7 +23,8 @@ std::int64_t Payment::Owned(int code) const {
 }
 
 void Payment::Await(UIWindow& window) {
-  busy = window.GetChild("Busy");
+  busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
+  busy->SetActive(false);
   window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
   window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { hasPurseChanged |= before && Own() != before; });
   window.Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { Hear(kSelf); });
@@ -30,7 +34,7 @@ void Payment::Await(UIWindow& window) {
 
 void Payment::Hear(For whose) {
   if (!before || !isLost || whose != whom) return;
-  if (Pings::MayStillBeAnswered(begunAt)) return;  // this record was asked for before the purchase
+  if (Answers::MayStillCome(begunAt)) return;  // this record was asked for before the purchase
   const auto answer = makeUp.at(whom);
   if (IsServed()) return answer({});
   mayStillCome = true;
@@ -42,9 +46,11 @@ bool Payment::Begin(const std::vector<int>& goods, For whom) {
   this->whom = whom;
   before = Own();
   ownedBefore.clear();
-  for (int code : goods)
-    if (ItemDataManager::Instance().GetItem(code)->Type != static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET))
+  for (int code : goods) {
+    const auto type = static_cast<Qm::BIGTYPE>(ItemDataManager::Instance().GetItem(code)->Type);
+    if (type != Qm::BIGTYPE::BIGTYPE_AVPET && type != Qm::BIGTYPE::BIGTYPE_GCASH)
       ownedBefore[code] = Owned(code);
+  }
   hasPurseChanged = isLost = mayStillCome = false;
   asksAt = Time::Real() + kPatience;
   busy->SetActive(true);
@@ -63,8 +69,8 @@ Payment::Purse Payment::Own() {
   return {self->Gold, self->Diamond};
 }
 
-// All goods come at once, or none. Of a gift, only the purse tells; as other money may have come in
-// meanwhile, any change counts: better a gift that is given anew than one that is paid twice.
+// All goods come at once, or none. Of a gift or of gold, only the purse tells; as other money may have come
+// in meanwhile, any change counts: better a gift that is given anew than one that is paid twice.
 bool Payment::IsServed() {
   if (ownedBefore.empty()) return hasPurseChanged || Own() != before;
   return std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
@@ -79,4 +85,17 @@ void Payment::AskWhenLate() {
   Client::Instance().ping();  // its answer comes before the record, and after all that is older
   if (whom == kBabies) return BabyManager::GetBabyInfo();
   GameNetHandler::Instance().GetSelfUserInfoReq();
+}
+
+void Purchase::Ask(const ShopItem& entry, int count) {
+  if (!Begin({entry.ID})) return;
+  const Asking asking;  // the payment says itself when the answer is late
+  shopID = entry.ShopID;
+  ShopDataManager::Buy(shopID, count);
+}
+
+bool Purchase::IsGranted(const Bytes& stream) {
+  const auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
+  if (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID}) return false;
+  return End() && answer->res == Qm::ret_error_code::ERROR_NONE;
 }

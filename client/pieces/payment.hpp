@@ -1,8 +1,9 @@
 #pragma once
+#include "client/model/shop/shop_item.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ui_window.hpp"
 
-// A window's purchase that is on its way. Until the answer comes, the window's child "Busy" catches all taps.
+// A window's purchase that is on its way. Until the answer comes, the window takes no taps, and says so.
 // When it does not come, because the line or the server has lost it, the own record ends the wait, or that of
 // the babies who get the goods: a server serves one request after the other, so what it tells then holds the
 // purchase, or there was none.
@@ -44,4 +45,14 @@ class Payment {
   bool hasPurseChanged = false, isLost = false;
   bool mayStillCome = false;  // the answer, after one that was made up
   double begunAt = 0, asksAt = 0;
+};
+
+// That of a box for a single thing, among the answers to everybody's.
+class Purchase : public Payment {
+ public:
+  void Ask(const ShopItem& entry, int count);
+  bool IsGranted(const Bytes& answer);
+
+ private:
+  int shopID = 0;
 };

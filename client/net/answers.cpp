@@ -1,0 +1,42 @@
+#include "client/net/answers.hpp"
+
+#include "client/net/client.hpp"
+#include "client/protocol/messages/login.hpp"
+
+namespace {
+
+double lastHeard = 0;
+std::deque<double> pings;     // on their way
+double lastAnsweredPing = 0;  // when it was sent
+
+template <class Ping>
+bool Is(Frames::Ids message) {
+  return message.id1 == static_cast<int>(Ping::kFamily) && message.id2 == static_cast<int>(Ping::kMessage);
+}
+
+}  // namespace
+
+double Answers::LastHeard() { return lastHeard; }
+
+bool Answers::MayStillCome(double asked) {
+  auto& client = Client::Instance();
+  if (!client.tcpClient->IsConnected() || lastAnsweredPing > asked) return false;
+  if (pings.empty() || pings.back() <= asked) client.ping();
+  return true;
+}
+
+void Answers::NoteSent(Frames::Ids message) {
+  if (Is<Qm::CS_PacketLoginPingReq>(message)) pings.push_back(Time::Real());
+}
+
+void Answers::NoteHeard(Frames::Ids message) {
+  lastHeard = Time::Real();
+  if (pings.empty() || !Is<Qm::CS_PacketLoginPingRes>(message)) return;
+  lastAnsweredPing = pings.front();
+  pings.pop_front();
+}
+
+void Answers::Forget() {
+  pings.clear();
+  lastAnsweredPing = Time::Real();
+}
