@@ -262,8 +262,10 @@ TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   const int gold = RoleManager::Instance().SelfData()->Gold;
   Tap("CommunityWindow/TopRight/Today");
   Seconds(1);
+  const Vector2 sign = PointOf(WaitFor("DailySign/Board/Sign"));
   server.CutLines();
-  Tap("DailySign/Board/Sign");
+  Until("a gone line", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  Tap(sign);
   Seconds(15);
   Collect("DailySign/Board/Sign");
   PassMidnight();
