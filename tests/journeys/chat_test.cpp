@@ -86,7 +86,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap(kHorn + "ButtonSend");
   EXPECT_EQ(AdaHears<CS_PacketChatDalabaRes>(), "Party at the harbour!");
   Read("Party at the harbour!");
-  EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "4");
+  Until("four horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "4"; });
   Shot("horn");
   Tap(kBottom + "ButtonClose");
 

@@ -73,7 +73,7 @@ TEST_F(DaysJourney, AWeekendsSleepIsAPause) {
 TEST_F(DaysJourney, AClockThatIsSetKeepsNobodyWaiting) {
   constexpr int kLongest = 30;  // minutes
   Open("WaWaJiWindow");
-  Until("new toys to come", [&] { return MinutesToWait() > 0; });
+  Until("new toys to come", [&] { return !Text(kRefill).empty() && MinutesToWait() > 0; });
   SetTheTownsClock(kHour);
   Seconds(Client::kPingSeconds + 2);
   EXPECT_NEAR(Client::Instance().ServerTime(), Server::Now(), 2);

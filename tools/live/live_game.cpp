@@ -39,6 +39,10 @@ LiveGame::LiveGame(const Options& options)
     AudioTranscodeThread::WaitForAll();
     SettleSounds();
   };
+  // The news of the entrance are opened a few a frame, and as late as the machine is busy: what a test asks
+  // for would come behind them.
+  constexpr double kEntrance = 1;
+  Seconds(kEntrance);
 }
 
 void LiveGame::Launch() {
