@@ -6,6 +6,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -79,7 +80,7 @@ void ItemTip2::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(ItemTip2, onShopBuyRes, ms);
   if (!purchase.IsGranted(ms)) return;
   isBought = true;
-  GameNetHandler::Instance().GetSelfUserInfoReq();
+  AskWhileOpen::Once(Root, [] { GameNetHandler::Instance().GetSelfUserInfoReq(); });
 }
 
 void ItemTip2::onSelfInfoRes(const Bytes& ms) {

@@ -78,10 +78,12 @@ bool Payment::IsServed() {
 
 void Payment::AskWhenLate() {
   if (!before) return;
-  if (Time::Real() > begunAt + kSilence) busy->Need("Late")->SetActive(true);
+  const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // by what the window asked when it opened
+  busy->Need("Late")->SetActive(!isSaid && Time::Real() > begunAt + kSilence);
   if (Time::Real() < asksAt) return;
   asksAt = Time::Real() + kPatience;
   isLost = true;
+  const Asking asking;
   Client::Instance().ping();  // its answer comes before the record, and after all that is older
   if (whom == kBabies) return BabyManager::GetBabyInfo();
   GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -97,5 +99,7 @@ void Purchase::Ask(const ShopItem& entry, int count) {
 bool Purchase::IsGranted(const Bytes& stream) {
   const auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
   if (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID}) return false;
-  return End() && answer->res == Qm::ret_error_code::ERROR_NONE;
+  if (!End()) return false;
+  if (!answer->shopbatch) return Helper::CheckServerErrorCode(answer->res);  // made up: nobody else says it
+  return answer->res == Qm::ret_error_code::ERROR_NONE;
 }

@@ -5,12 +5,13 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/net/asking.hpp"
 #include "client/pieces/item_cell.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
@@ -45,7 +46,7 @@ class WishListWindow : public UIWindow {
 
  private:
   static constexpr const char* kReport = "wishtuhao";
-  AwaitedAnswer payment;
+  Payment payment;
 };
 CLASS(WishListWindow, UIWindow);
 FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose,
@@ -53,7 +54,7 @@ FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk,
 
 void WishListWindow::OnInit() {
   SCRIPTED(WishListWindow, OnInit);
-  Listen<CS_PacketItemShopSendRes>({this, &WishListWindow::onShopSendRes});
+  payment.Watch<CS_PacketItemShopSendRes>(*this, {this, &WishListWindow::onShopSendRes});
   Listen<CS_PacketItemWishInfobySNReqRes>({this, &WishListWindow::Follow});
   UIWindow::OnInit();
 }
@@ -132,12 +133,11 @@ void WishListWindow::RequestPay() {
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
   if (!payment.Begin()) return;
-  AskWhileOpen::Once(Root, [this] {
-    Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
-      request.targetsn = WishDetail->usersn;
-      request.shopbatch = WishDetail->shopbatch;
-      request.wishid = WishDetail->id;
-    });
+  const Asking asking;  // the payment says itself when the answer is late
+  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = WishDetail->usersn;
+    request.shopbatch = WishDetail->shopbatch;
+    request.wishid = WishDetail->id;
   });
   AliCollection::Instance().Push(
       kReport, [goods = WishDetail->shopbatch] { AliCollection::consumeCoins("实现他人许愿", goods); });
@@ -160,7 +160,7 @@ void WishListWindow::onShopSendRes(const Bytes& ms) {
 
 void WishListWindow::Follow(const Bytes& ms) {
   const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
-  if (!IsOpen() || payment.Waits() || page->othersn != WishDetail->usersn) return;
+  if (!IsOpen() || payment.IsOnItsWay() || page->othersn != WishDetail->usersn) return;
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
   const bool isThere = wish != page->wishinfo.end();
   if (isThere && !(*wish)->payersn) return;

@@ -496,6 +496,7 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   losesLine();
   Until("a second chance", [&] { return Reaches(exchange); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold);
   server.Restore<CS_PacketItemShopBuyReq>();
   losesLine();  // the answer is lost

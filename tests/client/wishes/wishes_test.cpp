@@ -149,7 +149,12 @@ TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
   Seconds(5);
   Shot("paying");
   EXPECT_TRUE(Sees("WishListWindow/Late"));
-  EXPECT_FALSE(Sees("/TopUI/Late/Busy"));
+  EXPECT_FALSE(Sees("/TopUI/Late/Busy") || Sees("WishListWindow/Busy/Late"));
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You made a wish come true!");
+  EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
 TEST_F(Shopping, AWishIsSpoken) {
