@@ -51,7 +51,10 @@ local function change(self, changes)
     take(changes)
     local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
     AskServer('CS_PacketModifyUserReq', all, function(answer)
-      if not answer and Profile.IsOwn(me.ID) then return ask() end
+      if not answer and Profile.IsOwn(me.ID) then
+        me = RoleManager.Instance:SelfData()  -- another one, if she has signed in anew
+        return ask()
+      end
       take(answer and Helper.CheckServerErrorCode(answer.res) and changes or before)
     end)
   end

@@ -102,6 +102,21 @@ TEST_F(Pages, AMottoAndANameOutliveTheLine) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
+TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
+  using Change = CS_PacketModifyUserReq;
+  Open("PersonalWindow");
+  Type(kDetails + "OwnMotto", "Two left feet");
+  server.Replace<Change>([](Server::Session&, const Change&) {});
+  Tap(kBack);
+  Until("what is lost", [&] { return !server.Received<Change>().empty(); });
+  server.Restore<Change>();
+  GameNetHandler::Instance().ReturnLoginUI();
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Seconds(12);
+  Until("the same here and there", [&] { return RoleManager::Instance().SelfData()->Sign == Kept().sign; });
+}
+
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
   Open("PersonalWindow");
