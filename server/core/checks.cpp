@@ -55,10 +55,13 @@ bool IsReserved(std::string_view name) {
 bool IsPlainText(std::string_view text, std::size_t longest) {
   const auto letters = Decode(text);
   const auto isUnseen = [&](std::size_t at) { return IsIn(kUnseen, letters[at]); };
-  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes the rocket
+  const auto isSign = [&](std::size_t at) {
+    return at < letters.size() && letters[at] != ' ' && !isUnseen(at);
+  };
+  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes one of them
   // leaves it behind.
   const auto joins = [&](std::size_t at) {
-    return at > 0 && IsIn(kJoiners, letters[at]) && letters[at - 1] != ' ' && !isUnseen(at - 1);
+    return IsIn(kJoiners, letters[at]) && ((at > 0 && isSign(at - 1)) || isSign(at + 1));
   };
   for (std::size_t i = 0; i < letters.size(); ++i)
     if (isUnseen(i) && !joins(i)) return false;

@@ -76,18 +76,22 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
 }
 
 TEST(ContentBuilder, ForgetsAMistakeThatIsTakenBack) {
-  const fs::path folder = Device::persistentPath + "/taken_back",
-                 model = folder / "content/world/kite.prefab";
+  const fs::path folder = Device::persistentPath + "/taken_back", world = folder / "content/world",
+                 model = world / "kite.prefab";
   auto releases = [&] {
     Build build(folder / "content", folder / "out");
     build.Run("world");
     build.Run("templates are loaded");
   };
-  Files::Write((folder / "content/world/reel.prefab").string(), "<Label text=\"Kite\"/>");
+  Files::Write((world / "reel.prefab").string(), "<Label text=\"Kite\"/>");
   Files::Write(model.string(), "<use piece=\"no_such_piece\"/>");
   EXPECT_THROW(releases(), std::runtime_error);
+  fs::rename(world / "reel.prefab", folder / "aside");
+  EXPECT_THROW(Build(folder / "content", folder / "out").Run("templates are loaded"), std::runtime_error);
+  fs::rename(folder / "aside", world / "reel.prefab");
   fs::remove(model);
   EXPECT_NO_THROW(releases());
+  EXPECT_TRUE(fs::exists(folder / "out/assets/reel.prefab")) << "it was away for a moment only";
 }
 
 }  // namespace

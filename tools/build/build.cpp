@@ -84,12 +84,13 @@ void Build::Copy(const Path& file, const std::string& path) {
 
 // A mistake in a file that has been taken back must not be found again.
 void Build::RemoveOldCopies() {
-  std::erase_if(stamps, [this](auto& entry) {
+  const auto gone = std::erase_if(stamps, [this](auto& entry) {
     const auto names = Split(entry.first, kCopiedTo);
     if (names.size() != 2 || std::filesystem::exists(content / names[0])) return false;
     std::filesystem::remove(output / "assets" / names[1]);
     return true;
   });
+  if (gone) Save();  // a file that comes back is copied again, also when this build fails
 }
 
 std::string Build::Read(const Path& file) {

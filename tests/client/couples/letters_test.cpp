@@ -28,11 +28,13 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
   Tap("SocialSystemMenu/Actions/kissit");
-  // Copied elsewhere, with another system's line end and signs of several characters, the last of which goes.
-  const std::string astronaut = "\U0001F469\u200D\U0001F680";
-  Type("ConfessReCheckWindow/Mask/Background/Board/Input",
-       "Dance\r\nwith me, " + astronaut + "! " + astronaut);
-  Input::PostKey(Key::Backspace);
+  // Copied elsewhere, with another system's line end and signs of several characters. Two lose a part.
+  const std::string astronaut = "\U0001F469\u200D\U0001F680",
+                    letter = "ConfessReCheckWindow/Mask/Background/Board/Input";
+  WaitFor(letter)->Get<InputField>()->SetValue("");
+  Type(letter, "Dance\r\nwith me, " + astronaut + "! " + astronaut + astronaut);
+  for (Key key : {Key::Backspace, Key::Left, Key::Left, Key::Left, Key::Left, Key::Backspace})
+    Input::PostKey(key);
   Shot("letter_to_write");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
   Until("the kiss", [&] { return WaitFor("SocialSystemMenu/Card/Kiss")->ChildCount() > 0; });
