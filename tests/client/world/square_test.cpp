@@ -557,7 +557,7 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
   auto lacks = [](const char* path) { return !OptionalFiles::AreHere(path); };
   for (auto* first : {"harbour_stage.scene", "ladder_ring.scene", "Dancing/10000.controller"})
     EXPECT_FALSE(lacks(first)) << first;
-  EXPECT_TRUE(lacks("Avatar/Baby_body_1.prefab"));
+  EXPECT_TRUE(lacks("Avatar/Baby_body_3.prefab"));  // no baby of a new town is that old
   ASSERT_TRUE(lacks("wutai_011.scene"));
 
   bool there = false;
