@@ -7,6 +7,7 @@
 #include "engine/graphics/camera.hpp"
 #include "server/guilds/guilds.hpp"
 #include "tests/begins_on.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -21,8 +22,7 @@ const std::string kGuild = "GuildWindow/Mask/Bottom/", kMine = kGuild + "MyGuild
 struct GuildJourney : BeginsOn, Playing {
   GuildJourney() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
   void GoTo(int day) {                                                            // of June, at noon
-    Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = 12}.FromLocal());
-    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+    SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = 12}.FromLocal());
   }
 };
 

@@ -9,6 +9,7 @@
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
 #include "tests/server/replacing.hpp"
@@ -28,10 +29,7 @@ struct GuildBattleDay : BeginsOn, Playing {
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
   }
-  static void SetClock(Date date) {
-    Time::SetUtc(date.FromLocal());
-    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
-  }
+  void SetClock(Date date) { SetClocks(*this, date.FromLocal()); }
   void GoToArena() {
     Open("GuildWindow");
     Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_battle");

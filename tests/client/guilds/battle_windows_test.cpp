@@ -14,6 +14,7 @@
 #include "engine/widgets/widgets.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
 #include "tests/in_zone.hpp"
@@ -29,8 +30,7 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
 struct GuildBattlePages : BeginsOn, Playing {
   GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
   void GoTo(int day, int hour, int seconds = 0) {
-    Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal() + seconds * 1000);
-    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+    SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal() + seconds * 1000);
   }
   void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
     server.Do([&] {

@@ -13,6 +13,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "server/player/relations.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/server/uploading.hpp"
 
@@ -304,8 +305,7 @@ TEST_F(Library, TheTownSaysWhichDayItIs) {
   library.Enter("ToggleDance");
   Until("her dance", [&] { return library.Text(0) == "Paper Boats"; });
   EXPECT_EQ(library.Text(0, "/Date"), "Today");
-  Time::SetUtc(Time::Utc() + std::int64_t{Spans::kDay} * 1000);  // the town's, which it tells again and again
-  Client::Instance().SetServerTime(Client::Instance().ServerTime() + Spans::kDay);
+  SetClocks(*this, Time::Utc() + std::int64_t{Spans::kDay} * 1000);
   library.Choose("ToggleKtv");
   library.Choose("ToggleDance");
   EXPECT_EQ(library.Text(0, "/Date"), "Yesterday");

@@ -6,6 +6,7 @@
 #include "client/shop/shelves/shop_sale_item_info.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 using namespace Qm;
@@ -256,10 +257,9 @@ namespace {
 
 constexpr double kLooksEvery = 20;  // whether a day has begun
 
-void PassMidnight() {
-  constexpr std::int64_t kDay = 24 * 60 * 60, kMilliseconds = 1000;
-  Time::SetUtc((Server::Now() + kDay) * kMilliseconds);
-  Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+void PassMidnight(Player& game) {
+  constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
+  SetClocks(game, Time::Utc() + kDay);
 }
 
 }  // namespace
@@ -271,7 +271,7 @@ TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
   Tap(kYes);
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
   Seconds(kLooksEvery);
-  PassMidnight();
+  PassMidnight(*this);
   Until("tomorrow's draws", [&] { return Text(page + "labRefreshCount") == "5"; }, 2 * kLooksEvery);
 }
 
@@ -282,7 +282,7 @@ TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
   Seconds(kLooksEvery);
   Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
   Choose("GiftGiving", ada.usersn);
-  PassMidnight();
+  PassMidnight(*this);
   Seconds(2 * kLooksEvery);
   Tap("GiftGiving/Mask/BtnOk");
   Until("an end", [&] { return !Sees("GiftGiving"); });
