@@ -11,6 +11,7 @@
 #include "client/net/asking.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 
 namespace {
 constexpr double kPatience = 8, kSilence = 1.5;  // seconds
@@ -26,19 +27,27 @@ void Payment::Await(UIWindow& window) {
   busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
   busy->SetActive(false);
   window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
-  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { hasPurseChanged |= before && Own() != before; });
+  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { wasPoorer |= before && IsPoorer(); });
   window.Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { Hear(kSelf); });
   window.Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) { Hear(kBabies); });
   window.RepeatAction(1, [this](int) { AskWhenLate(); });
 }
 
 void Payment::Hear(For whose) {
-  if (!before || !isLost || whose != whom) return;
+  if (before && whose == whom && !question) Settle(IsServed());
+}
+
+void Payment::Settle(bool isPaid) {
+  if (!before || !isLost) return;
   if (Answers::MayStillCome(begunAt)) return;  // this record was asked for before the purchase
   const auto answer = makeUp.at(whom);
-  if (IsServed()) return answer({});
+  if (isPaid) return answer({});
+  const auto own = Own();
+  const bool isRicher = own.gold > before->gold || own.diamonds > before->diamonds;
+  const bool isUnsure = ownedBefore.empty() && !question && isRicher;  // other money may hide the payment
   mayStillCome = true;
   answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
+  if (isUnsure) TopUI::Instance().ShowTip(Helper::GetLanguage("payment_unsure"));
 }
 
 bool Payment::Begin(const std::vector<int>& goods, For whom) {
@@ -51,7 +60,7 @@ bool Payment::Begin(const std::vector<int>& goods, For whom) {
     if (type != Qm::BIGTYPE::BIGTYPE_AVPET && type != Qm::BIGTYPE::BIGTYPE_GCASH)
       ownedBefore[code] = Owned(code);
   }
-  hasPurseChanged = isLost = mayStillCome = false;
+  wasPoorer = isLost = mayStillCome = false;
   asksAt = Time::Real() + kPatience;
   busy->SetActive(true);
   busy->Need("Late")->SetActive(false);
@@ -69,10 +78,14 @@ Payment::Purse Payment::Own() {
   return {self->Gold, self->Diamond};
 }
 
-// All goods come at once, or none. Of a gift or of gold, only the purse tells; as other money may have come
-// in meanwhile, any change counts: better a gift that is given anew than one that is paid twice.
+bool Payment::IsPoorer() const {
+  const auto own = Own();
+  return own.gold < before->gold || own.diamonds < before->diamonds;
+}
+
+// All goods come at once, or none. Of a gift or of gold, only the purse tells.
 bool Payment::IsServed() {
-  if (ownedBefore.empty()) return hasPurseChanged || Own() != before;
+  if (ownedBefore.empty()) return wasPoorer || IsPoorer();
   return std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
 }
 
@@ -85,6 +98,7 @@ void Payment::AskWhenLate() {
   isLost = true;
   const Asking asking;
   Client::Instance().ping();  // its answer comes before the record, and after all that is older
+  if (question) return question();
   if (whom == kBabies) return BabyManager::GetBabyInfo();
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }

@@ -25,13 +25,17 @@ class Payment {
   bool Begin(const std::vector<int>& goods = {}, For whom = kSelf);
   bool End();  // false when nothing was asked
   bool IsOnItsWay() const { return before.has_value(); }
+  // Where a record of the window's own knows better than the purse, the window asks for it with `question`,
+  // and tells here what each such record says.
+  void Settle(bool isPaid);
+  std::function<void()> question;
 
  private:
   struct Purse {
     int gold, diamonds;
-    bool operator==(const Purse&) const = default;
   };
   static Purse Own();
+  bool IsPoorer() const;
   std::int64_t Owned(int code) const;
   bool IsServed();
   void Await(UIWindow& window);
@@ -42,7 +46,7 @@ class Payment {
   Ref<Node> busy;
   std::optional<Purse> before;              // none: nothing is on its way
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
-  bool hasPurseChanged = false, isLost = false;
+  bool wasPoorer = false, isLost = false;
   bool mayStillCome = false;  // the answer, after one that was made up
   double begunAt = 0, asksAt = 0;
 };

@@ -33,6 +33,7 @@ class WishListWindow : public UIWindow {
   void OnPayOK(bool b);
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
+  void AskForPage();
   void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
   void OnReturn();
   void OnLookUserInfo();
@@ -55,6 +56,7 @@ FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk,
 void WishListWindow::OnInit() {
   SCRIPTED(WishListWindow, OnInit);
   payment.Watch<CS_PacketItemShopSendRes>(*this, {this, &WishListWindow::onShopSendRes});
+  payment.question = [this] { AskForPage(); };
   Listen<CS_PacketItemWishInfobySNReqRes>({this, &WishListWindow::Follow});
   UIWindow::OnInit();
 }
@@ -64,10 +66,7 @@ void WishListWindow::OnOpen(Args pars) {
   WishDetail = pars.Get<std::shared_ptr<WishInfo>>(0);
   InitElement();
   UIWindow::OnOpen(pars);
-  AskWhileOpen::Now(Root, [this] {
-    Client::Send<CS_PacketItemWishInfobySNReqReq>(
-        [&](auto& request) { request.othersn = WishDetail->usersn; });
-  });
+  AskWhileOpen::Now(Root, {this, &WishListWindow::AskForPage});
   if (!pars.Get<bool>(1, false)) return;
   btnOk->node->SetLocalPosition((btnOk->node->LocalPosition() + btnLook->node->LocalPosition()) / 2.f);
   btnLook->node->SetActive(false);
@@ -158,11 +157,17 @@ void WishListWindow::onShopSendRes(const Bytes& ms) {
   AliCollection::Instance().Pop(kReport);
 }
 
+void WishListWindow::AskForPage() {
+  Client::Send<CS_PacketItemWishInfobySNReqReq>([&](auto& request) { request.othersn = WishDetail->usersn; });
+}
+
 void WishListWindow::Follow(const Bytes& ms) {
   const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
-  if (!IsOpen() || payment.IsOnItsWay() || page->othersn != WishDetail->usersn) return;
+  if (!IsOpen() || page->othersn != WishDetail->usersn) return;
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
   const bool isThere = wish != page->wishinfo.end();
+  payment.Settle(isThere && (*wish)->payersn == RoleManager::Instance().SelfData()->ID);
+  if (!IsOpen() || payment.IsOnItsWay()) return;
   if (isThere && !(*wish)->payersn) return;
   if (isThere) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY);
   OnReturn();

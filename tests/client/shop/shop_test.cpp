@@ -397,7 +397,8 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Tap(kYes);
   Choose("GiftGiving", ada.usersn);
   loseLine("GiftGiving/Mask/BtnOk");
-  Until("the gift", [&] { return cart.empty() && !Sees("GiftGiving"); });
+  Until("a second chance", [&] { return Reaches("GiftGiving/Mask/BtnOk"); });
+  EXPECT_TRUE(Text("TopUI/Tips/Tip(Clone)").ends_with("you may have paid already."));
 }
 
 // Its answer and all others are late, but the server has heard of it.
@@ -485,12 +486,15 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
   const int gold = Me().Gold;
   Tap("/TopUI/Riches/Riches/Gold");
-  auto losesLine = [&] {
+  auto losesLine = [&](const std::function<void()>& meanwhile = [] {}) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
     Tap(exchange);
     WaitFor("MoneyExchangeWindow/Busy/Late", 3);
     Shot("paying");
-    server.Do([&] { server.between = nullptr; });
+    server.Do([&] {
+      server.between = nullptr;
+      meanwhile();
+    });
     server.CutLines();
   };
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
@@ -498,10 +502,15 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold);
+  losesLine([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 1'000); });  // but other gold comes
+  Until("a second chance", [&] { return Reaches(exchange); });
+  Shot("unsure");
+  EXPECT_TRUE(Text("TopUI/Tips/Tip(Clone)").ends_with("you may have paid already."));
+  EXPECT_EQ(Me().Gold, gold + 1'000);
   server.Restore<CS_PacketItemShopBuyReq>();
   losesLine();  // the answer is lost
   Until("her gold", [&] { return !Sees(exchange); });
-  EXPECT_GT(Me().Gold, gold);
+  EXPECT_GT(Me().Gold, gold + 1'000);
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {

@@ -157,6 +157,34 @@ TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
+// Nor does money that came in meanwhile pass for a payment, or hide one.
+TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
+  const std::string pay = "WishListWindow/Mask/Pay";
+  Open("WishPoolWindow");
+  Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
+  Seconds(1);
+  const int gold = Me().Gold;
+  auto losesLine = [&] {
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(pay);
+    WaitFor("WishListWindow/Busy/Late", 3);
+    server.Do([&] {
+      server.between = nullptr;
+      Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 5'000);
+    });
+    server.CutLines();
+  };
+  server.Replace<Qm::CS_PacketItemShopSendReq>([](auto&, auto&) {});  // the request is lost
+  losesLine();
+  Until("a second chance", [&] { return Reaches(pay); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
+  server.Restore<Qm::CS_PacketItemShopSendReq>();
+  losesLine();  // the answer is lost
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You made a wish come true!");
+  EXPECT_LT(Me().Gold, gold + 10'000);
+}
+
 TEST_F(Shopping, AWishIsSpoken) {
   constexpr int kRate = 44100;
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);
