@@ -1,5 +1,6 @@
 // How long a chat's text is to the eye, and as much of it as a label takes: a face counts as one character.
 #include "client/model/chat/chat_manager.hpp"
+#include "engine/base/signs.hpp"
 #include "engine/widgets/label.hpp"
 
 MAY_BE_NONE(ChatManager, CheckMessageLength, label);
@@ -20,10 +21,14 @@ Start Visible(const std::u32string& text, int most) {
   while (start.characters < text.size()) {
     const std::size_t at = start.characters;
     const auto face = ofFont ? font->MatchSymbol(text, at) : label ? label->MatchSymbol(text, at) : nullptr;
-    const int units = face ? 1 : text[at] < ' ' ? 0 : text[at] > 0xFFFF ? 2 : 1;
+    const std::size_t end =
+        face ? at + std::max<std::size_t>(1, Decode(face->sequence).size()) : SignEnd(text, at);
+    const int units = face             ? 1
+                      : text[at] < ' ' ? 0
+                                       : static_cast<int>(Units(Encode(text.substr(at, end - at))));
     if (start.length > most - units) break;
     start.length += units;
-    start.characters += face ? std::max<std::size_t>(1, Decode(face->sequence).size()) : 1;
+    start.characters = end;
   }
   return start;
 }

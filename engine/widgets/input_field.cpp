@@ -1,6 +1,7 @@
 #include "engine/widgets/input_field.hpp"
 
 #include "engine/base/composed.hpp"
+#include "engine/base/signs.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/input/keyboard.hpp"
 #include "engine/widgets/panel.hpp"
@@ -57,7 +58,8 @@ static int Stepped(const std::string& text, int caret, const Label* label, bool 
   int from = 0;
   for (std::size_t at = 0; at < all.size();) {
     const auto symbol = label ? label->MatchSymbol(all, at) : nullptr;
-    const std::size_t length = symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : 1;
+    const std::size_t length =
+        symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : SignEnd(all, at) - at;
     const int to = from + static_cast<int>(Units(Encode(all.substr(at, length))));
     if (back ? to >= caret : to > caret) return back ? from : to;
     from = to, at += length;
@@ -106,7 +108,7 @@ static void Mark(Label* label, const std::string& text, int from, int to, bool a
 // The place in a label's text at a point, from the text's upper left corner.
 static int PlaceAt(Label* label, Vector2 point) {
   label->UpdateWidgetText();
-  return WidgetText::PlaceAt(label->Text(), point);
+  return AfterSign(label->Text(), WidgetText::PlaceAt(label->Text(), point));
 }
 
 // The one a row higher or lower.
@@ -160,7 +162,7 @@ std::string InputField::Allowed(std::string text) const {
 
 void InputField::SetValue(const std::string& text) {
   std::string next = Allowed(text);
-  if (characterLimit > 0) next = Cut(next, 0, static_cast<std::size_t>(characterLimit));
+  if (characterLimit > 0) next = CutWhole(next, static_cast<std::size_t>(characterLimit));
   if (next == value) return;
   value = std::move(next);
   if (!HasFocus()) caret = static_cast<int>(Units(value));
@@ -217,9 +219,9 @@ void InputField::Write(std::string_view typed) {
                     after = Cut(value, static_cast<std::size_t>(to));
   const std::size_t limit = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) : std::string::npos;
   const std::string written =
-      Cut(Allowed(before + std::string(typed)), 0,  // an accent joins the letter before it
-          limit - std::min(limit, Units(after)));
-  if (written == before && !typed.empty()) return;
+      CutWhole(Allowed(before + std::string(typed)),  // an accent joins the letter before it
+               limit - std::min(limit, Units(after)));
+  if ((written == before || Units(written) < Units(before)) && !typed.empty()) return;
   caret = anchor = static_cast<int>(Units(written));
   SetValue(written + after);
 }
@@ -310,14 +312,13 @@ void InputField::Update() {
 }
 
 void InputField::Show() {
-  // The caret never stands within a character.
-  caret = static_cast<int>(Units(Cut(value, 0, static_cast<std::size_t>(caret))));
+  caret = AfterSign(value, caret);
   if (!label) return;
   const bool writing = HasFocus();
   std::string shown = value;
   int shownCaret = caret, shownAnchor = caret;
   if (writing) {
-    anchor = shownAnchor = static_cast<int>(Units(Cut(value, 0, static_cast<std::size_t>(anchor))));
+    anchor = shownAnchor = AfterSign(value, anchor);
     shown = Cut(value, 0, static_cast<std::size_t>(caret)) + composed +
             Cut(value, static_cast<std::size_t>(caret));
     if (!composed.empty()) shownAnchor = caret;

@@ -1,5 +1,6 @@
 #include "engine/widgets/text_layout.hpp"
 
+#include "engine/base/signs.hpp"
 #include "engine/widgets/label.hpp"
 
 namespace {
@@ -26,10 +27,9 @@ bool IsSwallowed(char32_t c, std::u32string_view before) {
   if (c < kFirst) return false;
   auto isMark = [](char32_t x) { return x >= 0x300 && x < 0x370; };
   auto isFlag = [](char32_t x) { return x >= 0x1F1E6 && x <= 0x1F1FF; };
-  const bool isPicture = c >= 0x1F000 || (c >= 0x2600 && c < 0x2800);
-  if ((!isMark(c) && !isPicture) || before.empty()) return false;
+  if ((!isMark(c) && !IsPicture(c)) || before.empty()) return false;
   if (isMark(c)) return before.size() > 1 && isMark(before.back()) && isMark(before[before.size() - 2]);
-  return before.back() == 0x200D || (isFlag(c) && isFlag(before.back()));
+  return before.back() == 0x200D || IsTag(c) || (isFlag(c) && isFlag(before.back()));
 }
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';

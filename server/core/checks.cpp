@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/base/signs.hpp"
 #include "engine/base/text.hpp"
 
 namespace Server {
@@ -18,6 +19,9 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
 constexpr Range kJoiners[] = {{0x200c, 0x200d}};
+constexpr std::size_t kMostJoined = 3;  // joiners of a family of four
+constexpr char32_t kFlag = 0x1f3f4;
+constexpr std::size_t kLongestLand = 7;  // six letters and their end: England has "gbeng"
 // What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
 // letters, and pictures.
 constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
@@ -58,13 +62,21 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
   const auto isSign = [&](std::size_t at) {
     return at < letters.size() && letters[at] != ' ' && !isUnseen(at);
   };
-  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes one of them
-  // leaves it behind.
+  // What joins signs hides nothing: an astronaut is written as a woman and a rocket. Who deletes some of them
+  // leaves it behind, also between two others.
   const auto joins = [&](std::size_t at) {
-    return IsIn(kJoiners, letters[at]) && ((at > 0 && isSign(at - 1)) || isSign(at + 1));
+    std::size_t first = at, end = at;
+    while (end < letters.size() && IsIn(kJoiners, letters[end])) ++end;
+    while (first > 0 && IsIn(kJoiners, letters[first - 1])) --first;
+    return end > at && end - first <= kMostJoined && ((first > 0 && isSign(first - 1)) || isSign(end));
+  };
+  const auto namesLand = [&](std::size_t at) {  // on a flag: few enough to hide no words
+    std::size_t first = at;
+    while (first > 0 && IsTag(letters[first])) --first;
+    return letters[first] == kFlag && at > first && at - first <= kLongestLand;
   };
   for (std::size_t i = 0; i < letters.size(); ++i)
-    if (isUnseen(i) && !joins(i)) return false;
+    if (isUnseen(i) && !joins(i) && !namesLand(i)) return false;
   return Units(text) <= longest;
 }
 

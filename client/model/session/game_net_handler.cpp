@@ -292,6 +292,7 @@ void GameNetHandler::LeaveAccount() {
 // Two frames, so that all who hear of the reset have done with it before scene and windows go.
 void GameNetHandler::ReturnLoginUI() {
   SCRIPTED(GameNetHandler, ReturnLoginUI);
+  UIManager::CloseAllWindow();  // what is written there is kept while it is known who has written it
   ForgetSession();
   AliCollection::offlineRole();
   auto reset = MethodCallback1([] { ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {}); });

@@ -3,6 +3,7 @@
 require 'Lua.social.profile'
 
 local kSomeBirthday = { year = 2000, month = 1, day = 1 }
+local kPause = 1  -- seconds between two looks whether somebody has signed in again
 
 local function write(self, path, text) self:Part('Label', path).text = tostring(text) end
 
@@ -35,28 +36,43 @@ local function draw(self)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
-local latest = {}  -- what each field was last changed with
+local latest, kept = {}, {}  -- by player and field: what is on its way, and what the server had before
 
--- The server takes all of them at once. What it refuses is taken back, and what went with the line is sent again.
+-- The server takes all of them at once. What it refuses is taken back, and what went with the line is sent again, also
+-- after a new sign-in, unless it has been changed elsewhere since.
 local function change(self, changes)
   local me, before = self.data, {}
-  for field in pairs(changes) do before[field], latest[field] = me[field], changes end
+  local function key(field) return me.ID .. field end
+  for field in pairs(changes) do
+    if not latest[key(field)] then kept[key(field)] = me[field] end
+    before[field], latest[key(field)] = me[field], changes
+  end
   local function take(values)
     for field, value in pairs(values) do
-      if latest[field] == changes then me[field] = value end
+      if latest[key(field)] == changes then me[field] = value end
     end
     if self.isOpen then draw(self) end
   end
+  local function settle(field)
+    if latest[key(field)] == changes then latest[key(field)] = nil end
+  end
+  local askAgain
   local function ask()
     take(changes)
     local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
     AskServer('CS_PacketModifyUserReq', all, function(answer)
-      if not answer and Profile.IsOwn(me.ID) then
-        me = RoleManager.Instance:SelfData()  -- another one, if she has signed in anew
-        return ask()
-      end
-      take(answer and Helper.CheckServerErrorCode(answer.res) and changes or before)
+      if not answer then return askAgain() end
+      take(Helper.CheckServerErrorCode(answer.res) and changes or before)
+      for field in pairs(changes) do settle(field) end
     end)
+  end
+  function askAgain()
+    if not Profile.IsOwn(me.ID) then return TimerManager.Instance:AddTimer(kPause, askAgain, {}) end
+    me = RoleManager.Instance:SelfData()  -- another one, if she has signed in anew
+    for field, value in pairs(changes) do
+      if me[field] ~= kept[key(field)] and me[field] ~= value then settle(field) end
+    end
+    ask()
   end
   ask()
 end

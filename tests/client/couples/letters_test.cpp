@@ -28,13 +28,13 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
   Tap("SocialSystemMenu/Actions/kissit");
-  // Copied elsewhere, with another system's line end and signs of several characters. Two lose a part.
-  const std::string astronaut = "\U0001F469\u200D\U0001F680",
-                    letter = "ConfessReCheckWindow/Mask/Background/Board/Input";
+  // Copied elsewhere, with another system's line end and signs of several characters. Some have lost a part.
+  const std::string letter = "ConfessReCheckWindow/Mask/Background/Board/Input",
+                    astronauts = "\U0001F469\u200D\U0001F680 \U0001F469\u200D \u200D\U0001F680",
+                    family = "\U0001F468\u200D\u200D\u200D\U0001F466",
+                    england = "\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F";
   WaitFor(letter)->Get<InputField>()->SetValue("");
-  Type(letter, "Dance\r\nwith me, " + astronaut + "! " + astronaut + astronaut);
-  for (Key key : {Key::Backspace, Key::Left, Key::Left, Key::Left, Key::Left, Key::Backspace})
-    Input::PostKey(key);
+  Type(letter, "Dance\r\nwith me, " + astronauts + family + england);
   Shot("letter_to_write");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
   Until("the kiss", [&] { return WaitFor("SocialSystemMenu/Card/Kiss")->ChildCount() > 0; });

@@ -270,6 +270,26 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   Until("the words", [&] { return own->notice == "In step"; });
 }
 
+TEST_F(Partners, WordsWithoutReturnOutliveTheSignOut) {
+  Join(1000);
+  const auto notice = [&] {
+    std::string words;
+    server.Do([&] { words = Kept().notice; });
+    return words;
+  };
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step");
+  GameNetHandler::Instance().LeaveAccount();
+  Until("the words", [&] { return notice() == "In step"; });
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", " again");
+  GameNetHandler::Instance().LeaveAccount();
+  Until("the other words", [&] { return notice() == "In step again"; });
+}
+
 TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {
   Join(1000);
   auto open = [&](int from, int to) {

@@ -102,6 +102,13 @@ TEST_F(Pages, AMottoAndANameOutliveTheLine) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
+TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
+  Open("PersonalWindow");
+  Type(kDetails + "OwnMotto", "Two left feet");
+  GameNetHandler::Instance().LeaveAccount();
+  Until("the motto", [&] { return Kept().sign == "Two left feet"; });
+}
+
 TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
   using Change = CS_PacketModifyUserReq;
   Open("PersonalWindow");
@@ -111,10 +118,12 @@ TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
   Until("what is lost", [&] { return !server.Received<Change>().empty(); });
   server.Restore<Change>();
   GameNetHandler::Instance().ReturnLoginUI();
+  WaitFor("LoginWindow/Welcome/Continue");
+  Seconds(12);  // nobody waits for an answer any more
   Tap("LoginWindow/Welcome/Continue");
   WaitFor("CommunityWindow/BottomRight/BagWindow");
-  Seconds(12);
-  Until("the same here and there", [&] { return RoleManager::Instance().SelfData()->Sign == Kept().sign; });
+  Until("the motto", [&] { return Kept().sign == "Two left feet"; });
+  Until("the same here", [] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
 }
 
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {

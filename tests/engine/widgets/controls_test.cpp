@@ -167,6 +167,47 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   EXPECT_EQ(label->Text(), "Your name");
 }
 
+TEST_F(Controls, WhatLooksLikeOneSignIsOne) {
+  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  label->SetAlignment(Alignment::Left);
+  auto* field = box->node->Add<InputField>();
+  Frame();
+  Tap({0, 0});
+  auto press = [&](std::initializer_list<Key> keys) {
+    for (Key key : keys) Input::PostKey(key);
+    Frame();
+  };
+  for (const std::string sign :
+       {"\U0001F468\u200D\U0001F469\u200D\U0001F467\u200D\U0001F466",  // a family
+        "\U0001F44D\U0001F3FD", "\u2764\uFE0F", "1\uFE0F\u20E3", "\U0001F1F5\U0001F1F1", "x\u0323\u0302",
+        "\U0001F426\u200D\u2B1B",                                                     // a black bird
+        "\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F"}) {  // England
+    SCOPED_TRACE(sign);
+    field->SetCharacterLimit(0);
+    field->SetValue(sign + sign + "b");
+    press({Key::End, Key::Left, Key::Backspace});
+    EXPECT_EQ(field->Value(), sign + "b");
+    press({Key::Home, Key::Right});
+    Input::Post({.kind = InputEvent::Kind::Text, .text = "a"});
+    press({Key::Home, Key::Delete});
+    EXPECT_EQ(field->Value(), "ab");
+
+    field->SetCharacterLimit(static_cast<int>(Units(sign)));
+    field->SetValue("a" + sign);
+    EXPECT_EQ(field->Value(), "a") << "there is no room for all of it";
+
+    field->SetCharacterLimit(0);
+    field->SetValue(sign);
+    for (float x = -90; x < -60; x += 2) {
+      Tap({x, 0});
+      press({Key::Backspace});
+      EXPECT_TRUE(field->Value() == sign || field->Value().empty()) << "tapped at " << x;
+      field->SetValue(sign);
+    }
+  }
+}
+
 TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
   auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
