@@ -49,6 +49,14 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"tables/server/giftcode.table",
        "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001  1\n\n2  Kite  29001  5",
        "content/tables/server/giftcode.table:6: 2 Kite is taken in line 4"},
+      {"tables/server/dailysign.table", "table Qm.SignInfo by id\n\nid  cnt\n1  5\n3  5",
+       "content/tables/server/dailysign.table: there is no id 2"},
+      {"tables/server/pictask.table", "table Qm.PicTaskInfo by puznum id\n\nid  puznum\n1  1",
+       "content/tables/server/pictask.table: there is no puznum 2"},
+      {"tables/server/charmlevellist.table", "table int32",
+       "content/tables/server/charmlevellist.table: there is no row 1"},
+      {goods, "\nreturn function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
+       "content/scripts/zz.lua:2: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
   ExpectErrors("the code 25001 is taken at Lua.items.gifts");
   const fs::path folder = Device::persistentPath + "/links";

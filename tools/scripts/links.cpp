@@ -60,6 +60,56 @@ void GiftCodesDiffer(const Build& build, const Build::Path& file, const TableTex
     }
 }
 
+std::set<int> UpTo(int last) {
+  std::set<int> numbers;
+  for (int number = 1; number <= last; ++number) numbers.insert(number);
+  return numbers;
+}
+
+// What stands there in a table's column. Rows without it go by their places.
+std::set<int> Column(const Build& build, const std::string& name, const char* column) {
+  const auto table =
+      TableText::Read(Build::Read(build.content / "tables/server" / (name + ".table")), name + ".table");
+  const auto* member = table.type ? table.type->Find(column) : nullptr;
+  if (!member) return UpTo(static_cast<int>(table.rows.size() + table.numbers.size()));
+  std::set<int> numbers;
+  for (auto& row : table.rows) numbers.insert(NumbersIn(*member, *row).front());
+  return numbers;
+}
+
+// Windows and the server ask for these rows by their numbers.
+void HaveTheirRows(const Build& build) {
+  constexpr int kPiecesOfTheJigsaw = 12;
+  struct Asked {
+    const char *table, *column;
+    std::set<int> numbers;
+  };
+  std::set<int> pets;
+  for (auto& item : ItemDataManager::Instance().All())
+    if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET)) pets.insert(item->ID);
+  const auto days = std::ssize(Column(build, "dailysign", "id"));
+  std::vector<Asked> all{{"dailysign", "id", UpTo(std::max(static_cast<int>(days), 1))},
+                         {"drawprize", "reels", {0, 1, 2}},
+                         {"guildgift", "id", Column(build, "guildgiftopen", "gift_level")},
+                         {"guildright", "duty", {1, 2, 3, 254, 255}},
+                         {"ladderlevellist", "level", {1}},
+                         {"petinfo", "itemcode", pets},
+                         {"pictask", "puznum", UpTo(kPiecesOfTheJigsaw)}};
+  for (auto* list :
+       {"buymoney", "buytili", "charmlevellist", "claw", "clawcoin", "consumelevellist",
+        "contributelevellist", "couplelevellist", "guildlevellist", "playerlevellist", "popularlevellist"})
+    all.push_back({list, "row", {1}});
+  all.push_back({"petlevellist", "level", Column(build, "petinfo", "maxlevel")});
+  for (auto& [table, column, numbers] : all) {
+    const auto there = Column(build, table, column);
+    for (int number : numbers)
+      if (!there.contains(number))
+        throw std::runtime_error(
+            Format("content/tables/server/{0}.table: there is no {1} {2}, which the game needs", table,
+                   column, number));
+  }
+}
+
 // A thing that also stands in the world has a model there.
 void HasModel(const Build& build, const std::string& where, const std::string& model) {
   if (!std::filesystem::exists(build.content / "world" / (model + ".prefab")))
@@ -90,6 +140,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
                                    Format("'{0}' and '{1}' differ in length", member.name, counts->name));
       }
   }
+  HaveTheirRows(build);
 }
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {
@@ -114,8 +165,10 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
 void Links::OfWindows(const Build& build) {
   const auto windows = build.content / "tables/client/WindowConfig.table";
   const auto table = TableText::Read(Build::Read(windows), windows.filename().string());
+  std::set<std::string> rows;
   for (std::size_t i = 0; i < table.rows.size(); ++i) {
     const auto& row = static_cast<Qm::WindowConfig&>(*table.rows[i]);
+    rows.insert(row.winName);
     if (!std::filesystem::exists(build.content / "ui" / (row.templateName + ".tmpl")))
       throw std::runtime_error(
           PlaceIn(build, windows, table.lines[i]) +
@@ -139,6 +192,8 @@ void Links::OfWindows(const Build& build) {
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
+  const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
+  check("scripts", ".lua", R"re(\bOpenWindow(?:\(| )'(\w+)')re", hasRow, "row in WindowConfig.table for");
   // Events, and the tabs of the own page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
