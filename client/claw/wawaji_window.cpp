@@ -11,6 +11,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "engine/templates/template.hpp"
 
 using namespace Qm;
 
@@ -134,7 +135,9 @@ Routine WaWaJiWindow::PlaceToys() {
   constexpr float kAngularDrag = 100, kMass = 50;
   co_await Seconds(0.5);
   for (int id : WaWaIdLst) {
-    Node* toy = PrefabManager::Load(Format("wawaji/{0}", id), WawaJi.get());
+    const std::string model = Format("wawaji/{0}", id);
+    const auto isKnown = Assets::Find<Template>(model + ".prefab");  // none of what is newer than the game
+    Node* toy = PrefabManager::Load(isKnown ? model : "wawaji/parcel", WawaJi.get());
     if (!toy) continue;
     toy->SetPosition(WawaJi->Need(Format("pos/pp{0}", WaWaGosPool.size() % kDropPoints + 1))->Position());
     toy->name = std::to_string(id);

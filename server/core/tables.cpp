@@ -125,11 +125,14 @@ bool GameServer::LoadCatalogue() {
   const auto time = std::filesystem::last_write_time(path, none);
   if (none || std::exchange(tableTimes[path], time) == time) return false;
   auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
-  CatalogueOffers offers;
-  offers.rows = all->offers;
-  SetTable(kOffers, "offers.bytes", offers.Encode());
   notes.Of<PriceList>().values.rows = all->values;
   catalogue.Renew(*all);
+  CatalogueOffers offers;
+  offers.rows = all->offers;
+  for (auto& item : all->items)  // choice 0 of what is had for days, but not sold, tells games that it is
+    if (item->isTimed && !catalogue.OfferOf(item->id))
+      offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;
+  SetTable(kOffers, "offers.bytes", offers.Encode());
   return true;
 }
 

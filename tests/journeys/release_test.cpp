@@ -1,10 +1,13 @@
 // The town's content is built anew while people play.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/gift_codes.hpp"
+#include "client/config/rows/guilds.hpp"
+#include "client/config/rows/rankings.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
@@ -20,9 +23,12 @@
 #include "engine/device/files.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/rooms/stars_kept.hpp"
+#include "server/social/social_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tests/server/replacing.hpp"
+#include "tools/journey/claw_player.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -281,6 +287,98 @@ TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
   Until("what it is", [&] { return Sees("ItemTip/Board/Ribbon/Title"); });
   Seconds(0.5);
   Shot("tip_of_a_kite");
+}
+
+// Given for days without being sold: only the server can tell that it is.
+TEST_F(ReleaseJourney, RewardsThatThisGameDoesNotKnowYetCanBeTakenAndComeForTheirDays) {
+  const std::string unknown = "Something new", stars = "StarRewardWindow/Scroll View/Grid/0/",
+                    gift = "FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/";
+  constexpr int kMatch = kKite + 1, kDays = 7;
+  Release([](Catalogue& all) {
+    for (int code : {kKite, kMatch}) {
+      auto& thing = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+      thing.id = code, thing.name = "Kite", thing.isTimed = code == kKite;
+    }
+    auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+    offer.shopID = kMatch * 10 + 1, offer.item = kMatch, offer.cost = 70, offer.times = 1;
+    for (auto& value : all.values) {
+      if (value->name == "FIRE_GIFTID1" || value->name == "FAMILY_MATCH_SENIOR_GIFT") value->value = kKite;
+      if (value->name == "MATCH_ITEMCODE1") value->value = kMatch;
+    }
+  });
+  ReleaseTable<StarReward>("starreward",
+                           [](auto& row) { row.femaleid = row.maleid = kKite, row.num = kDays; });
+  ReleaseTable<FriendGift>("friendgift", [](auto& row) { row.malerewardid = row.femalerewardid = kKite; });
+  Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
+  server.Do([&] {
+    server.store.Get<Kept::Friendship>(usersn).points = 10;
+    auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<StarInfo>());
+    won.gamemode = GAMEMODE::SINGLE_GAMEMODE_CLASSIC, won.musicid = 20021, won.diff = 1, won.star = 5;
+  });
+
+  MusicManager::Instance().GetStarInfoReq();
+  Until("the stars",
+        [] { return MusicManager::Instance().GetModeSongStars(GAMEMODE::SINGLE_GAMEMODE_CLASSIC) == 5; });
+  Open("StarRewardWindow", {GAMEMODE::SINGLE_GAMEMODE_CLASSIC});
+  Seconds(0.5);
+  Shot("stars_for_a_kite");
+  EXPECT_EQ(Text(stars + "LabelItemNum"), "7 days");
+  Tap("StarRewardWindow/Scroll View/Grid/0");
+  WaitFor(stars + "HasGet");
+  Tap("StarRewardWindow/Board/Close");
+
+  Open("FriendShipWindow");
+  Tap("FriendShipWindow/mask/left/Grid/gift");
+  WaitFor(gift + "Take");
+  Seconds(0.5);
+  Shot("friends_for_a_kite");
+  EXPECT_EQ(Text(gift + "Name"), unknown);
+  Tap(gift + "Thing");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Tap(gift + "Take");
+  WaitFor(gift + "Taken");
+  Tap("FriendShipWindow/mask/ButtonClose");
+
+  Open("GuildBattleEnteredWindow");
+  Tap("GuildBattleEnteredWindow/mask/cc/reward1");
+  WaitFor("GuildBattleItemTip");
+  Seconds(0.5);
+  Shot("battle_for_a_kite");
+  EXPECT_EQ(Text("GuildBattleItemTip/Tip/Name"), unknown);
+
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
+  });
+  Until("the room", [&] { return Sees("SocialRoomWindow") && Room::CurrentRoom()->GetMyRole(); });
+  Tap("SocialRoomWindow/Container/BottomRight/Fireworks");
+  Seconds(0.5);
+  Shot("lights_a_kite");
+  EXPECT_EQ(Text("PopupMenuWindow/Container/BL/BG/Grid/btn_00/Label"), "New: 70 gold");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Until("what the fireworks bring", [&] {
+    const std::string tip = "/TopUI/Tips/Tip(Clone)";
+    return Sees(tip) && Text(tip).find(unknown) != std::string::npos;
+  });
+}
+
+TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) {
+  Release([](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite";
+  });
+  ReleaseTable<ClawInfo>("claw",
+                         [](auto& row) { row.item_id = kKite, row.refresh = -1, row.downchance = 0; });
+  Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
+  Open("WaWaJiWindow");
+  ClawPlayer::AimAt(*this, 9);
+  Shot("claw_over_a_kite");
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  WaitFor("CommonRewardWindow");
+  Seconds(0.5);
+  Shot("caught_a_kite");
+  int kites = 0;
+  server.Do([&] { kites = Server::Bag::Find(server, usersn, kKite) ? 1 : 0; });
+  EXPECT_EQ(kites, 1);
 }
 
 TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {

@@ -48,13 +48,13 @@ function ShopDataManager:GetItem(shopID)
   return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
--- What has come since this game started is had for days if the shop has it for ever, too.
+-- What has come since this game started is had for days if the shop has it for ever, too, or if its choice 0 says so.
 local parcelOf = body(ItemCell, 'ThingOf')
 function ItemCell.ThingOf(code)
   local item = parcelOf(code)
   if item.BagType ~= 0 then return item end
-  local longest = Prices.Of(code * 10 + #kDurations)
-  item.BagType = longest and longest.times == kDurations[#kDurations].days and BagType.TIME or BagType.NUM
+  local isTimed = Prices.Of(code * 10 + #kDurations) or Prices.Of(code * 10)
+  item.BagType = isTimed and BagType.TIME or BagType.NUM
   return item
 end
 

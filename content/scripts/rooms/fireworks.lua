@@ -55,9 +55,11 @@ function SocialRoomWindow:OnInit()
     local _, finger = Helper.TryGetClickButtonPosition(self:GetChild(button), Vector2(0, 0))
     local menu = {}
     for i, code in ipairs { values.MATCH_ITEMCODE1, values.MATCH_ITEMCODE2 } do
-      local item, owned = ItemDataManager.Instance:GetItem(code), BagDataManager.Instance:GetBagItem(code).Number
+      local item, owned = ItemCell.ThingOf(code), BagDataManager.Instance:GetBagItem(code).Number
       local cost = ShopDataManager.Instance:GetItemByItemId(code).Cost
-      local caption = owned > 0 and Text('fire_owned', item.Name, owned) or Text('fire_price', item.Name, cost)
+      local isKnown = ItemDataManager.Instance:GetItem(code).ID ~= 0
+      local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
+      local caption = owned > 0 and Text('fire_owned', name, owned) or Text('fire_price', name, cost)
       menu[i] = MenuButton { _name = caption, _callBack = function() Fireworks.Light(item) end }
     end
     Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
