@@ -49,7 +49,7 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   local before
   touch "$log"
   [ "$(stat -c %s "$log")" -lt 1000000 ] || mv "$log" "$log.before"
-  touch "$log"
+  echo 2>/dev/null >>"$log" || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
   before=$(stat -c %s "$log")
   build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
     --uploads "$database.uploads" ${journey:+--guide off} >>"$log" 2>&1 &

@@ -188,6 +188,12 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
       << "what went wrong can still be read";
 }
 
+TEST_F(Play, SaysThatTheDiskIsFull) {
+  fs::create_directory(folder / "home");
+  fs::create_symlink("/dev/full", folder / "home/server.log");
+  Start(folder).After("Is the disk full?");
+}
+
 TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
   const Given before(*std::make_unique<Start>(folder));
   const fs::path old = folder / "build/home";
