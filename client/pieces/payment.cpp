@@ -11,10 +11,10 @@
 #include "client/net/asking.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 
 namespace {
-constexpr double kPatience = 8, kSilence = 1.5;  // seconds
+constexpr double kPatience = 8, kSilence = 1.5;                // seconds
+constexpr auto kUnsure = static_cast<Qm::ret_error_code>(-1);  // no server says it
 }  // namespace
 
 std::int64_t Payment::Owned(int code) const {
@@ -27,40 +27,36 @@ void Payment::Await(UIWindow& window) {
   busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
   busy->SetActive(false);
   window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
-  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { wasPoorer |= before && IsPoorer(); });
+  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { WatchPurse(); });
   window.Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { Hear(kSelf); });
   window.Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) { Hear(kBabies); });
   window.RepeatAction(1, [this](int) { AskWhenLate(); });
 }
 
 void Payment::Hear(For whose) {
-  if (before && whose == whom && !question) Settle(IsServed());
+  if (before && whose == whom && !question) Settle(Judge(Qm::ret_error_code::ERROR_OPERATE_FAILED));
 }
 
-void Payment::Settle(bool isPaid) {
+void Payment::Settle(Qm::ret_error_code result) {
   if (!before || !isLost) return;
   if (Answers::MayStillCome(begunAt)) return;  // this record was asked for before the purchase
+  mayStillCome = result != Qm::ret_error_code::ERROR_NONE;
   const auto answer = makeUp.at(whom);
-  if (isPaid) return answer({});
-  const auto own = Own();
-  const bool isRicher = own.gold > before->gold || own.diamonds > before->diamonds;
-  const bool isUnsure = ownedBefore.empty() && !question && isRicher;  // other money may hide the payment
-  mayStillCome = true;
-  answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
-  if (isUnsure) TopUI::Instance().ShowTip(Helper::GetLanguage("payment_unsure"));
+  answer(result);
 }
 
-bool Payment::Begin(const std::vector<int>& goods, For whom) {
+bool Payment::Begin(Money price, const std::vector<int>& goods, For whom) {
   if (before) return false;
   this->whom = whom;
-  before = Own();
+  this->price = price;
+  before = purse = Purse();
   ownedBefore.clear();
   for (int code : goods) {
     const auto type = static_cast<Qm::BIGTYPE>(ItemDataManager::Instance().GetItem(code)->Type);
     if (type != Qm::BIGTYPE::BIGTYPE_AVPET && type != Qm::BIGTYPE::BIGTYPE_GCASH)
       ownedBefore[code] = Owned(code);
   }
-  wasPoorer = isLost = mayStillCome = false;
+  hasPaid = isLost = mayStillCome = false;
   asksAt = Time::Real() + kPatience;
   busy->SetActive(true);
   busy->Need("Late")->SetActive(false);
@@ -73,20 +69,26 @@ bool Payment::End() {
   return std::exchange(before, std::nullopt) || std::exchange(mayStillCome, false);
 }
 
-Payment::Purse Payment::Own() {
+Payment::Money Payment::Purse() const {  // what it holds of the money that pays
   const auto self = RoleManager::Instance().SelfData();
-  return {self->Gold, self->Diamond};
+  return {price.gold ? self->Gold : 0, price.diamonds ? self->Diamond : 0};
 }
 
-bool Payment::IsPoorer() const {
-  const auto own = Own();
-  return own.gold < before->gold || own.diamonds < before->diamonds;
+// Other money comes and goes meanwhile, but seldom the very price.
+void Payment::WatchPurse() {
+  if (!before) return;
+  const Money now = Purse(), spent{now.gold + price.gold, now.diamonds + price.diamonds};
+  hasPaid |= spent == purse || spent == *before;
+  purse = now;
 }
 
 // All goods come at once, or none. Of a gift or of gold, only the purse tells.
-bool Payment::IsServed() {
-  if (ownedBefore.empty()) return wasPoorer || IsPoorer();
-  return std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
+Qm::ret_error_code Payment::Judge(Qm::ret_error_code refusal) {
+  WatchPurse();
+  const bool isServed =
+      std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
+  if (ownedBefore.empty() ? hasPaid : isServed) return Qm::ret_error_code::ERROR_NONE;
+  return ownedBefore.empty() && purse != before ? kUnsure : refusal;
 }
 
 void Payment::AskWhenLate() {
@@ -104,7 +106,9 @@ void Payment::AskWhenLate() {
 }
 
 void Purchase::Ask(const ShopItem& entry, int count) {
-  if (!Begin({entry.ID})) return;
+  const bool isGold = entry.CostType == CostType::Gold;
+  const int price = entry.Cost * count;
+  if (!Begin({isGold ? price : 0, isGold ? 0 : price}, {entry.ID})) return;
   const Asking asking;  // the payment says itself when the answer is late
   shopID = entry.ShopID;
   ShopDataManager::Buy(shopID, count);

@@ -21,32 +21,34 @@ class Payment {
     };
     if (!busy) Await(window);
   }
+  struct Money {
+    int gold = 0, diamonds = 0;
+    bool operator==(const Money&) const = default;
+  };
   // False while the last one is on its way. `goods` are item codes, none for a gift.
-  bool Begin(const std::vector<int>& goods = {}, For whom = kSelf);
+  bool Begin(Money price, const std::vector<int>& goods = {}, For whom = kSelf);
   bool End();  // false when nothing was asked
   bool IsOnItsWay() const { return before.has_value(); }
   // Where a record of the window's own knows better than the purse, the window asks for it with `question`,
   // and tells here what each such record says.
-  void Settle(bool isPaid);
+  void Settle(Qm::ret_error_code result);
   std::function<void()> question;
+  Qm::ret_error_code Judge(Qm::ret_error_code refusal);  // by the goods or the purse
 
  private:
-  struct Purse {
-    int gold, diamonds;
-  };
-  static Purse Own();
-  bool IsPoorer() const;
+  Money Purse() const;
+  void WatchPurse();
   std::int64_t Owned(int code) const;
-  bool IsServed();
   void Await(UIWindow& window);
   void Hear(For whose);  // record
   void AskWhenLate();
   std::map<For, std::function<void(Qm::ret_error_code)>> makeUp;
   For whom = kSelf;
   Ref<Node> busy;
-  std::optional<Purse> before;              // none: nothing is on its way
+  Money price, purse;
+  std::optional<Money> before;              // in the purse; none: nothing is on its way
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
-  bool wasPoorer = false, isLost = false;
+  bool hasPaid = false, isLost = false;
   bool mayStillCome = false;  // the answer, after one that was made up
   double begunAt = 0, asksAt = 0;
 };

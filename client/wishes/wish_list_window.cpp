@@ -34,6 +34,7 @@ class WishListWindow : public UIWindow {
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
   void AskForPage();
+  ret_error_code ResultBy(const WishInfo* wish);
   void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
   void OnReturn();
   void OnLookUserInfo();
@@ -131,7 +132,7 @@ void WishListWindow::RequestPay() {
   const auto me = RoleManager::Instance().SelfData();
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
-  if (!payment.Begin()) return;
+  if (!payment.Begin({needGoldNum, needGermNum})) return;
   const Asking asking;  // the payment says itself when the answer is late
   Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = WishDetail->usersn;
@@ -161,13 +162,20 @@ void WishListWindow::AskForPage() {
   Client::Send<CS_PacketItemWishInfobySNReqReq>([&](auto& request) { request.othersn = WishDetail->usersn; });
 }
 
+// What has become of the payment. Somebody who got it may have deleted the wish since.
+ret_error_code WishListWindow::ResultBy(const WishInfo* wish) {
+  constexpr auto kTooLate = ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY;
+  if (!wish) return payment.Judge(kTooLate);
+  if (!wish->payersn) return ret_error_code::ERROR_OPERATE_FAILED;
+  return wish->payersn == RoleManager::Instance().SelfData()->ID ? ret_error_code::ERROR_NONE : kTooLate;
+}
+
 void WishListWindow::Follow(const Bytes& ms) {
   const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
   if (!IsOpen() || page->othersn != WishDetail->usersn) return;
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
   const bool isThere = wish != page->wishinfo.end();
-  payment.Settle(isThere && (*wish)->payersn == RoleManager::Instance().SelfData()->ID);
-  if (!IsOpen() || payment.IsOnItsWay()) return;
+  if (payment.IsOnItsWay()) return payment.Settle(ResultBy(isThere ? wish->get() : nullptr));
   if (isThere && !(*wish)->payersn) return;
   if (isThere) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY);
   OnReturn();

@@ -111,7 +111,8 @@ void CheckoutWindow::SendPurchase() {
   const bool isForABaby = shoptype == kOfABaby;
   std::vector<int> goods;
   for (auto [code, count] : buyItems) goods.push_back(code);
-  if (std::exchange(waiteMsg, true) || !payment.Begin(goods, isForABaby ? Payment::kBabies : Payment::kSelf))
+  if (std::exchange(waiteMsg, true) ||
+      !payment.Begin({_CostGold, _CostDiamond}, goods, isForABaby ? Payment::kBabies : Payment::kSelf))
     return;
   const Asking asking;  // the payment says itself when the answer is late
   const auto batch = BatchOf(_AskSelectItems);

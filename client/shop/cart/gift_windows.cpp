@@ -87,7 +87,8 @@ void GiftGiving::OnClickGiftGiving() {
 void GiftGiving::SendCart(const FriendInfo& receiver) {
   for (int id : RoleManager::Instance().Cart->CartItems)
     if (!Suits(id, receiver)) return;
-  if (!payment.Begin()) return;
+  const auto& shop = ShopDataManager::Instance();
+  if (!payment.Begin({shop.GoldCutoffCost, shop.GermCutoffCost})) return;
   const Asking asking;  // the payment says itself when the answer is late
   const auto batch = BatchOf(_SelectItems);
   Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {

@@ -6,7 +6,6 @@ Texts.Add('en', {
   [28] = 'You do not have enough diamonds.',
   [31] = 'Gold',
   [32] = 'Diamonds',
-  payment_unsure = 'Money came in meanwhile. Look at your purse: you may have paid already.',
   [123] = 'Forever',
   [170] = '×{0}',
   [171] = 'For {0} {0:day|days}',

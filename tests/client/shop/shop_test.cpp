@@ -502,15 +502,23 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold);
-  losesLine([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 1'000); });  // but other gold comes
+  auto loses = [&](MONEYTYPE money) {  // while other money goes
+    return [&, money] {
+      Server::Wallet::Pay(*server.FindPlayer(usersn), money, 7, ret_error_code::ERROR_OPERATE_FAILED);
+    };
+  };
+  losesLine(loses(MONEYTYPE::MCASH));
   Until("a second chance", [&] { return Reaches(exchange); });
   Shot("unsure");
-  EXPECT_TRUE(Text("TopUI/Tips/Tip(Clone)").ends_with("you may have paid already."));
-  EXPECT_EQ(Me().Gold, gold + 1'000);
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Look at your purse: you may have paid already.");
+  losesLine(loses(MONEYTYPE::GCASH));  // which does not pay here
+  Until("a second chance", [&] { return Reaches(exchange); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
+  EXPECT_EQ(Me().Gold, gold - 7);
   server.Restore<CS_PacketItemShopBuyReq>();
   losesLine();  // the answer is lost
   Until("her gold", [&] { return !Sees(exchange); });
-  EXPECT_GT(Me().Gold, gold + 1'000);
+  EXPECT_GT(Me().Gold, gold);
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {

@@ -157,6 +157,13 @@ TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
+static std::set<std::string> TipsOf(Playing& game) {  // until the last has gone
+  const std::string tip = "TopUI/Tips/Tip(Clone)";
+  std::set<std::string> said;
+  game.Until("silence", [&] { return !game.Sees(tip) || (said.insert(game.Text(tip)), false); });
+  return said;
+}
+
 // Nor does money that came in meanwhile pass for a payment, or hide one.
 TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
   const std::string pay = "WishListWindow/Mask/Pay";
@@ -181,8 +188,25 @@ TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
   server.Restore<Qm::CS_PacketItemShopSendReq>();
   losesLine();  // the answer is lost
   Until("its end", [&] { return !Sees("WishListWindow"); });
-  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You made a wish come true!");
+  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
   EXPECT_LT(Me().Gold, gold + 10'000);
+}
+
+// Then only the purse tells.
+TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
+  Open("WishPoolWindow");
+  Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
+  Seconds(1);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap("WishListWindow/Mask/Pay");
+  WaitFor("WishListWindow/Busy/Late", 3);
+  server.Do([&] {
+    server.store.Get<Kept::WishPool>(1).wishes.clear();
+    server.between = nullptr;
+  });
+  server.CutLines();
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
 }
 
 TEST_F(Shopping, AWishIsSpoken) {
