@@ -498,6 +498,11 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   UIManager::CloseWindow("CreateGuildWindow", true);
   Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
   Until("that she may pay", mayPay);
+  Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");  // with the new price
+  Seconds(0.5);
+  Shot("guild_goes_on");
+  const std::string name = "CreateGuildWindow/Mask/Board/Information/input_guild_name";
+  EXPECT_EQ(WaitFor(name)->Need<InputField>()->Value(), "Łabędzie");
 }
 
 TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {
