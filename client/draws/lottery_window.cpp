@@ -49,6 +49,8 @@ void LotteryWindow::OnInit() {
     if (!isLost || !IsLotterying || !RewardIds.empty()) return;
     OnRePosEffect({});  // the answer went with the line
     PointToTheBag();
+    hasLostAnswer = true;
+    RequestLotteryInfo();
   });
 }
 
@@ -142,12 +144,26 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
   iNextFreeCDTime = answer->nextfreesec;
   ShowIds = answer->lotteryid;
   ShowNums = answer->lotterycnt;
+  if (std::exchange(hasLostAnswer, false)) ShowLost(answer->lotterylog);
   LotteryLogLst = answer->lotterylog;
   ShowUsable(!IsLotterying);
   UpdateUILable();
   Client::Send<CS_PacketUpdateMoneyReq>();
   UpdateLeft();
   LotteryPath->node->SetActive(true);
+}
+
+// What she has won since the winners were read last.
+void LotteryWindow::ShowLost(const std::vector<std::shared_ptr<LotteryLog>>& winners) {
+  const auto isOwn = [](auto& win) { return win->usersn == Me().ID; };
+  const auto last = std::ranges::find_if(LotteryLogLst, isOwn);
+  std::vector<int> things, counts;
+  for (auto& win : winners) {
+    if (!isOwn(win) || (last != LotteryLogLst.end() && win->sec <= (*last)->sec)) continue;
+    things.push_back(win->itemcode);
+    counts.push_back(win->itemcnt);
+  }
+  if (!things.empty()) UIManager::OpenWindow("CommonRewardWindow", {things, counts});
 }
 
 void LotteryWindow::ShowPrice(bool isFree) {

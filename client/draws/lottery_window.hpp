@@ -65,9 +65,11 @@ class LotteryWindow : public UIWindow {
   void ShowPrice(bool isFree);
   void ShowFreeCount();
   void ShowUsable(bool on);  // the buttons that draw
+  void ShowLost(const std::vector<std::shared_ptr<Qm::LotteryLog>>& winners);
   bool KnowsPrizes() const;
   void PutLightOn(Node& stop, int margin);
   Routine RunRound();
   Routine Flash();
   Routine Celebrate();
+  bool hasLostAnswer = false;
 };

@@ -18,3 +18,13 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
     return isBack && !(search && search->IsOpen());
   });
 }
+
+// From the search for a new line, which finds none.
+inline void SignOutWithoutALine(LiveGame& game) {
+  const std::string signIn = "ReconnectServerWindow/Board/SignIn";
+  game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });
+  game.Until("the way to sign in", [&] { return game.server.CutLines(), game.Reaches(signIn); });
+  game.Tap(signIn);
+  game.server.Do([&] { game.server.between = nullptr; });
+  game.WaitFor("LoginWindow/Welcome/Continue");
+}

@@ -288,6 +288,15 @@ TEST_F(Partners, WordsWithoutReturnOutliveTheSignOut) {
   Type(kOwn + "InputManifesto", " again");
   GameNetHandler::Instance().LeaveAccount();
   Until("the other words", [&] { return notice() == "In step again"; });
+
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", ", ever");
+  SignOutWithoutALine(*this);
+  Tap("LoginWindow/Welcome/Continue");
+  Until("all words", [&] { return notice() == "In step again, ever"; }, 20);
 }
 
 TEST_F(Partners, TheOwnFaceOnThePartnersPageLeadsToTheOwnPage) {

@@ -55,8 +55,10 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   Until("the payment", [&] { return Diamonds() == rich - 2 * kFiveDraws; });
   server.CutLines();
   Until("the buttons", [&] { return !lights()->IsLotterying; });
+  WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // the winners' list knows them
   Seconds(0.5);
   Shot("cut");
+  Tap("CommonRewardWindow/Board/Ok");
   EXPECT_EQ(Diamonds(), rich - 2 * kFiveDraws);
   EXPECT_EQ(ShownDiamonds(), Diamonds());
   Tap(kLights + "TopLeft/Return");

@@ -54,11 +54,13 @@ TEST_F(Match, AfterAStutterOfTheSoundTheSongIsBackInTime) {
 TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
   Rehearse({.stage = "roof_terrace"});
   DanceTo(3);
-  Score(13, 2500000);
+  Score(13, 250000);
   Score(usersn, 900);
   EXPECT_EQ(Text(Line("Left/Single/1/Name")), "Ravi");
-  EXPECT_EQ(Text(Line("Left/Single/1/Score")), "2,500,000");
+  EXPECT_EQ(Text(Line("Left/Single/1/Score")), "250,000");
   EXPECT_TRUE(Sees(Line("Left/Single/2/Own")));
+  for (auto& name : World::Find(Line("Left/Single"))->AllInChildren<Label>())
+    EXPECT_EQ(name->ProcessedText(), name->Text()) << "it is cut";
   for (auto& [id, role] : game->m_Roles) game->ShowCombo(id, 150);
   Seconds(0.5);
   Shot("combos");

@@ -31,7 +31,7 @@ void Rehearsing::Seat(const Round& round) {
   info->state = Qm::FIELD_STATE::FIELD_STATE_START;
   info->musicid = round.song, info->diff = round.diff, info->speed = round.speed;
   info->stageid = round.stage == "roof_terrace" ? 2 : 1;
-  const char* names[] = {"Mika", "Sol", "Ravi", "Dario"};
+  const char* names[] = {"Mika", "Sol", "Ravi", "Bartholomäus"};
   std::vector<std::shared_ptr<Room::Slot>> slots;
   for (int i = 0; i < std::max(Room::kDancers, round.slot + 1); ++i) {
     auto& slot = *slots.emplace_back(std::make_shared<Room::Slot>());

@@ -107,6 +107,14 @@ TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
   Type(kDetails + "OwnMotto", "Two left feet");
   GameNetHandler::Instance().LeaveAccount();
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
+
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Open("PersonalWindow");
+  Type(kDetails + "OwnMotto", ", two right ones");
+  SignOutWithoutALine(*this);
+  Tap("LoginWindow/Welcome/Continue");
+  Until("the whole motto", [&] { return Kept().sign == "Two left feet, two right ones"; }, 20);
 }
 
 TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
