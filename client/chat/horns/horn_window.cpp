@@ -4,6 +4,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -28,6 +29,7 @@ class HornWindow : public UIWindow {
 
  private:
   ShopDataManager::Entry Offer() const;  // none when it is not for sale
+  Purchase purchase;
 };
 
 CLASS(HornWindow, UIWindow);
@@ -50,7 +52,7 @@ constexpr const char* kReport = "shophorn";
 void HornWindow::OnInit() {
   SCRIPTED(HornWindow, OnInit);
   OnTap("Container/ButtonClose", {this, &HornWindow::OnCloseClick});
-  Listen<CS_PacketItemShopBuyRes>({this, &HornWindow::onItemShopBuyRes});
+  purchase.Watch<CS_PacketItemShopBuyRes>(*this, {this, &HornWindow::onItemShopBuyRes});
 }
 
 ShopDataManager::Entry HornWindow::Offer() const {
@@ -97,21 +99,24 @@ void HornWindow::OnBuy3Click() {
 void HornWindow::SendShopBuyReq(int count) {
   SCRIPTED(HornWindow, SendShopBuyReq, count);
   const auto offer = Offer();
-  if (!offer || buycnt) return;
+  if (!offer || purchase.IsOnItsWay()) return;
   buycnt = count;
-  ShopDataManager::Buy(offer->ShopID, count);
+  purchase.Ask(*offer, count);
   AliCollection::Instance().Push(kReport,
                                  [=] { AliCollection::consumeForItems("喇叭小商店", offer->ShopID, count); });
 }
 
 void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   SCRIPTED(HornWindow, onItemShopBuyRes, ms);
-  const auto result = Message::Read<CS_PacketItemShopBuyRes>(ms)->res;
-  if (buycnt && result == ret_error_code::ERROR_NONE) {
+  const auto answer = Message::Read<CS_PacketItemShopBuyRes>(ms);
+  const bool isGranted = purchase.IsGranted(ms);
+  if (purchase.IsOnItsWay()) return;             // another window's
+  if (!isGranted && !answer->shopbatch) return;  // the request was lost: she may try again
+  if (isGranted) {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kHornsBought), buycnt));
     AliCollection::Instance().Pop(kReport);
-  } else if (buycnt && result == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
+  } else if (buycnt && answer->res == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
     TopUI::Instance().HideTip();  // the catalogue's, which says the same
     Box::Ask("horn_shop", kAskToTopUp, &HornWindow::OnCharge);
   }

@@ -521,6 +521,21 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   EXPECT_GT(Me().Gold, gold);
 }
 
+TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
+  constexpr int kSmallHorn = 100051;
+  const std::string buy = "HornWindow/Container/SpriteItem1/ButtonBuy";
+  UIManager::OpenWindow("HornWindow", {kSmallHorn});
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  Tap(buy);
+  EXPECT_FALSE(Reaches(buy));
+  server.CutLines();
+  Until("a second chance", [&] { return Reaches(buy); });
+  server.Restore<CS_PacketItemShopBuyReq>();
+  Tap(buy);
+  Until("five horns", [&] { return BagDataManager::Instance().GetItemNum(kSmallHorn) == 5; });
+  Until("its end", [&] { return !Sees("HornWindow"); });
+}
+
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
   constexpr int kScooter = 23001, kDrum = 23002;
   server.Do([&] {
