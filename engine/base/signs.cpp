@@ -27,10 +27,11 @@ bool IsTag(char32_t c) { return c >= 0xE0020 && c < 0xE0080; }
 
 std::size_t SignEnd(std::u32string_view text, std::size_t begin) {
   std::size_t end = begin + 1;
-  if (text[begin] < ' ') return end;
+  if (text[begin] <= ' ') return end;
+  const bool joins = IsPicture(text[begin]) || text[begin] == kJoiner;  // a letter takes no rocket along
   if (end < text.size() && IsFlagLetter(text[begin]) && IsFlagLetter(text[end])) ++end;
   for (; end < text.size(); ++end) {
-    const bool isJoined = text[end - 1] == kJoiner && IsPicture(text[end]);
+    const bool isJoined = joins && text[end - 1] == kJoiner && IsPicture(text[end]);
     if (!isJoined && text[end] != kJoiner && !BelongsToLast(text[end])) break;
   }
   return end;

@@ -29,7 +29,11 @@ bool IsSwallowed(char32_t c, std::u32string_view before) {
   auto isFlag = [](char32_t x) { return x >= 0x1F1E6 && x <= 0x1F1FF; };
   if ((!isMark(c) && !IsPicture(c)) || before.empty()) return false;
   if (isMark(c)) return before.size() > 1 && isMark(before.back()) && isMark(before[before.size() - 2]);
-  return before.back() == 0x200D || IsTag(c) || (isFlag(c) && isFlag(before.back()));
+  const std::size_t last = before.find_last_not_of(U"\u200D\uFE0F");
+  const bool joinsLast = before.back() == 0x200D && last != before.npos && IsPicture(before[last]);
+  std::size_t flags = 0;  // two letters each
+  while (isFlag(c) && flags < before.size() && isFlag(before[before.size() - 1 - flags])) ++flags;
+  return joinsLast || IsTag(c) || flags % 2;
 }
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';

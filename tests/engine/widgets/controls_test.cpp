@@ -206,6 +206,9 @@ TEST_F(Controls, WhatLooksLikeOneSignIsOne) {
       field->SetValue(sign);
     }
   }
+  field->SetValue("o\u200D\U0001F680");
+  press({Key::End, Key::Backspace});
+  EXPECT_EQ(field->Value(), "o\u200D") << "a rocket without its woman belongs to no letter";
 }
 
 TEST_F(Controls, ACopiedLineLeavesItsEndBehind) {
