@@ -144,7 +144,10 @@ TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
     Seconds(1);
     server.CutLines();
     Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
-    Tap(point);
+    Touch(TouchPhase::Began, point);
+    GameNetHandler::Instance().CheckIsConnect();  // the game notices just now, and is back at once
+    Until("a line", [] { return Client::Instance().tcpClient->IsConnected(); });
+    Touch(TouchPhase::Ended, point);
     Until("the line", [&] { return Reaches(button); });
     Tap(button);
   };
