@@ -233,9 +233,10 @@ TEST_F(Town, WithoutAFurtherThreadCallersWaitForTheFirst) {
   pthread_attr_t usual, huge;
   pthread_getattr_default_np(&usual);
   pthread_attr_init(&huge);
-  pthread_attr_setstacksize(&huge, std::size_t{1} << 46);
+  pthread_attr_setstacksize(&huge, std::size_t{1} << 47);
   pthread_setattr_default_np(&huge);
-  const int line = Call(server->Port(), AskFor("large"));  // and never reads it
+  const int line = Call(server->Port(), AskFor("large"));
+  recv(line, std::array<char, 1>().data(), 1, 0);  // and never reads the rest
   EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);
   close(line);
