@@ -498,11 +498,24 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   UIManager::CloseWindow("CreateGuildWindow", true);
   Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
   Until("that she may pay", mayPay);
-  Lua("Qm.UIManager.OpenWindow('CreateGuildWindow', {})");  // with the new price
+}
+
+TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {
+  const std::string form = "SendCoupleBlessWindow/mask/", words = form + "Input";
+  constexpr int kDearer = 60;
+  Lua("Qm.UIManager.OpenWindow('SendCoupleBlessWindow', {1, 0})");
+  Type(words, "Be happy, Ada and Ben");
+  Release([](Catalogue& all) {
+    for (auto& value : all.values)
+      if (value->name == "CREATE_GUILD") value->value = kDearer;
+  });
+  Until("the new price", [] { return Lua("return GlobalConfig.values.CREATE_GUILD").To<int>() == kDearer; });
   Seconds(0.5);
-  Shot("guild_goes_on");
-  const std::string name = "CreateGuildWindow/Mask/Board/Information/input_guild_name";
-  EXPECT_EQ(WaitFor(name)->Need<InputField>()->Value(), "Łabędzie");
+  Tap(form + "ButtonClose");
+  Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });
+  Lua("Qm.UIManager.OpenWindow('SendCoupleBlessWindow', {2, 0})");
+  Seconds(0.5);
+  EXPECT_EQ(WaitFor(words)->Need<InputField>()->Value(), "");
 }
 
 TEST_F(ReleaseJourney, WhoComesBackWithAnOldPriceInViewDoesNotPayTheNewOne) {

@@ -18,8 +18,6 @@ local kStays = {
   WaWaJiWindow = true, WaitingRoomChatBubble = true, WeddingWindow = true,
 }
 
-local kPatience = 30  -- seconds that written words wait for their window
-
 local list       -- of the offers and values that hold here; none while only the package's terms are known
 local shown = 0  -- the one that all windows show: 0 while some show another
 
@@ -123,43 +121,15 @@ local function isOpen(name)
   return window and window:IsOpen()
 end
 
--- What she has written there, by the paths of its fields.
-local function wordsIn(window)
-  local words = {}
-  has(Qm.UIManager.GetWindow(window).Root, function(node)
-    if isWritten(node) then words[node:Path()] = node:GetComponent 'InputField':Value() end
-  end)
-  return words
-end
-
--- Who opens it again to see the new price goes on where she was. What the window itself writes there stays.
-local function bringBack(words, window)
-  local me, ends = RoleManager.Instance:UID(), Time.Real() + kPatience
-  Game.Instance:StartRoutine(function()
-    while not isOpen(window) do
-      wait(0.1)
-      if Time.Real() > ends or RoleManager.Instance:UID() ~= me then return end
-    end
-    has(Qm.UIManager.GetWindow(window).Root, function(node)
-      local mine = words[node:Path()]
-      if mine and not isWritten(node) then node:GetComponent 'InputField':SetValue(mine) end
-    end)
-  end)
-end
-
 local function tell() AskServer('CS_PacketBinFileUpdateReq', { prices = shown }) end
 
 -- The server takes no money until it hears that no window shows the old prices.
 local function show(new)
-  local written, words = closeShops(), nil
+  local written = closeShops()
   while written do
-    words = wordsIn(written)
     wait(0.1)
     if list ~= new then return end
-    if not isOpen(written) then
-      bringBack(words, written)
-      written = closeShops()
-    end
+    if not isOpen(written) then written = closeShops() end
   end
   shown = new
   tell()
