@@ -18,7 +18,11 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
+    if news[2] then self.isGiving = false end
+  end)
   self:Listen('CS_PacketGuildContributeRes', function(answer)
+    self.isGiving = false
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
     GuildManager.Instance:MyInfoReq()
@@ -45,7 +49,9 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() then AskServer('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+      if self.isGiving or not gift:OnClick() then return end
+      self.isGiving = true
+      AskServer('CS_PacketGuildContributeReq', { contributeid = row.id })
     end)
   end
 end

@@ -256,6 +256,33 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
 }
 
+TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
+  const std::string window = "GuildContributionWindowNew/Mask/Board/", give = window + "Gift1/Give";
+  server.Do([&] {
+    Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000);
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  Tap(kMine + "buttons/btn_guild_contribution");
+  WaitFor(give);
+  Seconds(0.7);
+  auto given = [&] { return server.Received<Qm::CS_PacketGuildContributeReq>().size(); };
+  const std::string left = Text(window + "Left");
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  for (int i = 0; i < 3; ++i) {
+    Tap(give);
+    Seconds(2);
+  }
+  EXPECT_EQ(given(), 1);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("what is left for today", [&] { return Text(window + "Left") != left; });
+  Tap(give);
+  Until("one more", [&] { return given() == 2; });
+}
+
 TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
