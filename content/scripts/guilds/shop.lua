@@ -8,16 +8,12 @@ function GuildShopWindow:Points() return GuildManager.Instance.selfPoint end
 
 function GuildShopWindow:ListenForAnswers()
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowPoints() end)
-  self:Listen('CS_PacketGuildExchangeRes', function(answer)
-    if not Helper.CheckServerErrorCode(answer.res) then return end
-    Hint(Texts.kInYourBag)
-    GuildManager.Instance:MyInfoReq()
-  end)
+  self:ListenForPurchase('CS_PacketGuildExchangeRes', function() GuildManager.Instance:MyInfoReq() end)
 end
 
 function GuildShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
   end
-  AskServer('CS_PacketGuildExchangeReq', { id = row.shopid })
+  self:Ask('CS_PacketGuildExchangeReq', { id = row.shopid })
 end

@@ -21,12 +21,29 @@ end
 function LotteryShopWindow:ListenForAnswers()
   self:On('Page/Draw', function() Qm.UIManager.OpenWindow('LotteryWindow', {}) end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
-  self:Listen('CS_PacketLotteryShopRes', function(answer)
-    if not Helper.CheckServerErrorCode(answer.res) then return end
-    Hint(Texts.kInYourBag)
+  self:ListenForPurchase('CS_PacketLotteryShopRes', function()
     self:ShowPoints()
     Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
   end)
+end
+
+-- An impatient finger pays once over a silent line.
+function LotteryShopWindow:ListenForPurchase(name, done)
+  self:Listen(name, function(answer)
+    self.isAsking = false
+    if not Helper.CheckServerErrorCode(answer.res) then return end
+    Hint(Texts.kInYourBag)
+    done()
+  end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
+    if news[2] then self.isAsking = false end
+  end)
+end
+
+function LotteryShopWindow:Ask(name, fields)
+  if self.isAsking then return end
+  self.isAsking = true
+  AskServer(name, fields)
 end
 
 function LotteryShopWindow:OnOpen()
@@ -54,5 +71,5 @@ function LotteryShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
   end
-  AskServer('CS_PacketLotteryShopReq', { shopid = row.shopid })
+  self:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid })
 end

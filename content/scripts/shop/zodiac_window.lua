@@ -29,7 +29,8 @@ function ConstellationShopWindow:OnInit()
     self:Show()
   end)
   self:Listen('CS_PacketExchangeShopResetRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then AskServer 'CS_PacketExchangeShopInfoReq' end
+    Helper.CheckServerErrorCode(answer.res)
+    AskServer 'CS_PacketExchangeShopInfoReq'
   end)
   self:Listen('CS_PacketItemExchangeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
@@ -77,5 +78,8 @@ end
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
   Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', self.redrawCost),
-    function() AskServer 'CS_PacketExchangeShopResetReq' end)
+    function()
+      self.redrawCost = nil  -- until the new offers are there: a draw on its way is not paid again
+      AskServer 'CS_PacketExchangeShopResetReq'
+    end)
 end

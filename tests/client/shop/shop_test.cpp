@@ -438,6 +438,39 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 }
 
+TEST_F(Shopping, PointsAndADrawOfTheZodiacArePaidOnceOverASilentLine) {
+  server.Do([&] {
+    Server::Players::Base(server, usersn).lottery = 100;
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+  });
+  auto paysOnce = [&](const std::string& shop, const std::string& button, const auto& asked) {
+    GoTo(shop);
+    WaitFor(button);
+    Seconds(1);
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    for (int i = 0; i < 2; ++i) {
+      Tap(button);
+      Seconds(0.5);
+      if (Sees(kYes)) Tap(kYes);
+      Seconds(3);
+    }
+    EXPECT_EQ(asked(), 1) << shop;
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+    Until("a second time", [&] {
+      if (Reaches(button)) Tap(button);
+      if (Sees(kYes)) Tap(kYes);
+      Seconds(0.5);
+      return asked() == 2;
+    });
+  };
+  paysOnce("LotteryShopWindow", "LotteryShopWindow/Page/Grid/101/Buy",
+           [&] { return server.Received<CS_PacketLotteryShopReq>().size(); });
+  Tap("LotteryShopWindow/TopLeft/Back");
+  paysOnce("ConstellationShopWindow", "ConstellationShopWindow/Right/Redraw",
+           [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); });
+}
+
 TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
   const std::string exchange = "MoneyExchangeWindow/ButtonExchange";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
