@@ -55,8 +55,10 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/pictask.table: there is no puznum 2"},
       {"tables/server/charmlevellist.table", "table int32",
        "content/tables/server/charmlevellist.table: there is no row 1"},
-      {goods, "\nreturn function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
-       "content/scripts/zz.lua:2: there is no row in WindowConfig.table for 'KiteWindow'"},
+      {goods,
+       "--[[ Hint 'old_kite'\nHint 'older_kite' ]]\n-- Hint 'oldest_kite'\n"
+       "return function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
+       "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
   ExpectErrors("the code 25001 is taken at Lua.items.gifts");
   const fs::path folder = Device::persistentPath + "/links";

@@ -40,6 +40,19 @@ const MessageMember* CountsOf(const MemberTable& type, const MessageMember& thin
   return counts && counts->list ? counts : nullptr;
 }
 
+// Scripts and templates without what authors have put aside there. Lines stay where they are.
+std::string WithoutComments(std::string text) {
+  for (std::size_t at = 0; (at = text.find("--", at)) != text.npos;) {
+    const std::string_view end = at && text[at - 1] == '!'     ? "-->"
+                                 : text.compare(at, 4, "--[[") ? "\n"
+                                                               : "]]";
+    for (const auto last = text.find(end, at + 2); at < std::min(last, text.size()); ++at)
+      if (text[at] != '\n') text[at] = ' ';
+    at = std::min(at + end.size(), text.size());
+  }
+  return text;
+}
+
 // Calls `found` with each name that the pattern's one group finds, and its line.
 void EachName(const std::string& text, const std::regex& pattern,
               const std::function<void(std::string, int)>& found) {
@@ -185,10 +198,12 @@ void Links::OfWindows(const Build& build) {
   auto check = [&](std::string_view folder, std::string_view suffix, const std::string& pattern,
                    const std::function<bool(std::string)>& isThere, const char* kind) {
     for (auto& file : build.Files(folder, suffix))
-      EachName(Build::Read(file), std::regex(pattern), [&](const std::string& name, int line) {
-        if (!isThere(name))
-          throw std::runtime_error(PlaceIn(build, file, line) + Format("there is no {0} '{1}'", kind, name));
-      });
+      EachName(WithoutComments(Build::Read(file)), std::regex(pattern),
+               [&](const std::string& name, int line) {
+                 if (!isThere(name))
+                   throw std::runtime_error(PlaceIn(build, file, line) +
+                                            Format("there is no {0} '{1}'", kind, name));
+               });
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
