@@ -138,6 +138,9 @@ void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyI
   CloseGrab(player);
   auto& machine = OfToday(player);
   Shorten(machine.refillAt, kRefillSeconds);
+  std::erase_if(machine.toys, [&](int toy) {  // it has been taken back, and nobody could catch it
+    return !std::ranges::count(Kinds(player.server), toy, &ClawInfo::item_id);
+  });
   if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
   answer.tokens = machine.tokens;
   answer.itemId = machine.toys;

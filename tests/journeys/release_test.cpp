@@ -379,6 +379,14 @@ TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) 
   int kites = 0;
   server.Do([&] { kites = Server::Bag::Find(server, usersn, kKite) ? 1 : 0; });
   EXPECT_EQ(kites, 1);
+
+  Guest ada(server, "Ada");
+  auto sees = [&] {
+    return std::ranges::count(ada.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>()->itemId, kKite) > 0;
+  };
+  EXPECT_TRUE(sees());
+  ReleaseTable<ClawInfo>("claw", [](auto&) {});
+  Until("toys that can be caught, where the kites have been taken back", [&] { return !sees(); });
 }
 
 TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {
