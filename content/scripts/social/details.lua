@@ -36,42 +36,38 @@ local function draw(self)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
-local latest, kept = {}, {}  -- by player and field: what is on its way, and what the server had before
+local onTheirWay = {}  -- by player and field: the latest changes, and all values that the server may have meanwhile
 
 -- The server takes all of them at once. What it refuses is taken back, and what went with the line is sent again, also
 -- after a new sign-in, unless it has been changed elsewhere since.
 local function change(self, changes)
   local me, before = self.data, {}
-  local function key(field) return me.ID .. field end
-  for field in pairs(changes) do
-    if not latest[key(field)] then kept[key(field)] = me[field] end
-    before[field], latest[key(field)] = me[field], changes
-  end
-  local function take(values)
-    for field, value in pairs(values) do
-      if latest[key(field)] == changes then me[field] = value end
-    end
-    if self.isOpen then draw(self) end
-  end
-  local function settle(field)
-    if latest[key(field)] == changes then latest[key(field)] = nil end
+  local sent = onTheirWay[me.ID] or {}
+  onTheirWay[me.ID] = sent
+  for field, value in pairs(changes) do
+    before[field] = me[field]
+    sent[field] = sent[field] or { known = { [me[field]] = true } }
+    sent[field].known[value], sent[field].latest, me[field] = true, changes, value
   end
   local askAgain
   local function ask()
-    take(changes)
+    for field, one in pairs(sent) do  -- others' too: the first answer ends the wait of all
+      if one.known[me[field]] then me[field] = one.latest[field] else sent[field] = nil end
+    end
+    if self.isOpen then draw(self) end
     local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
     AskServer('CS_PacketModifyUserReq', all, function(answer)
       if not answer then return askAgain() end
-      take(Helper.CheckServerErrorCode(answer.res) and changes or before)
-      for field in pairs(changes) do settle(field) end
+      local values = Helper.CheckServerErrorCode(answer.res) and changes or before
+      for field in pairs(changes) do
+        if sent[field] and sent[field].latest == changes then me[field], sent[field] = values[field], nil end
+      end
+      if self.isOpen then draw(self) end
     end)
   end
   function askAgain()
     if not Profile.IsOwn(me.ID) then return TimerManager.Instance:AddTimer(kPause, askAgain, {}) end
     me = RoleManager.Instance:SelfData()  -- another one, if she has signed in anew
-    for field, value in pairs(changes) do
-      if me[field] ~= kept[key(field)] and me[field] ~= value then settle(field) end
-    end
     ask()
   end
   ask()

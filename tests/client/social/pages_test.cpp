@@ -115,6 +115,20 @@ TEST_F(Pages, WordsWithoutReturnOutliveTheSignOut) {
   SignOutWithoutALine(*this);
   Tap("LoginWindow/Welcome/Continue");
   Until("the whole motto", [&] { return Kept().sign == "Two left feet, two right ones"; }, 20);
+
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Open("PersonalWindow");
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // all answers are lost
+  Type(kDetails + "OwnMotto", ", a hat");
+  Input::PostKey(Key::Return);
+  Until("the hat", [&] { return Kept().sign.ends_with("hat"); });
+  Tap(kDetails + "OwnMotto");
+  Input::PostKey(Key::End);
+  Input::Post({.kind = InputEvent::Kind::Text, .text = " on"});
+  Frames(2);
+  SignOutWithoutALine(*this);
+  Tap("LoginWindow/Welcome/Continue");
+  Until("the hat on", [&] { return Kept().sign.ends_with("hat on"); }, 20);
 }
 
 TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
