@@ -39,6 +39,7 @@ void RoleManager::AppReset(Args pars) {
   records.clear();
   Cart = std::make_shared<CartData>();
   selfUid = 0;
+  isLevelUp = false;
   extra = {};
 }
 

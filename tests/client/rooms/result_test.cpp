@@ -60,6 +60,21 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   EXPECT_EQ(server.Received<Qm::CS_PacketRoomMasterCloseReq>().size(), 1u);
 }
 
+TEST_F(ResultScreens, ALevelThatASignOutLeftUntoldIsNotTheNextPlayers) {
+  Create({.password = "alone"});
+  room().ShowResults(Ranking());
+  RoleManager::Instance().isLevelUp = true;
+  GameNetHandler::Instance().LeaveAccount();
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow/BottomRight/BagWindow");
+  Create({.password = "alone"});
+  room().ShowResults(Ranking());
+  Tap(kResults + "Buttons/OK");
+  WaitForRoom();
+  Seconds(1);
+  EXPECT_FALSE(Sees("RoleLevelUpWindow"));
+}
+
 TEST_F(ResultScreens, OfOneEditionAreSharedWithItsLogo) {
   Create({.password = "alone"});
   sdkhelper::Instance()._sdk = "taiguo";
