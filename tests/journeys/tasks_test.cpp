@@ -218,6 +218,14 @@ TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
   EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing1/Count"), std::to_string(brought));
   Tap("CommonRewardWindow/Board/Ok");
   Tap("DailySign/Board/Close");
+
+  int day = 0;  // as if a release had cut it off the sheet
+  server.Do([&] { day = ++server.store.Get<Kept::SignIns>(usersn).count; });
+  Open("DailySign");
+  const auto done = Format("Day {0} is yours. See you tomorrow!", day);
+  Until(done, [&] { return Text("DailySign/Board/Today") == done; });
+  Tap("DailySign/Board/Close");
+
   Tap("CommunityWindow/TopLeft/News");
   Seconds(1);
   Look("news");

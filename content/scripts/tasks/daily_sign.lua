@@ -48,7 +48,7 @@ function DailySign:Show(answer)
   self.signed, self.today = answer.signday, answer.signday + (answer.signed_today and 0 or 1)
   self.cells:Show(sheet())
   self.button:SetIsEnabled(not answer.signed_today)
-  local row = self.cells.entries[self.today].row
+  local day = not answer.signed_today and self.cells.entries[self.today]
   self:Part('Label', 'Board/Today').text = Text(answer.signed_today and 'sign_done' or 'sign_day', self.today)
-  self:Part('Label', 'Board/Vip').text = row.ratio > 1 and not answer.signed_today and Text('sign_vip', row.viplevel) or ''
+  self:Part('Label', 'Board/Vip').text = day and day.row.ratio > 1 and Text('sign_vip', day.row.viplevel) or ''
 end
