@@ -17,7 +17,6 @@ class AwaitedAnswer {
     isLost = false;
     return true;
   }
-  bool Waits() const { return since.has_value(); }
   bool End() { return std::exchange(since, std::nullopt).has_value(); }  // false when nothing was asked
 
  private:

@@ -73,7 +73,9 @@ function GoToWishWindow:OnInit()
   self.window:ListenerOf 'Board/Speak':SetPress(function(_, down) self:Hold(down) end)
   self:Listen(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, function(pars) pars[1]:Add(self.isSpeaking == true) end)
   self:Listen('CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self.isAsking = false end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
+    if news[2] then self.isAsking = false end
+  end)
   self:Part('Label', 'Board/Top/Label').text = Text('wish_pin', Helper.GetGlobalConfig 'WISH_TOP_COST')
   self:Part('Label', 'Board/Cost').text = Text('wish_cost', Helper.GetGlobalConfig 'WISH_COST_COIN')
 end

@@ -209,6 +209,24 @@ TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
   EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
 }
 
+TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
+  const std::string send = "GoToWishWindow/Board/Send";
+  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
+  const Vector2 button = PointOf(WaitFor(send));
+  Seconds(1);
+  auto asked = [&] { return server.Received<Qm::CS_PacketItemWishReq>().size(); };
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap(button);
+  Until("the wish", [&] { return asked() == 1; });
+  for (bool away : {true, false}) World::Pause(away);
+  Tap(button);
+  Seconds(1);
+  EXPECT_EQ(asked(), 1);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("a second time", [&] { return Reaches(send) && (Tap(send), Seconds(0.5), asked() == 2); });
+}
+
 TEST_F(Shopping, AWishIsSpoken) {
   constexpr int kRate = 44100;
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);
