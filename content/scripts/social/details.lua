@@ -57,7 +57,7 @@ local function change(self, changes)
     if self.isOpen then draw(self) end
     local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
     AskServer('CS_PacketModifyUserReq', all, function(answer)
-      if not answer then return askAgain() end
+      if not answer or not Profile.IsOwn(me.ID) then return askAgain() end  -- or it is for who has signed in since
       local values = Helper.CheckServerErrorCode(answer.res) and changes or before
       for field in pairs(changes) do
         if sent[field] and sent[field].latest == changes then me[field], sent[field] = values[field], nil end

@@ -18,6 +18,7 @@
 #include "engine/objects/world.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/core/accounts.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
@@ -146,6 +147,44 @@ TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
   WaitFor("CommunityWindow/BottomRight/BagWindow");
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
   Until("the same here", [] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
+}
+
+TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
+  using Change = CS_PacketModifyUserReq;
+  Guest ada(server, "Ada");
+  const std::string password = "nightowls1";
+  auto signOutAndIn = [&](int who) {
+    std::string account;
+    server.Do([&] {
+      auto& login = server.store.Get<Kept::Login>(who);
+      login.password = Server::Accounts::Digest(password);
+      account = login.name;
+    });
+    GameNetHandler::Instance().ReturnLoginUI();
+    WaitFor("LoginWindow");
+    if (Sees("LoginWindow/Welcome")) Tap("LoginWindow/Welcome/Other");
+    WaitFor("LoginWindow/Board/Account/Input")->Get<InputField>()->SetValue(account);
+    Type("LoginWindow/Board/Password/Input", password);
+    Tap("LoginWindow/Board/SignIn");
+    Tap("FirstWindow/Start");
+    WaitFor("CommunityWindow/BottomRight/BagWindow");
+  };
+  auto write = [&](const char* motto) {
+    Open("PersonalWindow");
+    Type(kDetails + "OwnMotto", motto);
+    Tap(kBack);
+  };
+  server.Replace<Change>([](Server::Session&, const Change&) {});
+  write("Two left feet");
+  Until("what is lost", [&] { return !server.Received<Change>().empty(); });
+  server.Restore<Change>();
+  signOutAndIn(ada.usersn);
+  write("Two right ones");
+  Until("hers", [] { return RoleManager::Instance().SelfData()->Sign == "Two right ones"; });
+  Until("her answer", [&] { return server.Received<Change>().size() == 2; });
+  Seconds(0.5);
+  signOutAndIn(usersn);
+  Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
