@@ -56,8 +56,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"tables/server/charmlevellist.table", "table int32",
        "content/tables/server/charmlevellist.table: there is no row 1"},
       {goods,
-       "--[[ Hint 'old_kite'\nHint 'older_kite' ]]\n-- Hint 'oldest_kite'\n"
-       "return function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
+       "--[=[ Hint 'old_kite' ]]\nHint 'older_kite' ]=] local words = 'Up!-- and --[[ away'\n"
+       "-- Hint 'oldest_kite'\nreturn function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
        "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
   ExpectErrors("the code 25001 is taken at Lua.items.gifts");

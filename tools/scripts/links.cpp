@@ -42,13 +42,26 @@ const MessageMember* CountsOf(const MemberTable& type, const MessageMember& thin
 
 // Scripts and templates without what authors have put aside there. Lines stay where they are.
 std::string WithoutComments(std::string text) {
-  for (std::size_t at = 0; (at = text.find("--", at)) != text.npos;) {
-    const std::string_view end = at && text[at - 1] == '!'     ? "-->"
-                                 : text.compare(at, 4, "--[[") ? "\n"
-                                                               : "]]";
-    for (const auto last = text.find(end, at + 2); at < std::min(last, text.size()); ++at)
+  char quote = 0;  // of the words around `at`: what looks like a comment there is none
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    if (quote) {
+      if (text[at] == '\\')
+        ++at;
+      else if (text[at] == quote || text[at] == '\n')
+        quote = 0;
+      continue;
+    }
+    if (text[at] == '\'' || text[at] == '"') quote = text[at];
+    if (text.compare(at, 2, "--")) continue;
+    std::string end = "\n";
+    const auto bracket = text.find_first_not_of('=', at + 3);  // --[[ or --[==[
+    if (at && text[at - 1] == '!')
+      end = "-->";
+    else if (bracket != text.npos && text[at + 2] == '[' && text[bracket] == '[')
+      end = "]" + std::string(bracket - at - 3, '=') + "]";
+    for (const auto last = std::min(text.find(end, at + 2), text.size()); at < last; ++at)
       if (text[at] != '\n') text[at] = ' ';
-    at = std::min(at + end.size(), text.size());
+    at += end.size() - 1;
   }
   return text;
 }
