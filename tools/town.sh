@@ -49,8 +49,11 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   local before
   touch "$log"
   [ "$(stat -c %s "$log")" -lt 1000000 ] || mv "$log" "$log.before"
-  echo 2>/dev/null >>"$log" || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
+  touch "$log"
   before=$(stat -c %s "$log")
+  # Room for its first words, for which we wait.
+  { head -c 4096 /dev/zero 2>/dev/null >>"$log" && truncate -s "$before" "$log"; } ||
+    fail "Nothing more can be written to $PWD/$log. Is the disk full?"
   build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
     --uploads "$database.uploads" ${journey:+--guide off} >>"$log" 2>&1 &
   server=$! since=$SECONDS
