@@ -11,6 +11,7 @@
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/signing_in.hpp"
 
 namespace {
 
@@ -230,20 +231,7 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   server.Do([&] { Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet"); });
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   auto signInAs = [&](int who, const char* couple) {
-    const std::string password = "jingle-jangle";
-    std::string account;
-    server.Do([&] {
-      auto& login = server.store.Get<Kept::Login>(who);
-      login.password = Server::Accounts::Digest(password);
-      account = login.name;
-    });
-    GameNetHandler::Instance().ReturnLoginUI();
-    WaitFor("LoginWindow");
-    if (Sees("LoginWindow/Welcome")) Tap("LoginWindow/Welcome/Other");
-    WaitFor("LoginWindow/Board/Account/Input")->Get<InputField>()->SetValue(account);
-    Type("LoginWindow/Board/Password/Input", password);
-    Tap("LoginWindow/Board/SignIn");
-    Tap("FirstWindow/Start");
+    SignInAs(*this, who);
     Until("the couple", [&] { return own && own->name == couple; });
   };
   const std::string name = "ModifyNameWindow/Mask/Board/";
@@ -277,22 +265,22 @@ TEST_F(Partners, WordsWithoutReturnOutliveTheSignOut) {
     server.Do([&] { words = Kept().notice; });
     return words;
   };
+  const auto comeBack = [&] {
+    Tap("LoginWindow/Welcome/Continue");
+    WaitFor("CommunityWindow/BottomRight/BagWindow");
+    Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+    LoversTreeMgr::Ins().FreeOpenLoversTree();
+  };
   OpenTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   GameNetHandler::Instance().LeaveAccount();
   Until("the words", [&] { return notice() == "In step"; });
-  Tap("LoginWindow/Welcome/Continue");
-  WaitFor("CommunityWindow/BottomRight/BagWindow");
-  Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
-  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  comeBack();
   Type(kOwn + "InputManifesto", " again");
   GameNetHandler::Instance().LeaveAccount();
   Until("the other words", [&] { return notice() == "In step again"; });
 
-  Tap("LoginWindow/Welcome/Continue");
-  WaitFor("CommunityWindow/BottomRight/BagWindow");
-  Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
-  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  comeBack();
   Type(kOwn + "InputManifesto", ", ever");
   SignOutWithoutALine(*this);
   Tap("LoginWindow/Welcome/Continue");

@@ -4,7 +4,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/signing_in.hpp"
 
 namespace {
 
@@ -233,26 +233,14 @@ TEST_F(GuildSettings, TakeInAndInvite) {
 }
 
 TEST_F(GuildSettings, ComeBackToNobodyElseOnThisPhone) {
-  const std::string password = "jingle-jangle";
   Guest ada(server, "Ada");
-  std::string account;
-  server.Do([&] {
-    auto& login = server.store.Get<Kept::Login>(ada.usersn);
-    login.password = Server::Accounts::Digest(password);
-    account = login.name;
-    Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo");
-  });
+  server.Do([&] { Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo"); });
   Tap(kTabs + "tog_member");
   Tap(Row("Runalo"));
   Seconds(0.5);
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   WaitFor("PersonalWindow");
-  GameNetHandler::Instance().ReturnLoginUI();
-  Tap("LoginWindow/Welcome/Other");
-  Type("LoginWindow/Board/Account/Input", account);
-  Type("LoginWindow/Board/Password/Input", password);
-  Tap("LoginWindow/Board/SignIn");
-  Tap("FirstWindow/Start");
+  SignInAs(*this, ada.usersn);
   WaitFor("CommunityWindow");
   Open("GuildWindow");
   WaitFor(kMine + "buttons/btn_setting");

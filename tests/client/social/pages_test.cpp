@@ -18,13 +18,13 @@
 #include "engine/objects/world.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/claw/claw_kept.hpp"
-#include "server/core/accounts.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/signing_in.hpp"
 
 namespace {
 
@@ -152,21 +152,8 @@ TEST_F(Pages, AMottoThatIsSentAgainAfterANewSignInIsShown) {
 TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
   using Change = CS_PacketModifyUserReq;
   Guest ada(server, "Ada");
-  const std::string password = "nightowls1";
-  auto signOutAndIn = [&](int who) {
-    std::string account;
-    server.Do([&] {
-      auto& login = server.store.Get<Kept::Login>(who);
-      login.password = Server::Accounts::Digest(password);
-      account = login.name;
-    });
-    GameNetHandler::Instance().ReturnLoginUI();
-    WaitFor("LoginWindow");
-    if (Sees("LoginWindow/Welcome")) Tap("LoginWindow/Welcome/Other");
-    WaitFor("LoginWindow/Board/Account/Input")->Get<InputField>()->SetValue(account);
-    Type("LoginWindow/Board/Password/Input", password);
-    Tap("LoginWindow/Board/SignIn");
-    Tap("FirstWindow/Start");
+  auto signInAs = [&](int who) {
+    SignInAs(*this, who);
     WaitFor("CommunityWindow/BottomRight/BagWindow");
   };
   auto write = [&](const char* motto) {
@@ -178,12 +165,12 @@ TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
   write("Two left feet");
   Until("what is lost", [&] { return !server.Received<Change>().empty(); });
   server.Restore<Change>();
-  signOutAndIn(ada.usersn);
+  signInAs(ada.usersn);
   write("Two right ones");
   Until("hers", [] { return RoleManager::Instance().SelfData()->Sign == "Two right ones"; });
   Until("her answer", [&] { return server.Received<Change>().size() == 2; });
   Seconds(0.5);
-  signOutAndIn(usersn);
+  signInAs(usersn);
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
