@@ -50,6 +50,7 @@ bool Payment::Begin(Money price, const std::vector<int>& goods, For whom) {
   this->whom = whom;
   this->price = price;
   before = purse = Purse();
+  spentBefore = SpentInAll();
   ownedBefore.clear();
   for (int code : goods) {
     const auto type = static_cast<Qm::BIGTYPE>(ItemDataManager::Instance().GetItem(code)->Type);
@@ -74,6 +75,12 @@ Payment::Money Payment::Purse() const {  // what it holds of the money that pays
   return {price.gold ? self->Gold : 0, price.diamonds ? self->Diamond : 0};
 }
 
+// Rises with each payment in diamonds, also when as many come in. Nothing tells so of gold.
+std::pair<int, int> Payment::SpentInAll() {
+  const auto self = RoleManager::Instance().SelfData();
+  return {self->ConsumeLevel, self->ConsumeExp};
+}
+
 // Other money comes and goes meanwhile, but seldom the very price.
 void Payment::WatchPurse() {
   if (!before) return;
@@ -88,7 +95,8 @@ Qm::ret_error_code Payment::Judge(Qm::ret_error_code refusal) {
   const bool isServed =
       std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
   if (ownedBefore.empty() ? hasPaid : isServed) return Qm::ret_error_code::ERROR_NONE;
-  return ownedBefore.empty() && purse != before ? kUnsure : refusal;
+  const bool hasMoved = purse != before || (price.diamonds && SpentInAll() != spentBefore);
+  return ownedBefore.empty() && hasMoved ? kUnsure : refusal;
 }
 
 void Payment::AskWhenLate() {

@@ -37,6 +37,7 @@ class Payment {
 
  private:
   Money Purse() const;
+  static std::pair<int, int> SpentInAll();  // level, points
   void WatchPurse();
   std::int64_t Owned(int code) const;
   void Await(UIWindow& window);
@@ -46,6 +47,7 @@ class Payment {
   For whom = kSelf;
   Ref<Node> busy;
   Money price, purse;
+  std::pair<int, int> spentBefore;
   std::optional<Money> before;              // in the purse; none: nothing is on its way
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
   bool hasPaid = false, isLost = false;

@@ -19,6 +19,10 @@ CLASS(BackKey, Object);
 class ClosesFirst : public Component {};
 CLASS(ClosesFirst, Component);
 
+// Over a window whose purchase is on its way: until it ends, Escape leads nowhere.
+class HoldsBack : public Component {};
+CLASS(HoldsBack, Component);
+
 namespace {
 
 constexpr std::uint32_t kLeaves = 2001;  // the sound of all buttons that lead back
@@ -59,9 +63,10 @@ Node* WayBackFrom(const std::string& name) {
   return nullptr;
 }
 
+template <class Mark>
 Node* OpenPartOf(const std::string& name) {
   const auto window = Qm::UIManager::GetWindow(name);
-  const auto part = window && window->Root ? window->Root->GetInChildren<ClosesFirst>() : nullptr;
+  const auto part = window && window->Root ? window->Root->GetInChildren<Mark>() : nullptr;
   return part && part->IsActive() ? part->node : nullptr;
 }
 
@@ -84,7 +89,8 @@ bool BackKey::LeadsBack() {
   if (MeansNoWindow()) return true;
   std::ranges::reverse(windows);
   for (auto& name : windows) {
-    if (Node* part = OpenPartOf(name)) return part->SetActive(false), true;
+    if (OpenPartOf<HoldsBack>(name)) return true;
+    if (Node* part = OpenPartOf<ClosesFirst>(name)) return part->SetActive(false), true;
     if (Node* button = WayBackFrom(name)) {
       InterfaceCamera::Click(button);
       return true;

@@ -48,6 +48,7 @@ class WishListWindow : public UIWindow {
 
  private:
   static constexpr const char* kReport = "wishtuhao";
+  static constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   Payment payment;
 };
 CLASS(WishListWindow, UIWindow);
@@ -149,7 +150,7 @@ void WishListWindow::onShopSendRes(const Bytes& ms) {
   if (!payment.End()) return;
   const auto result = Message::Read<CS_PacketItemShopSendRes>(ms)->res;
   if (!Helper::CheckServerErrorCode(result)) {
-    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY) OnReturn();
+    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) OnReturn();
     return;
   }
   TopUI::Instance().ShowTip(kFulfilled);
@@ -164,10 +165,11 @@ void WishListWindow::AskForPage() {
 
 // What has become of the payment. Somebody who got it may have deleted the wish since.
 ret_error_code WishListWindow::ResultBy(const WishInfo* wish) {
-  constexpr auto kTooLate = ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY;
-  if (!wish) return payment.Judge(kTooLate);
+  if (!wish) return payment.Judge(kIsGone);
   if (!wish->payersn) return ret_error_code::ERROR_OPERATE_FAILED;
-  return wish->payersn == RoleManager::Instance().SelfData()->ID ? ret_error_code::ERROR_NONE : kTooLate;
+  return wish->payersn == RoleManager::Instance().SelfData()->ID
+             ? ret_error_code::ERROR_NONE
+             : ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY;
 }
 
 void WishListWindow::Follow(const Bytes& ms) {

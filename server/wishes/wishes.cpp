@@ -280,10 +280,11 @@ const Handlers kWishes{Answer(Make),
 
 void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
   const auto wish = Find(giver.server, gift.wishid);
+  Require(!wish || !wish->payersn, ERROR_SHOP_SEND_WISH_ALREADY);
   Require(wish && IsOpen(giver.server, *wish) && wish->usersn == gift.targetsn &&
               wish->shopbatch->shopid == gift.shopbatch->shopid &&
               wish->shopbatch->buycnt == gift.shopbatch->buycnt,
-          ERROR_SHOP_SEND_WISH_ALREADY);
+          ERROR_SHOP_SEND_UNKNOWN);  // its owner has deleted it, or made another
   wish->payersn = giver.usersn;
   wish->payernick = Players::Base(giver.server, giver.usersn).nick;
   wish->paysec = Now();

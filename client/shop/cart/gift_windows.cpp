@@ -10,6 +10,7 @@
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
@@ -102,12 +103,8 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
 
 void GiftGiving::SendOffer(const FriendInfo& receiver) {
   const auto offer = ShopDataManager::Instance().GetZhekouItem(giftzhekouid);
-  if ((offer && !Suits(offer->itemcode, receiver)) || !awaited.Begin()) return;
-  Client::Send<CS_PacketShopZhekouBuyReq>([&](auto& request) {  // the shop window hears the answer
-    request.id = giftzhekouid;
-    request.targetsn = receiver.usersn;
-    request.content = message;
-  });
+  if (offer && !Suits(offer->itemcode, receiver)) return;
+  UIManager::GetWindow<ShopWindow>()->BuyOffer(giftzhekouid, receiver.usersn, message);
   UIManager::CloseWindow("GiftGiving", true);
 }
 

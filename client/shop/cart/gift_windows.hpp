@@ -27,7 +27,6 @@ class FriendChoiceWindow : public UIWindow {
   void TakeSelection(const Value& value);
   void Finish();  // the cart has gone to the friend
   virtual int& Chosen() = 0;
-  AwaitedAnswer awaited;
 
  private:
   std::vector<Ref<Node>> cells;
@@ -72,4 +71,5 @@ class AskForGift : public FriendChoiceWindow {
 
  private:
   int& Chosen() override { return m_iChooseFriendID; }
+  AwaitedAnswer awaited;
 };

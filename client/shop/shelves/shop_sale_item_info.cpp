@@ -6,6 +6,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -156,10 +157,7 @@ void ShopSaleItemInfo::OnConfirmed(bool yes) {
 
 void ShopSaleItemInfo::SendZhekouBuyReq(int id, int usersn) {
   SCRIPTED(ShopSaleItemInfo, SendZhekouBuyReq, id, usersn);
-  Client::Send<CS_PacketShopZhekouBuyReq>([&](auto& request) {
-    request.id = id;
-    request.targetsn = usersn;
-  });
+  UIManager::GetWindow<ShopWindow>()->BuyOffer(id, usersn);
 }
 
 void ShopSaleItemInfo::onGiftClicked() {

@@ -4,6 +4,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/net/asking.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -32,7 +33,7 @@ void ShopWindow::OnZhekouItemsRes(const Bytes& ms) { SCRIPTED(ShopWindow, OnZhek
 void ShopWindow::ListenToShops() {
   SCRIPTED(ShopWindow, ListenToShops);
   Listen<CS_PacketShopZhekouInfoRes>({this, &ShopWindow::OnZhekouItemsRes});
-  Listen<CS_PacketShopZhekouBuyRes>({this, &ShopWindow::OnZhekouBuyRes});
+  payment.Watch<CS_PacketShopZhekouBuyRes>(*this, {this, &ShopWindow::HearOfOffer});
   Listen<CS_PacketShopZhekouUpdateRes>({this, &ShopWindow::OnZhekouUpdateRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ShopWindow::OnOwnRecord});
   for (auto action : {MA_Shop, MA_CartBuy, MA_SaveCartBuy})
@@ -70,15 +71,38 @@ void ShopWindow::GetZhekouItemsReq() {
   Client::Send<CS_PacketShopZhekouInfoReq>();
 }
 
+// A friend's comes by mail, and so does a group's: the purse tells what has become of a lost answer.
+void ShopWindow::BuyOffer(int id, int friendSn, const std::string& words) {
+  const auto offer = ShopDataManager::Instance().GetZhekouItem(id);
+  if (!offer) return (void)Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+  const bool isGold = offer->moneytype == MONEYTYPE::GCASH;
+  if (!payment.Begin({isGold ? offer->moneycost : 0, isGold ? 0 : offer->moneycost})) return;
+  askedOffer = id;
+  receiver = friendSn;
+  const Asking asking;  // the payment says itself when the answer is late
+  Client::Send<CS_PacketShopZhekouBuyReq>([&](auto& request) {
+    request.id = id;
+    request.targetsn = friendSn;
+    request.content = words;
+  });
+}
+
+void ShopWindow::HearOfOffer(const Bytes& ms) {
+  if (!payment.End()) return;
+  auto answer = Message::Read<CS_PacketShopZhekouBuyRes>(ms);
+  if (!answer->id) std::tie(answer->id, answer->targetsn) = std::pair(askedOffer, receiver);  // made up
+  OnZhekouBuyRes(Bytes(answer->Encode()));
+}
+
 void ShopWindow::OnZhekouBuyRes(const Bytes& ms) {
   SCRIPTED(ShopWindow, OnZhekouBuyRes, ms);
   auto answer = Message::Read<CS_PacketShopZhekouBuyRes>(ms);
   if (Helper::CheckServerErrorCode(answer->res)) {
     auto offer = ShopDataManager::Instance().GetZhekouItem(answer->id);
-    if (!offer || offer->type != ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU)
-      TopUI::Instance().ShowTip(Texts::kInYourBag);
-    else
-      TopUI::Instance().ShowTip(answer->targetsn ? Texts::kPresentIsOnItsWay : kYouAreIn);
+    const bool isGroup = offer && offer->type == ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU;
+    TopUI::Instance().ShowTip(answer->targetsn ? Texts::kPresentIsOnItsWay
+                              : isGroup        ? kYouAreIn
+                                               : Texts::kInYourBag);
   }
   GetZhekouItemsReq();
 }

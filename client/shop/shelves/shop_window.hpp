@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/shop/shop_item.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
@@ -43,6 +44,7 @@ class ShopWindow : public UIWindow {
   virtual int BabyId() const { return 0; }
 
   // The sale
+  void BuyOffer(int id, int friendSn = 0, const std::string& words = {});
   void GetZhekouItemsReq();
   void OnZhekouBuyRes(const Bytes& ms);
   void OnZhekouUpdateRes(const Bytes& ms);
@@ -50,6 +52,9 @@ class ShopWindow : public UIWindow {
   void ListenToShops();  // the sale's answers, and news of cart and bag, which end in OnRefresh
 
  private:
+  void HearOfOffer(const Bytes& ms);
+  Payment payment;  // for an offer of the sale
+  int askedOffer = 0, receiver = 0;
   void OnCartChanged(Args) { OnRefresh(); }
   void OnOwnRecord(const Bytes&) { OnRefresh(); }
 };

@@ -327,6 +327,39 @@ TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 1u);
 }
 
+TEST_F(Shopping, AnOfferKnowsAfterALostLineWhetherItIsPaid) {
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
+  GoTo("Sale");
+  const std::string offer = kShop + "Sale/View/Grid/Offer1/Buttons/";
+  auto losesLine = [&](const std::string& button) {
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(button);
+    WaitFor("ShopWindow/Busy/Late", 3);
+    Shot("paying");
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+    Until("a second chance", [&] { return Reaches(offer + "Gift"); });
+    return Text("TopUI/Tips/Tip(Clone)");
+  };
+  auto gives = [&] {
+    Tap(offer + "Gift");
+    Choose("GiftGiving", ada.usersn);
+    return losesLine("GiftGiving/Mask/BtnOk");
+  };
+  auto buys = [&] {
+    Tap(offer + "Buy");
+    return losesLine(kYes);
+  };
+  server.Replace<CS_PacketShopZhekouBuyReq>([](auto&, auto&) {});  // the request is lost
+  EXPECT_EQ(gives(), "That did not work. Please try again.");
+  EXPECT_EQ(buys(), "That did not work. Please try again.");
+  server.Restore<CS_PacketShopZhekouBuyReq>();  // the answer is lost
+  EXPECT_EQ(gives(), "Your present is on its way.");
+  EXPECT_EQ(buys(), "Bought! You will find it in your bag.");
+}
+
 TEST_F(Shopping, ACellOfSeveralPiecesKeepsToItsLimit) {
   Lua(R"(local shop = Qm.UIManager.GetWindow 'ShopWindow'
          local node = PrefabManager.Load('UI/LD/MultiShopItemInfo', shop:GetChild 'Right/Fly')
@@ -523,6 +556,9 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
     Tap(exchange);
     WaitFor("MoneyExchangeWindow/Busy/Late", 3);
+    Input::PostKey(Key::Escape);
+    Seconds(0.3);
+    EXPECT_TRUE(Sees(exchange) && !Sees("QuitAppWindow"));
     Shot("paying");
     server.Do([&] {
       server.between = nullptr;
@@ -549,9 +585,18 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold - 7);
   server.Restore<CS_PacketItemShopBuyReq>();
+  const auto asked = server.Received<CS_PacketItemShopBuyReq>().back()->shopbatch;
+  losesLine([&] {  // the answer is lost, and just the price comes in
+    const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price);
+  });
+  Until("a second chance", [&] { return Reaches(exchange); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Look at your purse: you may have paid already.");
+  const int richer = Me().Gold;
+  EXPECT_GT(richer, gold);
   losesLine();  // the answer is lost
   Until("her gold", [&] { return !Sees(exchange); });
-  EXPECT_GT(Me().Gold, gold);
+  EXPECT_GT(Me().Gold, richer);
 }
 
 TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {

@@ -209,6 +209,16 @@ TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
   EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
 }
 
+TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
+  Open("WishPoolWindow");
+  Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
+  Seconds(1);
+  server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.clear(); });
+  Tap("WishListWindow/Mask/Pay");
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"The present could not be sent."});
+}
+
 TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
   const std::string send = "GoToWishWindow/Board/Send";
   Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");

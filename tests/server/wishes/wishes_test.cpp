@@ -47,7 +47,7 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   auto foreign =
       ben.Ask<CS_PacketItemWishDelRes, CS_PacketItemWishDelReq>([](auto& request) { request.id = 1; });
   EXPECT_EQ(foreign->res, ERROR_OPERATE_FAILED);
-  EXPECT_EQ(grant(1), ERROR_SHOP_SEND_WISH_ALREADY);
+  EXPECT_EQ(grant(1), ERROR_SHOP_SEND_UNKNOWN);
   EXPECT_EQ(grant(3), ERROR_NONE);
   EXPECT_EQ(grant(3), ERROR_SHOP_SEND_WISH_ALREADY);
   EXPECT_EQ(wish(), ERROR_NONE);
