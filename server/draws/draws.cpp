@@ -84,13 +84,17 @@ void PaySpins(Session& player, int game, int spins) {
   Till::Pay(player, bill, ERROR_LOTTERY_NOMONEY);
 }
 
+std::vector<std::shared_ptr<LotteryLog>>& Winners(GameServer& server, int game) {
+  return server.store.Get<Kept::Winners>(1 + game).latest;
+}
+
 void NoteWinner(Session& player, const DrawPrize& prize) {
   auto entry = std::make_shared<LotteryLog>();
   Portray(*entry, Players::Base(player.server, player.usersn));
   entry->itemcode = prize.itemcode;
   entry->itemcnt = prize.itemcnt;
   entry->sec = Now();
-  auto& latest = player.server.store.Get<Kept::Winners>(1).latest;
+  auto& latest = Winners(player.server, prize.reels);
   latest.insert(latest.begin(), entry);
   if (latest.size() > kWinnersKept) latest.pop_back();
 }
@@ -123,7 +127,7 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
     if (!Bag::Find(server, player.usersn, prize.itemcode)) answer.bagfull = true;
     answer.lotteryid.push_back(prize.itemcode);
     answer.lotterycnt.push_back(prize.itemcnt);
-    if (request.reels == kLottery) NoteWinner(player, prize);
+    NoteWinner(player, prize);
     TellGreatPrize(player, prizes, prize);
   }
   Deeds::Count(server, player.usersn, Deed::Draw, draws);
@@ -150,11 +154,14 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
     answer.lotteryid.push_back(prize.itemcode);
     answer.lotterycnt.push_back(prize.itemcnt);
   }
-  if (answer.reels != kLottery) return;
+  if (answer.reels != kLottery) {
+    answer.lotterylog = Winners(player.server, answer.reels);
+    return;
+  }
   constexpr int kSecondsBetweenCrowds = 300;
   if (player.Allows("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
   answer.nextfreesec = std::max(Today(player).nextAt - Now(), 0);
-  answer.lotterylog = player.server.store.Get<Kept::Winners>(1).latest;
+  answer.lotterylog = Winners(player.server, kLottery);
 }
 
 void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {

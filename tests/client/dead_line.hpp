@@ -19,6 +19,23 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
   });
 }
 
+// What the server still hears, but its answer is lost with the line.
+template <class Request>
+void LoseTheAnswer(LiveGame& game, const std::function<void()>& send) {
+  auto sent = [&] { return game.server.Received<Request>().size(); };
+  const auto before = sent();
+  game.server.Do([&] { game.server.between = [](auto&, auto&) {}; });
+  send();
+  game.Until("what the server hears", [&] { return sent() > before; });
+  game.server.Do([&] { game.server.between = nullptr; });
+  game.server.CutLines();
+}
+
+inline void HearThat(LiveGame& game, const std::string& words) {
+  const std::string tip = "TopUI/Tips/Tip(Clone)";
+  game.Until(words.c_str(), [&] { return game.Sees(tip) && game.Text(tip) == words; });
+}
+
 // From the search for a new line, which finds none.
 inline void SignOutWithoutALine(LiveGame& game) {
   const std::string signIn = "ReconnectServerWindow/Board/SignIn";

@@ -3,8 +3,10 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -37,6 +39,11 @@ class BannerWindow : public UIWindow {
   Ref<::Grid> Grid;
   Ref<Node> oriPfb;
   std::map<int, Ref<Node>> selectlists;  // the entries' marks, by item
+
+ private:
+  void MakeUpAnswer();
+  std::function<bool()> isPaid;  // the last one that was sent
+  bool hasLostAnswer = false;
 };
 
 // Shows one item and takes a short text for it, which the script that opened it reads.
@@ -69,9 +76,22 @@ constexpr const char* kReport = "sendhf";
 void BannerWindow::OnInit() {
   SCRIPTED(BannerWindow, OnInit);
   Listen<CS_PacketChatHengfuRes>({this, &BannerWindow::OnHenFuRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer may be lost
-    if (news.Get<bool>(1, false)) BtnSend->SetIsEnabled(true);
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (!news.Get<bool>(1, false) || BtnSend->IsEnabled()) return;
+    hasLostAnswer = true;  // the own record tells what it would have said
+    GameNetHandler::Instance().GetSelfUserInfoReq();
   });
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
+    if (std::exchange(hasLostAnswer, false)) MakeUpAnswer();
+  });
+}
+
+void BannerWindow::MakeUpAnswer() {
+  auto answer = Message::New<CS_PacketChatHengfuRes>();
+  answer->res = isPaid() ? ret_error_code::ERROR_NONE : ret_error_code::ERROR_OPERATE_FAILED;
+  answer->sourcesn = RoleManager::Instance().SelfData()->ID;
+  answer->itemcode = iUseId;
+  OnHenFuRes(Bytes(answer->Encode()));
 }
 
 void BannerWindow::OnOpen(Args pars) {
@@ -157,6 +177,9 @@ void BannerWindow::ReturnCallBack(bool b) {
 void BannerWindow::RequestSendBannerMsg() {
   SCRIPTED(BannerWindow, RequestSendBannerMsg);
   BtnSend->SetIsEnabled(false);  // until the answer: each tap would be paid for
+  const auto left = [item = iUseId] { return BagDataManager::Instance().GetItemNum(item); };
+  const auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
+  isPaid = [=, had = left(), were = diamonds()] { return left() < had || diamonds() < were; };
   Client::Send<CS_PacketChatHengfuReq>([&](auto& request) {
     request.itemcode = iUseId;
     request.content = ChatManager::Instance().ValidateText(MsgInput->Value());

@@ -60,24 +60,20 @@ end
 -- The short form sends a banner out of the bag. A refusal leaves it open, with its text.
 local closeShortForm = body(BrocastBannerWindow, 'OnButtonEnsure')
 
-local function stopWaiting(self)
-  if self.ears then self.ears:Stop() end
-  self.ears = nil
-end
-
 function BrocastBannerWindow:OnButtonEnsure(button)
-  if self.ears then return end  -- a second tap would be paid for
   if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(kWriteFirst, 1, nil) end
-  self.ears = Ears()
-  self.ears:Listen('CS_PacketChatHengfuRes', function(answer)
-    if answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE then return end
-    stopWaiting(self)
+  local function left() return BagDataManager.Instance:GetBagItem(self.m_uItemId).Number end
+  self.ears = self.ears or Ears()
+  self.sending = self.sending or AwaitedAnswer(self.ears, 'CS_PacketChatHengfuRes', function(answer)
     if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
-  end)
-  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if news[2] then stopWaiting(self) end  -- the answer may be lost
-  end)
-  AskServer('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
+  end, {
+    isNews = function(answer) return answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE end,
+    before = left,
+    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
+    answer = function(_, before) return AnswerThat(left() < before) end })
+  self.sending:Ask('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
 end
 
-function BrocastBannerWindow:OnDestroy() stopWaiting(self) end
+function BrocastBannerWindow:OnDestroy()
+  if self.ears then self.ears:Stop() end
+end

@@ -47,3 +47,42 @@ end
 
 -- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
+
+-- A request that goes out once, however often somebody taps, until its answer has come. When that went with the line, a record
+-- tells on the new one what it would have said. `before` is what the record is held against; `isNews` knows what comes under
+-- the same name and answers nobody.
+--
+--   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer) ... end, {
+--     before = function() return self:Points() end,
+--     question = function() GuildManager.Instance:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
+--     answer = function(record, before) return { res = ... } end })  -- nil: nobody knows
+--   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })
+local Awaited = class()
+
+function AwaitedAnswer(listener, name, answered, lost)
+  local self = setmetatable({ lost = lost }, Awaited)
+  local function finish(answer)
+    self.isOnItsWay, self.isLost = false, false
+    if answer then answered(answer) end
+  end
+  listener:Listen(name, function(answer)
+    if not lost.isNews or not lost.isNews(answer) then finish(answer) end
+  end)
+  listener:Listen(lost.record, function(record)
+    if self.isLost then finish(lost.answer(record, self.before)) end
+  end)
+  listener:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
+    if not news[2] or not self.isOnItsWay then return end  -- back from a pause, the answer may still come
+    self.isLost = true
+    lost.question()
+  end)
+  return self
+end
+
+function Awaited:Ask(name, fields)
+  if self.isOnItsWay then return Hint 'box_late' end
+  self.isOnItsWay, self.before = true, self.lost.before()
+  AskServer(name, fields)
+end
+
+function AnswerThat(isDone) return { res = isDone and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } end

@@ -4,7 +4,7 @@ require 'Lua.core.global_config'
 
 GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a spin; free ones a day on each tab
 
-local kManySpins = 5
+local kManySpins, kClocksDiffer = 5, 2  -- seconds; a spin takes longer
 local kTabs = {
   { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns' },
   { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns' },
@@ -36,7 +36,6 @@ local function onInfo(self, info)
 end
 
 local function onAnswer(self, answer)
-  self.isAsking = false
   self.m_bIsTurning = Helper.CheckServerErrorCode(answer.res) and #self.Ids > 0
   if not self.m_bIsTurning then return end
   local won = answer.lotteryid[1]
@@ -49,17 +48,29 @@ local function onAnswer(self, answer)
   self.turning = reelsOf(self)
 end
 
+-- What she has won since, or nobody knows whether the reels have turned.
+local function lostAnswer(self, info, since)
+  local things, counts = {}, {}
+  for _, win in ipairs(info.lotterylog) do
+    if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= since then
+      things[#things + 1], counts[#counts + 1] = win.itemcode, win.itemcnt
+    end
+  end
+  if #things > 0 then
+    return { res = 0, lotteryid = things, lotterycnt = counts, bagfull = false, freelottery = info.freelottery }
+  end
+  self.m_bIsTurning = false
+  TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
+end
+
 function LuckyDrawWindow:OnInit()
   self.turning, self.ears = {}, Ears()
   self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
-  self.ears:Listen('CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end)
-  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if news[2] and self.isAsking then  -- else only back from a pause: answers still come
-      self.isAsking, self.m_bIsTurning = false, false
-      TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
-    end
-    askInfo(self)
-  end)
+  self.spin = AwaitedAnswer(self.ears, 'CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
+    before = function() return Client.Instance:ServerTime() - kClocksDiffer end,
+    question = function() askInfo(self) end, record = 'CS_PacketLotteryInfoRes',
+    answer = function(info, before) return lostAnswer(self, info, before) end })
+  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() askInfo(self) end)
   self.dot = self:GetChild 'Mask/Background/Lottery/Dot'
   self:OnTap('Mask/Background/Lottery', function()
     if not self.m_bIsTurning then Qm.UIManager.OpenWindow('LotteryWindow', {}) end
@@ -76,8 +87,8 @@ end
 
 function LuckyDrawWindow:RequestSpin(spins)
   self.LotCount = spins
-  self.isAsking = AskServer('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 })
-  self.m_bIsTurning = self.isAsking
+  self.m_bIsTurning = true
+  self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 })
 end
 
 function LuckyDrawWindow:OnUpdate(seconds)

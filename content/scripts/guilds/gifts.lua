@@ -18,15 +18,15 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
-    if news[2] then self.isGiving = false end
-  end)
-  self:Listen('CS_PacketGuildContributeRes', function(answer)
-    self.isGiving = false
+  local function points() return GuildManager.Instance.selfPoint end
+  self.giving = AwaitedAnswer(self, 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
     GuildManager.Instance:MyInfoReq()
-  end)
+  end, {
+    before = points,
+    question = function() GuildManager.Instance:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
+    answer = function(_, before) return AnswerThat(points() > before) end })  -- each gift earns some
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 
@@ -49,9 +49,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if self.isGiving or not gift:OnClick() then return end
-      self.isGiving = true
-      AskServer('CS_PacketGuildContributeReq', { contributeid = row.id })
+      if gift:OnClick() then self.giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end
 end

@@ -7,13 +7,13 @@ GuildShopWindow.kind = 3
 function GuildShopWindow:Points() return GuildManager.Instance.selfPoint end
 
 function GuildShopWindow:ListenForAnswers()
-  self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowPoints() end)
-  self:ListenForPurchase('CS_PacketGuildExchangeRes', function() GuildManager.Instance:MyInfoReq() end)
+  local function askForPoints() GuildManager.Instance:MyInfoReq() end
+  self:ListenForPurchase('CS_PacketGuildExchangeRes', askForPoints, 'CS_PacketGuildMyInfoRes', askForPoints)
 end
 
 function GuildShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
   end
-  self:Ask('CS_PacketGuildExchangeReq', { id = row.shopid })
+  self.purchase:Ask('CS_PacketGuildExchangeReq', { id = row.shopid })
 end

@@ -20,30 +20,22 @@ end
 
 function LotteryShopWindow:ListenForAnswers()
   self:On('Page/Draw', function() Qm.UIManager.OpenWindow('LotteryWindow', {}) end)
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:ListenForPurchase('CS_PacketLotteryShopRes', function()
     self:ShowPoints()
     Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
-  end)
+  end, 'CS_PacketUserinfoSelfRes', function() GameNetHandler.Instance:GetSelfUserInfoReq() end)
 end
 
--- An impatient finger pays once over a silent line.
-function LotteryShopWindow:ListenForPurchase(name, done)
-  self:Listen(name, function(answer)
-    self.isAsking = false
+-- `record` brings the points, and `question` asks for it.
+function LotteryShopWindow:ListenForPurchase(name, done, record, question)
+  self:Listen(record, function() self:ShowPoints() end)
+  self.purchase = AwaitedAnswer(self, name, function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint(Texts.kInYourBag)
     done()
-  end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
-    if news[2] then self.isAsking = false end
-  end)
-end
-
-function LotteryShopWindow:Ask(name, fields)
-  if self.isAsking then return end
-  self.isAsking = true
-  AskServer(name, fields)
+  end, {
+    before = function() return self:Points() end, question = question, record = record,
+    answer = function(_, before) return AnswerThat(self:Points() < before) end })
 end
 
 function LotteryShopWindow:OnOpen()
@@ -71,5 +63,5 @@ function LotteryShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
   end
-  self:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid })
+  self.purchase:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid })
 end

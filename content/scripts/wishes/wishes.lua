@@ -72,10 +72,14 @@ function GoToWishWindow:OnInit()
   self:On('Board/Spoken/Forget', function() self:Say(nil) end)
   self.window:ListenerOf 'Board/Speak':SetPress(function(_, down) self:Hold(down) end)
   self:Listen(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, function(pars) pars[1]:Add(self.isSpeaking == true) end)
-  self:Listen('CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
-    if news[2] then self.isAsking = false end
-  end)
+  self.wish = AwaitedAnswer(self, 'CS_PacketItemWishRes', function(answer) self:Answer(answer) end, {
+    before = Time.Real,
+    question = function() AskServer 'CS_PacketItemWishInfoReq' end, record = 'CS_PacketItemWishInfoRes',
+    answer = function(pool, before)
+      local isMade = false
+      for _, wish in ipairs(pool.wishmyinfo) do isMade = isMade or wish.lastsec <= Time.Real() - before + 1 end  -- its age
+      return AnswerThat(isMade)
+    end })
   self:Part('Label', 'Board/Top/Label').text = Text('wish_pin', Helper.GetGlobalConfig 'WISH_TOP_COST')
   self:Part('Label', 'Board/Cost').text = Text('wish_cost', Helper.GetGlobalConfig 'WISH_COST_COIN')
 end
@@ -130,15 +134,12 @@ function GoToWishWindow:Say(content)
 end
 
 function GoToWishWindow:Send()
-  if self.isAsking then return end
-  self.isAsking = true
-  AskServer('CS_PacketItemWishReq', {
+  self.wish:Ask('CS_PacketItemWishReq', {
     shopbatch = self.goods, title = self.spoken or Helper.ValidateText(self:Part('InputField', 'Board/Words').value, false),
     top = self:Part('Toggle', 'Board/Top').value, oldwishid = self.old and self.old.id or 0 })
 end
 
 function GoToWishWindow:Answer(answer)
-  self.isAsking = false
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local old = self.old
   Qm.UIManager.CloseWindow('GoToWishWindow', true)

@@ -3,7 +3,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 
 using namespace Qm;
 
@@ -39,7 +39,7 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
   }
 }
 
-TEST_F(Playing, ABannerWhoseAnswerIsLostCanBeSentAgain) {
+TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLostIsNot) {
   constexpr int kRibbon = 100017;
   server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 4); });
   const std::pair<std::string, std::string> forms[] = {
@@ -49,17 +49,13 @@ TEST_F(Playing, ABannerWhoseAnswerIsLostCanBeSentAgain) {
     const std::string form = input.substr(0, input.find('/'));
     Open(form);
     Type(input, "Good night!");
-    server.Do([&] { server.between = [](auto&, auto&) {}; });
-    Tap(send);
-    server.CutLines();
-    server.Do([&] { server.between = nullptr; });
-    const auto sent = server.Received<CS_PacketChatHengfuReq>().size();
-    Until("the second try", [&] {
-      Tap(send);
-      Seconds(1);
-      return server.Received<CS_PacketChatHengfuReq>().size() > sent;
-    });
-    Until("its answer", [&] { return !Sees(form); });
+    auto sent = [&] { return server.Received<CS_PacketChatHengfuReq>().size(); };
+    LoseWithTheLine<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
+    HearThat(*this, "That did not work. Please try again.");
+    const auto before = sent();
+    LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
+    Until("its end", [&] { return !Sees(form); });
+    EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
     Seconds(20);  // until one has flown: only two may wait
   }

@@ -1,6 +1,6 @@
 #include "client/draws/lottery_window.hpp"
 #include "client/protocol/messages/lottery.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 
 using namespace Qm;
 
@@ -94,6 +94,11 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     Tap("CommonRewardWindow/Board/Ok");
     Until("the buttons", [] { return !UIManager::GetWindow<LotteryWindow>()->IsLotterying; });
   }
+}
+
+TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
+  LoseTheAnswer<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
+  WaitFor("ShowRewardWindow", 40);
 }
 
 TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {

@@ -4,7 +4,7 @@
 #include "engine/graphics/camera.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 
 namespace {
 const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGuildActive/",
@@ -256,15 +256,20 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
 }
 
+static void BeginInAGuild(Playing& game) {
+  game.server.Do([&] {
+    Server::Guilds::Found(game.server, game.usersn, "Roof Cats", "Meow");
+    Server::Guilds::Earn(game.server, game.usersn, 600, 600);
+    Server::Guilds::Tell(game.server, game.usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  game.Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  game.Open("GuildWindow");
+}
+
 TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   const std::string window = "GuildContributionWindowNew/Mask/Board/", give = window + "Gift1/Give";
-  server.Do([&] {
-    Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000);
-    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
-  });
-  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
-  Open("GuildWindow");
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
+  BeginInAGuild(*this);
   Tap(kMine + "buttons/btn_guild_contribution");
   WaitFor(give);
   Seconds(0.7);
@@ -278,18 +283,31 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   EXPECT_EQ(given(), 1);
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  Until("what is left for today", [&] { return Text(window + "Left") != left; });
+  HearThat(*this, "Your guild says thank you!");
+  EXPECT_NE(Text(window + "Left"), left);
+  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
+  HearThat(*this, "That did not work. Please try again.");
   Tap(give);
-  Until("one more", [&] { return given() == 2; });
+  Until("one more", [&] { return given() == 3; });
+}
+
+TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
+  BeginInAGuild(*this);
+  Tap(kMine + "buttons/btn_guild_shop");
+  WaitFor("GuildShopWindow/Page/Grid/202/Buy");
+  Seconds(0.7);
+  auto buy = [&] {
+    Tap("GuildShopWindow/Page/Grid/202/Buy");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+  };
+  LoseWithTheLine<Qm::CS_PacketGuildExchangeReq>(*this, buy);
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<Qm::CS_PacketGuildExchangeReq>(*this, buy);
+  HearThat(*this, "Bought! You will find it in your bag.");
 }
 
 TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
-  server.Do([&] {
-    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
-  });
-  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
-  Open("GuildWindow");
+  BeginInAGuild(*this);
   auto tap = [this](const std::string& path) {
     Node* thing = WaitFor(path);
     Seconds(0.7);

@@ -7,6 +7,7 @@
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/clocks.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 using namespace Qm;
@@ -471,37 +472,55 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
 }
 
-TEST_F(Shopping, PointsAndADrawOfTheZodiacArePaidOnceOverASilentLine) {
+TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
+  const std::string shelf = "LotteryShopWindow/Page/Grid/";
   server.Do([&] {
-    Server::Players::Base(server, usersn).lottery = 100;
-    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+    Server::Players::Base(server, usersn).lottery = 500;
+    Server::Players::TellValues(server, usersn);
   });
-  auto paysOnce = [&](const std::string& shop, const std::string& button, const auto& asked) {
-    GoTo(shop);
-    WaitFor(button);
-    Seconds(1);
-    server.Do([&] { server.between = [](auto&, auto&) {}; });
-    for (int i = 0; i < 2; ++i) {
-      Tap(button);
-      Seconds(0.5);
-      if (Sees(kYes)) Tap(kYes);
-      Seconds(3);
-    }
-    EXPECT_EQ(asked(), 1) << shop;
-    server.Do([&] { server.between = nullptr; });
-    server.CutLines();
-    Until("a second time", [&] {
-      if (Reaches(button)) Tap(button);
-      if (Sees(kYes)) Tap(kYes);
-      Seconds(0.5);
-      return asked() == 2;
-    });
+  GoTo("LotteryShopWindow");
+  WaitFor(shelf + "101/Buy");
+  Seconds(1);
+  auto buy = [&](const std::string& thing) {
+    Tap(shelf + thing + "/Buy");
+    Seconds(0.3);
+    Tap(kYes);
+    Seconds(0.3);
   };
-  paysOnce("LotteryShopWindow", "LotteryShopWindow/Page/Grid/101/Buy",
-           [&] { return server.Received<CS_PacketLotteryShopReq>().size(); });
-  Tap("LotteryShopWindow/TopLeft/Back");
-  paysOnce("ConstellationShopWindow", "ConstellationShopWindow/Right/Redraw",
-           [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); });
+  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] { buy("101"); });
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<CS_PacketLotteryShopReq>(*this, [&] {
+    buy("101");
+    buy("102");
+    HearThat(*this, "One moment");
+  });
+  HearThat(*this, "Bought! You will find it in your bag.");
+  EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);
+}
+
+TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
+  const std::string draw = "ConstellationShopWindow/Right/Redraw";
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  auto asked = [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); };
+  GoTo("ConstellationShopWindow");
+  WaitFor(draw);
+  Seconds(1);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  for (int i = 0; i < 2; ++i) {
+    Tap(draw);
+    Seconds(0.5);
+    if (Sees(kYes)) Tap(kYes);
+    Seconds(3);
+  }
+  EXPECT_EQ(asked(), 1);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("a second time", [&] {
+    if (Reaches(draw)) Tap(draw);
+    if (Sees(kYes)) Tap(kYes);
+    Seconds(0.5);
+    return asked() == 2;
+  });
 }
 
 TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {

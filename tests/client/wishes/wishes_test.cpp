@@ -5,6 +5,7 @@
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/microphone.hpp"
 #include "server/wishes/wishes_kept.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
@@ -221,20 +222,19 @@ TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
 
 TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
   const std::string send = "GoToWishWindow/Board/Send";
-  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
-  const Vector2 button = PointOf(WaitFor(send));
-  Seconds(1);
   auto asked = [&] { return server.Received<Qm::CS_PacketItemWishReq>().size(); };
-  server.Do([&] { server.between = [](auto&, auto&) {}; });
-  Tap(button);
-  Until("the wish", [&] { return asked() == 1; });
-  for (bool away : {true, false}) World::Pause(away);
-  Tap(button);
-  Seconds(1);
-  EXPECT_EQ(asked(), 1);
-  server.Do([&] { server.between = nullptr; });
-  server.CutLines();
-  Until("a second time", [&] { return Reaches(send) && (Tap(send), Seconds(0.5), asked() == 2); });
+  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
+  LoseWithTheLine<Qm::CS_PacketItemWishReq>(*this, [&] { Tap(send); });
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<Qm::CS_PacketItemWishReq>(*this, [&] {
+    Tap(send);
+    for (bool away : {true, false}) World::Pause(away);
+    Tap(PointOf(WaitFor(send)));
+    Seconds(1);
+  });
+  WaitFor("WishTipBox");
+  Until("its end", [&] { return !Sees(send); });
+  EXPECT_EQ(asked(), 2);
 }
 
 TEST_F(Shopping, AWishIsSpoken) {
