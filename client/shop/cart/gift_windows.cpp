@@ -131,6 +131,9 @@ void GiftGiving::OnClickCloseGiftGivingUI() {
 void AskForGift::OnInit() {
   SCRIPTED(AskForGift, OnInit);
   Listen<CS_PacketItemShopTakeRes>({this, &AskForGift::onAskForGiftRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // a friend has one open request of hers at most
+    if (news.Get<bool>(1, false) && awaited.End()) OnClickAskForGift();
+  });
 }
 
 void AskForGift::OnOpen(Args param) {

@@ -71,6 +71,7 @@ function AwaitedAnswer(listener, name, answered, lost)
   listener:Listen(lost.record, function(record)
     if self.isLost then finish(lost.answer(record, self.before)) end
   end)
+  listener:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() finish(nil) end)  -- somebody else may sign in
   listener:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
     if not news[2] or not self.isOnItsWay then return end  -- back from a pause, the answer may still come
     self.isLost = true

@@ -2,8 +2,7 @@
 
 BagRoom = {}
 
-local kLongestWait = 10
-local waitsUntil = 0
+local purchase
 
 local function value(name) return Helper.GetGlobalConfig(name) end
 
@@ -16,18 +15,17 @@ function BagRoom.Count(infos)
 end
 
 local function buy()
-  local now = Client.Instance:ServerTime()
-  if now < waitsUntil then return end
   if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then
     return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, BagRoom.Ask)
   end
-  waitsUntil = now + kLongestWait
-  AskServer('CS_PacketItemBuyBagReq', {}, function(answer)
-    waitsUntil = 0
-    if answer and Helper.CheckServerErrorCode(answer.res) then
-      Hint('bag_room_made', value 'BAG_POCKET')
-    end
-  end)
+  local function room() return BagDataManager.Instance.BagLimit end
+  purchase = purchase or AwaitedAnswer(Ears(), 'CS_PacketItemBuyBagRes', function(answer)
+    if Helper.CheckServerErrorCode(answer.res) then Hint('bag_room_made', value 'BAG_POCKET') end
+  end, {
+    before = room,
+    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
+    answer = function(_, before) return AnswerThat(room() > before) end })
+  purchase:Ask 'CS_PacketItemBuyBagReq'
 end
 
 function BagRoom.Ask()

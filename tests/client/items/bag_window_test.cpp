@@ -1,6 +1,8 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 TEST_F(Playing, ARideIsTakenOutOfTheBag) {
@@ -141,6 +143,26 @@ TEST_F(Playing, AFullBagGetsRoomForGold) {
   Tap("MoneyExchangeWindow/ButtonExchange");
   Tap("MessageBoxWindow/Mask/Background/OK");  // the question again, now that there is gold
   Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
+}
+
+TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
+  const std::string room = "BagWindow/Left/Room", yes = "MessageBoxWindow/Mask/Background/OK";
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  auto buy = [&] {
+    Tap(room);
+    Tap(yes);
+  };
+  LoseWithTheLine<Qm::CS_PacketItemBuyBagReq>(*this, buy);
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<Qm::CS_PacketItemBuyBagReq>(*this, [&] {
+    buy();
+    Lua("BagRoom.Ask()");  // nothing hides the way there on a line that is only late
+    Tap(yes);
+    HearThat(*this, "One moment");
+  });
+  HearThat(*this, "Your bag holds 20 more kinds of things now.");
+  EXPECT_EQ(server.Received<Qm::CS_PacketItemBuyBagReq>().size(), 2);
 }
 
 TEST_F(Playing, ANameIsChangedForACard) {

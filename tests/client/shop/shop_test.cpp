@@ -101,7 +101,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Seconds(0.5);
   EXPECT_EQ(RoleManager::Instance().Cart->CartItems.size(), 1u);
   ada.Send<CS_PacketAcceptBillReq>([](auto& request) { request.acceptbill = true; });
-  Tap("AskForGift/Mask/BtnOk");
+  LoseTheAnswer<CS_PacketItemShopTakeReq>(*this, [&] { Tap("AskForGift/Mask/BtnOk"); });
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);
   EXPECT_FALSE(lamp.Visible()) << "she has closed it";
