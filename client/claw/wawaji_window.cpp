@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -40,6 +41,9 @@ void WaWaJiWindow::OnInit() {
   Listen<CS_PacketClawToyGetItemRes>({this, &WaWaJiWindow::OnGotWaWaReward});
   Listen<CS_PacketClawToyTokenBuyRes>({this, &WaWaJiWindow::buyWaWaCoinRes});
   Listen<CS_PacketBudaowenReq>({this, &WaWaJiWindow::OnGetTumblerRes});
+  Listen<CS_PacketBinFileUpdateRes>([this](const Bytes&) {  // a release may have taken toys back
+    if (WawaJi) Refresh();
+  });
   Listen(MH_WaWaJiZhuaZi, MA_WaWaJiZhuaZi, {this, &WaWaJiWindow::OnMoveZhuaZi});
 }
 
@@ -54,10 +58,7 @@ void WaWaJiWindow::OnOpen(Args pars) {
   ShowGrab(false);
   ShowTokens();
   AskWhileOpen::Again(Root, {this, &WaWaJiWindow::AskAgain});
-  AskWhileOpen::EachDay(Root, [this] {  // new toys would fall under the claw that he steers
-    isStale = isAnimPlaying || isResetStart;
-    if (!isStale) RequestWaWaJiInfo();
-  });
+  AskWhileOpen::EachDay(Root, {this, &WaWaJiWindow::Refresh});
   if (const auto scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
   StartUpdate();
 }
@@ -102,6 +103,12 @@ void WaWaJiWindow::ShowTokens() { mRiches->ShowWaWaIcon(std::max(0, Token - Stee
 void WaWaJiWindow::RequestWaWaJiInfo() {
   SCRIPTED(WaWaJiWindow, RequestWaWaJiInfo);
   Client::Send<CS_PacketClawToyInfoReq>();
+}
+
+// New toys would fall under the claw that he steers.
+void WaWaJiWindow::Refresh() {
+  isStale = isAnimPlaying || isResetStart;
+  if (!isStale) RequestWaWaJiInfo();
 }
 
 void WaWaJiWindow::OnGotWaWaJiInfo(const Bytes& ms) {

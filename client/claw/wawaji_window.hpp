@@ -89,6 +89,7 @@ class WaWaJiWindow : public UIWindow {
   void Begin(Routine routine, std::string_view name = {});  // it ends when the window closes
   int ToyInGrip() const;                                    // 0: none
   int ToyBelowClaw() const;
+  void Refresh();
   void SettleGrab();
   void AskAgain();
   void EndRound();

@@ -387,6 +387,9 @@ TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) 
   EXPECT_TRUE(sees());
   ReleaseTable<ClawInfo>("claw", [](auto&) {});
   Until("toys that can be caught, where the kites have been taken back", [&] { return !sees(); });
+  Until("the same in the open window", [] {
+    return ClawPlayer::Machine().isGetInfo && !std::ranges::count(ClawPlayer::Machine().WaWaIdLst, kKite);
+  });
 }
 
 TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet) {
