@@ -2,7 +2,7 @@
 
 #include "client/core/texts.hpp"
 #include "client/draws/lottery_marquee.hpp"
-#include "client/model/items/item.hpp"
+#include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -158,12 +158,16 @@ void LotteryWindow::ShowLost(const std::vector<std::shared_ptr<LotteryLog>>& win
   const auto isOwn = [](auto& win) { return win->usersn == Me().ID; };
   const auto last = std::ranges::find_if(LotteryLogLst, isOwn);
   std::vector<int> things, counts;
+  std::vector<BagData> secondPets;
   for (auto& win : winners) {
     if (!isOwn(win) || (last != LotteryLogLst.end() && win->sec <= (*last)->sec)) continue;
     things.push_back(win->itemcode);
     counts.push_back(win->itemcnt);
+    if (std::ranges::count(petsBefore, win->itemcode)) secondPets.push_back({win->itemcode, win->itemcnt});
   }
-  if (!things.empty()) UIManager::OpenWindow("CommonRewardWindow", {things, counts});
+  if (things.empty()) return;
+  UIManager::OpenWindow("CommonRewardWindow", {things, counts});
+  PetManager::Instance().openPetResolve(secondPets);
 }
 
 void LotteryWindow::ShowPrice(bool isFree) {
@@ -251,6 +255,11 @@ void LotteryWindow::OnClickFive() {
 void LotteryWindow::RequestLottery(bool isFive) {
   SCRIPTED(LotteryWindow, RequestLottery, isFive);
   RewardIds.clear();
+  petsBefore.clear();
+  for (int code : ShowIds)
+    if (ItemDataManager::Instance().GetItem(code)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
+        PetManager::Instance().petExist(code))
+      petsBefore.push_back(code);
   IsLotterying = Client::Send<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
   if (IsLotterying) ShowUsable(false);
 }

@@ -72,4 +72,5 @@ class LotteryWindow : public UIWindow {
   Routine Flash();
   Routine Celebrate();
   bool hasLostAnswer = false;
+  std::vector<int> petsBefore;  // a draw: the prizes that she had as pets already
 };

@@ -1,5 +1,6 @@
 #include "client/draws/lottery_window.hpp"
 #include "client/protocol/messages/lottery.hpp"
+#include "server/draws/draws_kept.hpp"
 #include "tests/client/dead_line.hpp"
 
 using namespace Qm;
@@ -94,6 +95,19 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     Tap("CommonRewardWindow/Board/Ok");
     Until("the buttons", [] { return !UIManager::GetWindow<LotteryWindow>()->IsLotterying; });
   }
+
+  server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {  // the answer goes with the line
+    auto win = std::make_shared<LotteryLog>();
+    win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
+    auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
+    winners.insert(winners.begin(), win);
+  });
+  Seconds(1);  // the board has been told anew
+  UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
+  Tap(kFive);
+  Until("the draw", [&] { return server.Received<CS_PacketLotteryReq>().size() == 3; });
+  server.CutLines();
+  WaitFor("PetResolveWindow/Mask/Board/btn_ok");
 }
 
 TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
