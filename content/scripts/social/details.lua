@@ -36,41 +36,46 @@ local function draw(self)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
-local onTheirWay = {}  -- by player and field: the latest changes, and all values that the server may have meanwhile
+local openPage
+local onTheirWay = {}  -- by player and field: what it shall be, what the server has, and all that it may have meanwhile
 
--- The server takes all of them at once. What it refuses is taken back, and what went with the line is sent again, also
--- after a new sign-in, unless it has been changed elsewhere since.
-local function change(self, changes)
-  local me, before = self.data, {}
-  local sent = onTheirWay[me.ID] or {}
-  onTheirWay[me.ID] = sent
-  for field, value in pairs(changes) do
-    before[field] = me[field]
-    sent[field] = sent[field] or { known = { [me[field]] = true } }
-    sent[field].known[value], sent[field].latest, me[field] = true, changes, value
+-- The server takes all of them at once, and is asked one thing at a time, so that each answer belongs to its question.
+-- What it refuses is taken back, and what went with the line is sent again, also after a new sign-in, unless it has been
+-- changed elsewhere since.
+local function send(player)
+  local me, changes, asked = Profile.IsOwn(player) and RoleManager.Instance:SelfData(), onTheirWay[player], {}
+  if not me then return TimerManager.Instance:AddTimer(kPause, function() send(player) end, {}) end
+  for field, one in pairs(changes) do
+    if one.known[me[field]] then me[field], asked[field] = one.value, one.value else changes[field] = nil end
   end
-  local askAgain
-  local function ask()
-    for field, one in pairs(sent) do  -- others' too: the first answer ends the wait of all
-      if one.known[me[field]] then me[field] = one.latest[field] else sent[field] = nil end
-    end
-    if self.isOpen then draw(self) end
+  if next(asked) then
     local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
     AskServer('CS_PacketModifyUserReq', all, function(answer)
-      if not answer or not Profile.IsOwn(me.ID) then return askAgain() end  -- or it is for who has signed in since
-      local values = Helper.CheckServerErrorCode(answer.res) and changes or before
-      for field in pairs(changes) do
-        if sent[field] and sent[field].latest == changes then me[field], sent[field] = values[field], nil end
+      if answer and Profile.IsOwn(player) then  -- else it is for who has signed in since
+        local isTaken = Helper.CheckServerErrorCode(answer.res)
+        for field, value in pairs(asked) do
+          local one = changes[field]
+          if isTaken then one.kept = value end
+          if one.value == value then me[field], changes[field] = one.kept, nil end
+        end
       end
-      if self.isOpen then draw(self) end
+      send(player)
     end)
+  else
+    onTheirWay[player] = nil
   end
-  function askAgain()
-    if not Profile.IsOwn(me.ID) then return TimerManager.Instance:AddTimer(kPause, askAgain, {}) end
-    me = RoleManager.Instance:SelfData()  -- another one, if she has signed in anew
-    ask()
+  if openPage and openPage.isOpen then draw(openPage) end
+end
+
+local function change(self, values)
+  local me = self.data
+  local isSending, changes = onTheirWay[me.ID], onTheirWay[me.ID] or {}
+  onTheirWay[me.ID] = changes
+  for field, value in pairs(values) do
+    local one = changes[field] or { kept = me[field], known = { [me[field]] = true } }
+    changes[field], one.value, one.known[value], me[field] = one, value, true, value
   end
-  ask()
+  if isSending then draw(self) else send(me.ID) end
 end
 
 local function pickBirthday(self)
@@ -129,7 +134,7 @@ function PersonalDetail:HideInfo() self:Close() end
 function PersonalDetail:OnSelectToggle() self:Open() end
 
 function PersonalDetail:OnOpen()
-  self.isOpen = true
+  self.isOpen, openPage = true, self
   self.m_Root:Find 'HeadMenu':SetActive(false)
   draw(self)
 end

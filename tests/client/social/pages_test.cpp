@@ -174,6 +174,37 @@ TEST_F(Pages, AMottoWhoseAnswerWasLostOutlivesThatOfWhoSignsInNext) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
+TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
+  using Change = CS_PacketModifyUserReq;
+  Open("PersonalWindow");
+  auto write = [&](const char* words) {
+    Type(kDetails + "OwnMotto", words);
+    Input::PostKey(Key::Return);
+    Seconds(0.5);
+  };
+  auto answerOne = [&](ret_error_code result) {
+    server.Do([&] {
+      for (auto* player : server.Players())
+        if (player->usersn == usersn)
+          player->Send<CS_PacketModifyUserRes>([&](auto& answer) { answer.res = result; });
+    });
+    Seconds(0.5);
+  };
+  server.Replace<Change>([](Server::Session&, const Change&) {});
+  write("Two");
+  write(" left feet");
+  answerOne(ret_error_code::ERROR_NONE);  // the first one's; that of the other goes with the line
+  server.Restore<Change>();
+  server.CutLines();
+  Until("the whole motto", [&] { return Kept().sign == "Two left feet"; }, 20);
+
+  server.Replace<Change>([](Server::Session&, const Change&) {});
+  write(", a hat");
+  write(" on");
+  for (int i = 0; i < 2; ++i) answerOne(ret_error_code::ERROR_OPERATE_FAILED);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Sign, "Two left feet") << "as the server has it";
+}
+
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
   Open("PersonalWindow");
