@@ -233,6 +233,16 @@ bool IsHeldOn(const Node* row, const Finger& touch) {
 // Long lists hide the rows that they keep for later so.
 bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
 
+// By what has opened since, as a box may under a finger that rests.
+bool IsCovered(const Finger& touch) {
+  const Hit top = HitAt(touch.position);
+  if (!top.node || top.node == touch.pressed) return false;
+  if (top.camera != touch.camera.get())
+    return std::ranges::find(cameras, top.camera) < std::ranges::find(cameras, touch.camera.get());
+  const auto own = Panel::Of(touch.pressed.get());
+  return own && Panel::Of(top.node.get())->OrderOfContent() > own->OrderOfContent();
+}
+
 void End(Finger& touch, bool cancelled) {
   touch.isDown = false;
   Handling handling(touch.camera.get(), &touch);
@@ -241,7 +251,7 @@ void End(Finger& touch, bool cancelled) {
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
   const bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && !touch.lostRow &&
-                      touch.current == touch.pressed && !IsShrunkAway(pressed);
+                      touch.current == touch.pressed && !IsShrunkAway(pressed) && !IsCovered(touch);
   Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;

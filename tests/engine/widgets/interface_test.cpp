@@ -76,6 +76,29 @@ TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
   EXPECT_EQ(heard, 1) << "the listener hears a click that a switched-off button ignores";
 }
 
+TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
+  int clicks = 0;
+  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true);
+  Listener::Get(button->node)->onClick.Add([&](Node*) { ++clicks; });
+  auto* box = new Node("box", root);
+  box->Add<Panel>()->SetDepth(10);
+  Make<Widget>(box, "mask", {0, 0}, 960, 640, true);
+  for (const bool opens : {false, true}) {
+    box->SetActive(false);
+    Frame();
+    Touch(TouchPhase::Began, {10, 5});
+    box->SetActive(opens);
+    Frame();
+    Touch(TouchPhase::Ended, {10, 5});
+    EXPECT_EQ(clicks, 1);
+  }
+  box->SetActive(false);
+  Touch(TouchPhase::Began, {10, 5});
+  button->node->SetLocalPosition({200, 0, 0});  // on its way to its place, as a window's that opens
+  Touch(TouchPhase::Ended, {10, 5});
+  EXPECT_EQ(clicks, 2);
+}
+
 TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   auto* row = MakePlain(camera, "row", {0, 0}, 300, 60, true)->node;
   auto* name = Make<Label>(row, "name", {0, 0}, 200, 30);
