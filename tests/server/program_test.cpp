@@ -43,6 +43,10 @@ class Program {
   pid_t process = 0;
 };
 
+std::string NewTown() {
+  return "--port 0 --http 0 --voice 0 --database " + Device::persistentPath + "/server.db";
+}
+
 TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
   const std::tuple<const char*, const char*, int> cases[] = {
       {"--help", "game_server", 0},
@@ -59,15 +63,19 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
   }
 }
 
+TEST(ServerProgram, EndsWhereItCannotSayWhereItListens) {
+  EXPECT_EQ(Program(NewTown() + " >/dev/full").Wait(), 1);
+}
+
 TEST(ServerProgram, HasALineForEverybodyWhateverTheUsualLimitOfFiles) {
-  Program program("--port 0 --http 0 --database " + Device::persistentPath + "/server.db", "ulimit -Sn 64;");
+  Program program(NewTown(), "ulimit -Sn 64;");
   const int port = program.Port();
   std::deque<Line> friends;
   for (int i = 0; i < 90; ++i) friends.emplace_back(port).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
 }
 
 TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
-  const std::string options = "--port 0 --http 0 --database " + Device::persistentPath + "/server.db";
+  const std::string options = NewTown();
   constexpr int kChanges = 20, kFirst = 1000;  // beyond the guide's own units
   std::vector<int> confirmed;
   for (int life = 0; life < 3; ++life) {

@@ -182,6 +182,8 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
   Start(folder).After("not a database");
   fs::rename(aside, database);
   const std::string log = *Files::Read(folder / "home/server.log");
+  fs::rename(folder / "home/server.log", aside);
+  fs::create_symlink(aside, folder / "home/server.log");
   const Given after(*std::make_unique<Start>(folder));
   EXPECT_EQ(after, before);
   EXPECT_TRUE(Files::Read(folder / "home/server.log")->starts_with(log))
@@ -189,7 +191,8 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
 }
 
 TEST_F(Play, SaysThatTheDiskIsFull) {
-  fs::create_directory(folder / "home");
+  Start(folder, "prlimit --fsize=2000000").After("Is the disk full?");  // a new town keeps more
+  fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).After("Is the disk full?");
 }

@@ -106,7 +106,8 @@ void Serve(const Choices& choices) {
   ServeFeedback(web, server, choices.uploads + "/feedback", choices.feedbackKey);
   std::printf("The game server listens on %s:%d, for voices on %d. Its gateway: %sgateway.txt\n",
               choices.server.address.c_str(), server.Port(), server.Voices().Port(), web.Url().c_str());
-  std::fflush(stdout);
+  if (std::fflush(stdout) != 0)
+    throw std::runtime_error("its first words cannot be written.");  // ./play waits for them
   int which = 0;
   sigwait(&ends, &which);
 }
