@@ -85,14 +85,17 @@ open_town() {
 
 # Until the game ends. A server that dies starts again, and those who are in come back by themselves.
 watch_over() {  # watch_over GAME
-  local ended status falls=0
-  while status=0; wait -n -p ended "$1" $server 2>/dev/null || status=$?; [ "$ended" != "$1" ]; do
-    falls=$((SECONDS - since < 60 ? falls + 1 : 1))
-    [ $falls -le 3 ] || fail "The town's server ends again and again; $PWD/$log tells why."
-    say "The town's server has ended by itself, and starts again; $PWD/$log tells why"
-    open_town
+  local falls=0
+  while [ -n "$server" ] && kill -0 "$1" 2>/dev/null; do  # `wait -n` misses who ends before it begins
+    if ! kill -0 "$server" 2>/dev/null; then
+      falls=$((SECONDS - since < 60 ? falls + 1 : 1))
+      [ $falls -le 3 ] || fail "The town's server ends again and again; $PWD/$log tells why."
+      say "The town's server has ended by itself, and starts again; $PWD/$log tells why"
+      open_town
+    fi
+    sleep 0.3 9>&-
   done
-  return "$status"
+  wait "$1"
 }
 
 # Each town numbers its players for itself, so what a game keeps for one lies apart from what it keeps elsewhere.
