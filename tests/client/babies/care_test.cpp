@@ -55,6 +55,7 @@ TEST_F(Caring, WhatIsForSaleNoMoreCannotBeBought) {
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
+  Close("BabyFeedWindow");  // whose close-up others would inherit
 }
 
 TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {

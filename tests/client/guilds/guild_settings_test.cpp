@@ -16,8 +16,6 @@ const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet =
 // Juno heads a guild; Kofimbo and Zolimba wait, Runalo and Omarko are members.
 struct GuildSettings : Playing {
   GuildSettings() {
-    GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
-        GuildSetWindow::showinvite = false;  // they outlive their windows
     server.Do([&] {
       for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"})
         if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
@@ -36,6 +34,10 @@ struct GuildSettings : Playing {
     Open("GuildWindow");
     Tap(kMine + "buttons/btn_setting");
     Seconds(0.7);
+  }
+  ~GuildSettings() override {
+    GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
+        GuildSetWindow::showinvite = false;  // they outlive their windows
   }
   int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
   Kept::Guild& Kept() { return *Server::Guilds::Find(server, number); }
