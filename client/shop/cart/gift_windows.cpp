@@ -132,7 +132,7 @@ void AskForGift::OnInit() {
   SCRIPTED(AskForGift, OnInit);
   Listen<CS_PacketItemShopTakeRes>({this, &AskForGift::onAskForGiftRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // a friend has one open request of hers at most
-    if (news.Get<bool>(1, false) && awaited.End()) OnClickAskForGift();
+    if (news.Get<bool>(1, false) && awaited.End() && awaited.Begin()) Client::Channel().Send(asked);
   });
 }
 
@@ -161,11 +161,12 @@ void AskForGift::OnClickAskForGift() {
   SCRIPTED(AskForGift, OnClickAskForGift);
   if (m_iChooseFriendID == kNobody) return TopUI::Instance().ShowTip(kChooseWhomToAsk);
   if (!awaited.Begin()) return;
-  Client::Send<CS_PacketItemShopTakeReq>([&](auto& request) {
-    request.targetsn = m_iChooseFriendID;
-    request.shopbatch = BatchOf(_SelectItems);
-    request.content = message;
-  });
+  const auto request = Message::New<CS_PacketItemShopTakeReq>();
+  request->targetsn = m_iChooseFriendID;
+  request->shopbatch = BatchOf(_SelectItems);
+  request->content = message;
+  asked = request;
+  Client::Channel().Send(asked);
 }
 
 void AskForGift::onAskForGiftRes(const Bytes& ms) {

@@ -72,4 +72,5 @@ class AskForGift : public FriendChoiceWindow {
  private:
   int& Chosen() override { return m_iChooseFriendID; }
   AwaitedAnswer awaited;
+  std::shared_ptr<Message> asked;  // whoever is chosen meanwhile
 };

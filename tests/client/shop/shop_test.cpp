@@ -120,6 +120,25 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Until("three of them", [&] { return BagDataManager::Instance().GetItemNum(thing) == 3; });
 }
 
+TEST_F(Shopping, ALostRequestForAPresentGoesOnlyToWhomItWasFor) {
+  Guest ada(server, "Ada"), bo(server, "Bo");
+  for (int other : {ada.usersn, bo.usersn}) Follow(other);
+  Pick(0);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Ask");
+  Choose("AskForGift", ada.usersn);
+  LoseWithTheLine<CS_PacketItemShopTakeReq>(*this, [&] {
+    Tap("AskForGift/Mask/BtnOk");
+    Choose("AskForGift", bo.usersn);
+  });
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  auto letters = [](Guest& guest) {
+    return guest.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size();
+  };
+  EXPECT_EQ(letters(ada), 1u);
+  EXPECT_EQ(letters(bo), 0u);
+}
+
 TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   constexpr int kCoupon = 100009, kParade = 20084;
   server.Do([&] {
