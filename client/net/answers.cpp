@@ -3,6 +3,9 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/login.hpp"
 
+RECORD(Answers);
+METHODS(Answers, MayStillCome);
+
 namespace {
 
 double lastHeard = 0;

@@ -190,6 +190,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   SCRIPTED(BannerWindow, OnHenFuRes, ms);
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
+  const bool isOwn = !BtnSend->IsEnabled();  // else it was opened anew since, and holds other words
   BtnSend->SetIsEnabled(true);
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
     const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
@@ -205,7 +206,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   else
     TopUI::Instance().ShowTip(kOnItsWay);
   if (BagDataManager::Instance().GetItemNum(answer->itemcode) > 0) UseCallback();
-  OnCloseUI();
+  if (isOwn) OnCloseUI();
   AliCollection::Instance().Pop(kReport);
 }
 

@@ -4,6 +4,7 @@
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class TrottingHorseLamp;
 
@@ -72,5 +73,5 @@ class AskForGift : public FriendChoiceWindow {
  private:
   int& Chosen() override { return m_iChooseFriendID; }
   AwaitedAnswer awaited;
-  std::shared_ptr<Message> asked;  // whoever is chosen meanwhile
+  Held<Message> asked;  // whoever is chosen meanwhile
 };

@@ -64,8 +64,8 @@ function BrocastBannerWindow:OnButtonEnsure(button)
   if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(kWriteFirst, 1, nil) end
   local function left() return BagDataManager.Instance:GetBagItem(self.m_uItemId).Number end
   self.ears = self.ears or Ears()
-  self.sending = self.sending or AwaitedAnswer(self.ears, 'CS_PacketChatHengfuRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
+  self.sending = self.sending or AwaitedAnswer(self.ears, 'CS_PacketChatHengfuRes', function(answer, isOwn)
+    if Helper.CheckServerErrorCode(answer.res) and isOwn then closeShortForm(self, button) end  -- else it holds other words
   end, {
     isNews = function(answer) return answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE end,
     before = left,

@@ -48,22 +48,24 @@ end
 -- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
--- A request that goes out once, however often somebody taps, until its answer has come. When that went with the line, a record
--- tells on the new one what it would have said. `before` is what the record is held against; `isNews` knows what comes under
--- the same name and answers nobody.
+-- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. When the
+-- answer went with the line, a record tells on the new one what it would have said. `before` is what the record is held against;
+-- `isNews` knows what comes under the same name and answers nobody. `isOwn` is false for what an earlier window has asked.
 --
---   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer) ... end, {
+--   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {
 --     before = function() return self:Points() end,
 --     question = function() GuildManager.Instance:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
 --     answer = function(record, before) return { res = ... } end })  -- nil: nobody knows
---   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })
+--   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
 local Awaited = class()
+local askedAt = {}  -- by the answer's name, also when no window is left to hear it
 
 function AwaitedAnswer(listener, name, answered, lost)
-  local self = setmetatable({ lost = lost }, Awaited)
+  local self = setmetatable({ name = name, lost = lost }, Awaited)
   local function finish(answer)
-    self.isOnItsWay, self.isLost = false, false
-    if answer then answered(answer) end
+    local isOwn = self.isOnItsWay
+    self.isOnItsWay, self.isLost, askedAt[name] = false, false, nil
+    if answer then answered(answer, isOwn) end
   end
   listener:Listen(name, function(answer)
     if not lost.isNews or not lost.isNews(answer) then finish(answer) end
@@ -81,9 +83,10 @@ function AwaitedAnswer(listener, name, answered, lost)
 end
 
 function Awaited:Ask(name, fields)
-  if self.isOnItsWay then return Hint 'box_late' end
-  self.isOnItsWay, self.before = true, self.lost.before()
-  AskServer(name, fields)
+  local asked = askedAt[self.name]
+  if self.isOnItsWay or asked and Answers.MayStillCome(asked) then return Hint 'box_late' end
+  self.isOnItsWay, self.before, askedAt[self.name] = true, self.lost.before(), Time.Real()
+  return AskServer(name, fields)
 end
 
 function AnswerThat(isDone) return { res = isDone and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } end

@@ -6,11 +6,12 @@ GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a
 
 local kManySpins, kClocksDiffer = 5, 2  -- seconds; a spin takes longer
 local kTabs = {
-  { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns' },
-  { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns' },
+  { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns', money = 'Gold' },
+  { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns', money = 'Diamond' },
 }
 
 local function reelsOf(self) return { self.One, self.Two, self.Three } end
+local function moneyOf(self) return RoleManager.Instance:SelfData()[kTabs[self.TabType].money] end
 
 local function showPrices(self, free)
   local tab = kTabs[self.TabType]
@@ -48,16 +49,23 @@ local function onAnswer(self, answer)
   self.turning = reelsOf(self)
 end
 
--- What she has won since, or nobody knows whether the reels have turned.
-local function lostAnswer(self, info, since)
-  local things, counts = {}, {}
+local function beforeSpin(self)
+  local free = VipManager.Ins[kTabs[self.TabType].free]
+  return { sec = Client.Instance:ServerTime() - kClocksDiffer, money = moneyOf(self), free = free }
+end
+
+-- What she has won since. The list knows nothing of those who won nothing, and is short.
+local function lostAnswer(self, info, before)
+  if moneyOf(self) >= before.money and info.freelottery >= before.free then return AnswerThat(false) end
+  local things, counts, isBagFull = {}, {}, false
   for _, win in ipairs(info.lotterylog) do
-    if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= since then
+    if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= before.sec and #things < self.LotCount then
       things[#things + 1], counts[#counts + 1] = win.itemcode, win.itemcnt
+      isBagFull = isBagFull or not BagDataManager.Instance:CheckHasItem(win.itemcode)
     end
   end
   if #things > 0 then
-    return { res = 0, lotteryid = things, lotterycnt = counts, bagfull = false, freelottery = info.freelottery }
+    return { res = 0, lotteryid = things, lotterycnt = counts, bagfull = isBagFull, freelottery = info.freelottery }
   end
   self.m_bIsTurning = false
   TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
@@ -67,7 +75,7 @@ function LuckyDrawWindow:OnInit()
   self.turning, self.ears = {}, Ears()
   self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
   self.spin = AwaitedAnswer(self.ears, 'CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
-    before = function() return Client.Instance:ServerTime() - kClocksDiffer end,
+    before = function() return beforeSpin(self) end,
     question = function() askInfo(self) end, record = 'CS_PacketLotteryInfoRes',
     answer = function(info, before) return lostAnswer(self, info, before) end })
   self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() askInfo(self) end)
@@ -87,8 +95,7 @@ end
 
 function LuckyDrawWindow:RequestSpin(spins)
   self.LotCount = spins
-  self.m_bIsTurning = true
-  self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 })
+  if self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 }) then self.m_bIsTurning = true end
 end
 
 function LuckyDrawWindow:OnUpdate(seconds)

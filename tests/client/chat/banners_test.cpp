@@ -1,5 +1,6 @@
 #include "client/chat/horns/super_horn.hpp"
 #include "client/chat/window/chat_window.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
@@ -39,13 +40,14 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
   }
 }
 
+static constexpr int kRibbon = 100017;
+static const std::pair<std::string, std::string> kForms[] = {
+    {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
+    {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
+
 TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLostIsNot) {
-  constexpr int kRibbon = 100017;
   server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 4); });
-  const std::pair<std::string, std::string> forms[] = {
-      {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
-      {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
-  for (auto& [input, send] : forms) {
+  for (auto& [input, send] : kForms) {
     const std::string form = input.substr(0, input.find('/'));
     Open(form);
     Type(input, "Good night!");
@@ -59,6 +61,30 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
     Seconds(20);  // until one has flown: only two may wait
   }
+}
+
+TEST_F(Playing, ALateAnswerAboutABannerLeavesTheWordsOfTheNextAlone) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 2); });
+  Until("both", [] { return BagDataManager::Instance().GetItemNum(kRibbon) == 2; });
+  server.Do([&] {
+    server.between = [](auto& session, auto& body) {
+      session.After(5, [body](auto& later) { later.SendBody(body); });
+    };
+  });
+  for (auto& [input, send] : kForms) {
+    const std::string form = input.substr(0, input.find('/'));
+    Open(form);
+    Type(input, "Good night!");
+    Tap(send);
+    UIManager::CloseWindow(form, true);
+    Open(form);
+    Type(input, "Good morning!");
+    if (form == "BrocastBannerWindow") Tap(send);  // too early: "One moment"
+    Seconds(8);
+    EXPECT_TRUE(Sees(form)) << form;
+    UIManager::CloseWindow(form, true);
+  }
+  EXPECT_EQ(server.Received<CS_PacketChatHengfuReq>().size(), 2);
 }
 
 // Only a horn that may be seen waits for the banner.

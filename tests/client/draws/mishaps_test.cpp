@@ -1,7 +1,9 @@
+#include "client/config/rows/draws.hpp"
 #include "client/draws/lottery_window.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/full_bag.hpp"
 
 using namespace Qm;
 
@@ -111,8 +113,18 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
 }
 
 TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
+  constexpr int kRarest = 27103;
+  server.Do([&] {
+    FillTheBag(server, usersn);
+    for (auto& prize : server.Rows<DrawPrize>("drawprize"))
+      const_cast<DrawPrize&>(prize).weight = prize.itemcode == kRarest;
+  });
+  LoseWithTheLine<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
+  HearThat(*this, "That did not work. Please try again.");
   LoseTheAnswer<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
   WaitFor("ShowRewardWindow", 40);
+  Tap("ShowRewardWindow/Mask/Sign/Right/Board");
+  WaitFor("MessageBoxWindow");  // the bag is full
 }
 
 TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {

@@ -515,6 +515,15 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
   });
   HearThat(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 2);
+
+  SlowDownTheLine();
+  buy("101");
+  Tap("LotteryShopWindow/TopLeft/Back");
+  GoTo("LotteryShopWindow");
+  buy("101");
+  HearThat(*this, "One moment");
+  HearThat(*this, "Bought! You will find it in your bag.");
+  EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 3);
 }
 
 TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
