@@ -22,6 +22,7 @@ function GuildContributionWindowNew:OnInit()
   self.giving = AwaitedAnswer(self, 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
+    GuildManager.Instance.selfPoint = self.pointsAfter or points()  -- for the next gift: the record comes later
     GuildManager.Instance:MyInfoReq()
   end, {
     before = points,
@@ -49,7 +50,9 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() then self.giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+      if gift:OnClick() and self.giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then
+        self.pointsAfter = GuildManager.Instance.selfPoint + row.playercontribute
+      end
     end)
   end
 end

@@ -8,12 +8,15 @@ function GuildShopWindow:Points() return GuildManager.Instance.selfPoint end
 
 function GuildShopWindow:ListenForAnswers()
   local function askForPoints() GuildManager.Instance:MyInfoReq() end
-  self:ListenForPurchase('CS_PacketGuildExchangeRes', askForPoints, 'CS_PacketGuildMyInfoRes', askForPoints)
+  self:ListenForPurchase('CS_PacketGuildExchangeRes', function()
+    GuildManager.Instance.selfPoint = self.pointsAfter or self:Points()  -- for the next purchase: the record comes later
+    askForPoints()
+  end, 'CS_PacketGuildMyInfoRes', askForPoints)
 end
 
 function GuildShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
   end
-  self.purchase:Ask('CS_PacketGuildExchangeReq', { id = row.shopid })
+  if self.purchase:Ask('CS_PacketGuildExchangeReq', { id = row.shopid }) then self.pointsAfter = self:Points() - row.fragcnt end
 end

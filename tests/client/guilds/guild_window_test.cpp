@@ -285,10 +285,17 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   server.CutLines();
   HearThat(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
-  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
-  HearThat(*this, "That did not work. Please try again.");
+  using AskForPoints = Qm::CS_PacketGuildMyInfoReq;
+  server.Replace<AskForPoints>([](Server::Session&, const AskForPoints&) {});
+  const auto before = server.Received<AskForPoints>().size();
   Tap(give);
-  Until("one more", [&] { return given() == 3; });
+  Until("thanks", [&] { return server.Received<AskForPoints>().size() > before; });
+  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] {
+    Tap(give);
+    server.Restore<AskForPoints>();
+  });
+  HearThat(*this, "That did not work. Please try again.");
+  EXPECT_EQ(given(), 3);
 }
 
 TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
