@@ -46,12 +46,13 @@ move_towns_out_of_the_build() {
 }
 
 serve() {  # serve PORT HTTP_PORT VOICE_PORT
-  local before full=
+  local before full= room=1000000
   touch "$log"
   before=$(stat -Lc %s "$log")
   if [ "$before" -ge 1000000 ]; then mv "$log" "$log.before"; before=0; fi
-  # Room for its first words, for which we wait, and for what it keeps before them: 3 MB, if the town is new.
-  head -c 10000000 /dev/zero 2>/dev/null >>"$log" || full=1
+  # Room for its first words, for which we wait, and for what it keeps before them.
+  [ -e "$database" ] || room=10000000
+  head -c $room /dev/zero 2>/dev/null >>"$log" || full=1
   truncate -s "$before" "$log" 2>/dev/null || full=1
   [ -z "$full" ] || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
   build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
@@ -93,7 +94,7 @@ watch_over() {  # watch_over GAME
       say "The town's server has ended by itself, and starts again; $PWD/$log tells why"
       open_town
     fi
-    sleep 0.3 9>&-
+    sleep 0.3 9>&- & wait $! 2>/dev/null  # unlike a sleep, it ends where this script is interrupted
   done
   wait "$1"
 }

@@ -18,18 +18,18 @@ class Start {
  public:
   explicit Start(const fs::path& folder, const std::string& settings = "") {
     const std::string command = Format(
-        "cd '{0}' && echo $$ && exec env -u JOIN -u HOST -u JOURNEY DISPLAY=:0 ASAN_OPTIONS=detect_leaks=0 "
-        "{1} ./play 2>&1",
+        "cd '{0}' && echo $$ && exec env --default-signal=INT -u JOIN -u HOST -u JOURNEY DISPLAY=:0 "
+        "ASAN_OPTIONS=detect_leaks=0 {1} ./play 2>&1",
         folder.string(), settings);
     output = popen(command.c_str(), "r");
     process = std::stoi(NextLine());
   }
   Start(const Start&) = delete;
   ~Start() { End(SIGTERM); }
-  void End(int signal) {
-    if (!output) return;
+  int End(int signal) {  // gives how it ended
+    if (!output) return 0;
     kill(process, signal);
-    pclose(std::exchange(output, nullptr));
+    return pclose(std::exchange(output, nullptr));
   }
   // Reads on until a line holds that, and gives what follows there.
   std::string After(const std::string& words) {
@@ -87,7 +87,7 @@ endforeach()
     fs::create_symlink(server, folder / "build/play/game_server");
     Program("content_builder",
             "[ -e build/content ] || ln -s '" + fs::absolute("build/content").string() + "' build/content");
-    Program("game", "echo plays \"$@\"; exec sleep 600");
+    Program("game", "echo plays \"$@\"; exec sleep ${LASTS:-600}");
   }
   static void TearDownTestSuite() { fs::remove_all(folder); }
   void TearDown() override {  // the build stays for the next
@@ -152,10 +152,11 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   EXPECT_NE(home, fs::path(there.home).parent_path());
 
   Files::Write(here.home + "/settings.json", "{\n  \"BgVolume\": 0.5,\n  \"DEVICE_ID\": \"her key here\"\n}");
-  one.End(SIGTERM);
-  Start guest(folder, "JOIN=" + there.gateway);
+  one.End(SIGINT);
+  Start guest(folder, "LASTS=0 JOIN=" + there.gateway);
   EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
+  EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
 }
 
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
