@@ -54,9 +54,8 @@ local function beforeSpin(self)
   return { sec = Client.Instance:ServerTime() - kClocksDiffer, money = moneyOf(self), free = free }
 end
 
--- What she has won since. The list knows nothing of those who won nothing, and is short.
+-- What she has won since. Of those who won nothing the list knows nothing, but her purse does.
 local function lostAnswer(self, info, before)
-  if moneyOf(self) >= before.money and info.freelottery >= before.free then return AnswerThat(false) end
   local things, counts, isBagFull = {}, {}, false
   for _, win in ipairs(info.lotterylog) do
     if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= before.sec and #things < self.LotCount then
@@ -67,6 +66,7 @@ local function lostAnswer(self, info, before)
   if #things > 0 then
     return { res = 0, lotteryid = things, lotterycnt = counts, bagfull = isBagFull, freelottery = info.freelottery }
   end
+  if moneyOf(self) >= before.money and info.freelottery >= before.free then return AnswerThat(false) end
   self.m_bIsTurning = false
   TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
 end

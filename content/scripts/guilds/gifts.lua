@@ -10,6 +10,7 @@ local function sorted(rows, key, fits)
 end
 
 local kGold, kDiamonds = 0, 1
+local pointsAfter  -- the latest gift, also when its window has closed
 
 GuildContributionWindowNew = class(WindowScript)
 
@@ -22,7 +23,7 @@ function GuildContributionWindowNew:OnInit()
   self.giving = AwaitedAnswer(self, 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
-    GuildManager.Instance.selfPoint = self.pointsAfter or points()  -- for the next gift: the record comes later
+    GuildManager.Instance.selfPoint = pointsAfter  -- for the next gift: the record comes later
     GuildManager.Instance:MyInfoReq()
   end, {
     before = points,
@@ -51,7 +52,7 @@ function GuildContributionWindowNew:OnOpen()
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
       if gift:OnClick() and self.giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then
-        self.pointsAfter = GuildManager.Instance.selfPoint + row.playercontribute
+        pointsAfter = GuildManager.Instance.selfPoint + row.playercontribute
       end
     end)
   end
