@@ -67,6 +67,7 @@ function AwaitedAnswer(listener, name, answered, lost)
     self.isOnItsWay, self.isLost, askedAt[name] = false, false, nil
     if answer then answered(answer, isOwn) end
   end
+  self.finish = finish
   listener:Listen(name, function(answer)
     if not lost.isNews or not lost.isNews(answer) then finish(answer) end
   end)
@@ -86,7 +87,9 @@ function Awaited:Ask(name, fields)
   local asked = askedAt[self.name]
   if self.isOnItsWay or asked and Answers.MayStillCome(asked) then return Hint 'box_late' end
   self.isOnItsWay, self.before, askedAt[self.name] = true, self.lost.before(), Time.Real()
-  return AskServer(name, fields)
+  local isSent = AskServer(name, fields)
+  if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
+  return isSent
 end
 
 function AnswerThat(isDone) return { res = isDone and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } end

@@ -1,4 +1,5 @@
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/net/client.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/camera.hpp"
@@ -294,6 +295,15 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
     Tap(give);
     server.Restore<AskForPoints>();
   });
+  HearThat(*this, "That did not work. Please try again.");
+  EXPECT_EQ(given(), 3);
+
+  const Vector2 button = PointOf(WaitFor(give));
+  Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
+  server.Do([&] { Server::Guilds::Earn(server, usersn, 10, 10); });  // which must not pass for a gift
+  server.CutLines();
+  Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  Tap(button);
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 }
