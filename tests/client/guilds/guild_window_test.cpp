@@ -298,12 +298,12 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 
-  const Vector2 button = PointOf(WaitFor(give));
+  Node* button = WaitFor(give);
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
   server.Do([&] { Server::Guilds::Earn(server, usersn, 10, 10); });  // which must not pass for a gift
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  Tap(button);
+  InterfaceCamera::Click(button);  // a finger might come after the search for a new line has covered it
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 }
