@@ -58,28 +58,36 @@ struct Game {
     Release();
   }
 
+  void Serve(int ready) {
+    HttpServer http(0);  // another program may have taken the port of the last one
+    http.Serve("/", (folder / "server").string());
+    http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+    http.Answers("/asked", [&](auto&) {  // and forgets them
+      std::string all;
+      for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
+      http.Forget();
+      return HttpServer::Answer{all};
+    });
+    int bound = http.Port();
+    if (write(ready, &bound, sizeof bound) != sizeof bound) return;
+    for (;;) pause();
+  }
   void StartServer() {
     int ready[2];
     if (pipe(ready)) abort();
-    server = fork();
-    if (!server) {
+    const pid_t child = fork();
+    if (!child) {
       prctl(PR_SET_PDEATHSIG, SIGKILL);
-      HttpServer http(port);
-      http.Serve("/", (folder / "server").string());
-      http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
-      http.Answers("/asked", [&](auto&) {  // and forgets them
-        std::string all;
-        for (auto& transfer : http.Transfers()) all += transfer.path + "\n";
-        http.Forget();
-        return HttpServer::Answer{all};
-      });
-      int bound = http.Port();
-      if (write(ready[1], &bound, sizeof bound) != sizeof bound) _exit(1);
-      for (;;) pause();
+      try {
+        Serve(ready[1]);
+      } catch (...) {
+      }
+      _exit(1);  // at its end, this copy of the game would kill all that run with the test
     }
+    server = child;
+    close(ready[1]);
     if (read(ready[0], &port, sizeof port) != sizeof port) abort();
     close(ready[0]);
-    close(ready[1]);
   }
   void StopServer() {
     kill(server, SIGKILL);
