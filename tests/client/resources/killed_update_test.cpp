@@ -21,6 +21,12 @@ namespace {
 constexpr int kGames = 4, kKills = 50;  // side by side, and of each
 enum Ending { kUpdated = 0, kInterrupted = 1, kCannotStart = 3 };
 
+pid_t Fork() {  // to kill a failed one's -1 would kill everybody
+  const pid_t child = fork();
+  if (child < 0) abort();
+  return child;
+}
+
 struct Game {
   std::filesystem::path folder =
       std::filesystem::temp_directory_path() / ("killed" + std::to_string(getpid()));
@@ -75,7 +81,7 @@ struct Game {
   void StartServer() {
     int ready[2];
     if (pipe(ready)) abort();
-    const pid_t child = fork();
+    const pid_t child = Fork();
     if (!child) {
       prctl(PR_SET_PDEATHSIG, SIGKILL);
       try {
@@ -162,7 +168,7 @@ int KillUpdates(unsigned seed) {
     bool isFull = runs % 23 == 22, loses = runs % 29 == 28;
     std::filesystem::create_directories(game.folder / "data/files");
     auto finished = game.Finished();
-    pid_t client = fork();
+    pid_t client = Fork();
     if (!client) {
       if (isFull) {
         std::signal(SIGXFSZ, SIG_IGN);
@@ -196,7 +202,7 @@ int KillUpdates(unsigned seed) {
       game.Change();
     }
   }
-  pid_t client = fork();
+  pid_t client = Fork();
   if (!client) _exit(game.Play());
   int status = 0;
   waitpid(client, &status, 0);
@@ -207,7 +213,7 @@ int KillUpdates(unsigned seed) {
 int KillAll() {
   std::vector<pid_t> games;
   for (unsigned i = 0; i < kGames; ++i) {
-    games.push_back(fork());
+    games.push_back(Fork());
     if (!games.back()) _exit(KillUpdates(i));
   }
   int failed = 0;
