@@ -68,8 +68,11 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
 # Where it stood last time, so that friends who are still in find it again, and their line holds.
 # shellcheck disable=SC2086  # places are three words
 open_town() {
-  local usual anew first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
-  if [ -n "$ports" ] && serve ${ports//:/ }; then return; fi  # it has fallen, and the game looks for it there
+  local usual anew place=$ports first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
+  if [ -n "$place" ]; then  # it has fallen, and the game looks for it nowhere else
+    serve ${place//:/ } || ports=$place
+    return
+  fi
   usual=$(cat "$home/ports" 2>/dev/null || true) anew="$first $((first + 1)) $((first + 2))"
   if serve ${usual:-$anew}; then
     echo "${ports//:/ }" >"$home/ports"

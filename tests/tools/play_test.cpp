@@ -166,7 +166,12 @@ TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
   Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
   Start start(folder);
   const Given before(start);
-  for (int falls = 0; falls < 2; ++falls) {
+  const fs::path program = folder / "build/play/game_server", aside = folder / "aside";
+  for (bool diesAtOnceAgain : {false, true}) {
+    if (diesAtOnceAgain) {
+      fs::rename(program, aside);
+      Program("game_server", "mv aside build/play/game_server; exit 1");
+    }
     Kill("game_server");
     start.After("starts again");
     const std::string ask =
