@@ -49,8 +49,9 @@ end
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
 -- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. When the
--- answer went with the line, a record tells on the new one what it would have said. `before` is what the record is held against;
--- `isNews` knows what comes under the same name and answers nobody. `isOwn` is false for what an earlier window has asked.
+-- answer is lost, a record tells what it would have said; with ears that outlive the window, also in the one opened next.
+-- `before` is what the record is held against; `isNews` knows what comes under the same name and answers nobody. `isOwn` is
+-- false for what an earlier window has asked.
 --
 --   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {
 --     before = function() return self:Points() end,
@@ -76,16 +77,21 @@ function AwaitedAnswer(listener, name, answered, lost)
   end)
   listener:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() finish(nil) end)  -- somebody else may sign in
   listener:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if not news[2] or not self.isOnItsWay then return end  -- back from a pause, the answer may still come
-    self.isLost = true
-    lost.question()
+    if news[2] and self.isOnItsWay then self:Lose() end  -- back from a pause, the answer may still come
   end)
   return self
 end
 
+function Awaited:Lose()
+  self.isLost = true
+  self.lost.question()
+end
+
 function Awaited:Ask(name, fields)
   local asked = askedAt[self.name]
-  if self.isOnItsWay or asked and Answers.MayStillCome(asked) then return Hint 'box_late' end
+  local mayCome = asked and Answers.MayStillCome(asked)
+  if self.isOnItsWay and not mayCome then self:Lose() end  -- the server has answered what came after it
+  if self.isOnItsWay or mayCome then return Hint 'box_late' end
   self.isOnItsWay, self.before, askedAt[self.name] = true, self.lost.before(), Time.Real()
   local isSent = AskServer(name, fields)
   if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone

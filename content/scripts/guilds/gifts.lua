@@ -10,7 +10,7 @@ local function sorted(rows, key, fits)
 end
 
 local kGold, kDiamonds = 0, 1
-local pointsAfter  -- the latest gift, also when its window has closed
+local giving, pointsAfter  -- the latest gift, also when its window has closed
 
 GuildContributionWindowNew = class(WindowScript)
 
@@ -20,7 +20,7 @@ function GuildContributionWindowNew:OnInit()
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
   local function points() return GuildManager.Instance.selfPoint end
-  self.giving = AwaitedAnswer(self, 'CS_PacketGuildContributeRes', function(answer)
+  giving = giving or AwaitedAnswer(Ears(), 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
     GuildManager.Instance.selfPoint = pointsAfter  -- for the next gift: the record comes later
@@ -51,7 +51,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() and self.giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then
+      if gift:OnClick() and giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then
         pointsAfter = GuildManager.Instance.selfPoint + row.playercontribute
       end
     end)

@@ -4,6 +4,8 @@ LotteryShopWindow = class(WindowScript)
 
 LotteryShopWindow.kind = 2
 
+local purchases = {}  -- by the answer's name; they outlive their window
+
 function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().LotteryJiFen end
 
 function LotteryShopWindow:OnInit()
@@ -21,21 +23,21 @@ end
 function LotteryShopWindow:ListenForAnswers()
   self:On('Page/Draw', function() Qm.UIManager.OpenWindow('LotteryWindow', {}) end)
   self:ListenForPurchase('CS_PacketLotteryShopRes', function()
-    self:ShowPoints()
     Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
   end, 'CS_PacketUserinfoSelfRes', function() GameNetHandler.Instance:GetSelfUserInfoReq() end)
 end
 
 -- `record` brings the points, and `question` asks for it.
 function LotteryShopWindow:ListenForPurchase(name, done, record, question)
-  self:Listen(record, function() self:ShowPoints() end)
-  self.purchase = AwaitedAnswer(self, name, function(answer)
+  for _, news in ipairs { name, record } do self:Listen(news, function() self:ShowPoints() end) end
+  purchases[name] = purchases[name] or AwaitedAnswer(Ears(), name, function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint(Texts.kInYourBag)
     done()
   end, {
     before = function() return self:Points() end, question = question, record = record,
     answer = function(_, before) return AnswerThat(self:Points() < before) end })
+  self.purchase = purchases[name]
 end
 
 function LotteryShopWindow:OnOpen()

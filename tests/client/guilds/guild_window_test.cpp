@@ -308,6 +308,29 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   EXPECT_EQ(given(), 3);
 }
 
+TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
+  const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
+  auto given = [&] { return server.Received<Qm::CS_PacketGuildContributeReq>().size(); };
+  BeginInAGuild(*this);
+  auto open = [&] {
+    Tap(kMine + "buttons/btn_guild_contribution");
+    return WaitFor(give);
+  };
+  open();
+  Seconds(0.7);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap(give);
+  Until("the gift", [&] { return given() == 1; });
+  Tap("GuildContributionWindowNew/Mask/Board/Background/btn_close");
+  Node* button = open();
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  InterfaceCamera::Click(button);  // a finger might come after the search for a new line has covered it
+  HearThat(*this, "Your guild says thank you!");
+  EXPECT_EQ(given(), 1);
+}
+
 TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
   BeginInAGuild(*this);
   Tap(kMine + "buttons/btn_guild_shop");
@@ -319,7 +342,10 @@ TEST_F(Playing, TheGuildsShopKnowsAfterALostLineWhetherItIsPaid) {
   };
   LoseWithTheLine<Qm::CS_PacketGuildExchangeReq>(*this, buy);
   HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketGuildExchangeReq>(*this, buy);
+  LoseTheAnswer<Qm::CS_PacketGuildExchangeReq>(*this, [&] {
+    buy();
+    Tap("GuildShopWindow/TopLeft/Back");
+  });
   HearThat(*this, "Bought! You will find it in your bag.");
 }
 
