@@ -75,10 +75,11 @@ Payment::Money Payment::Purse() const {  // what it holds of the money that pays
   return {price.gold ? self->Gold : 0, price.diamonds ? self->Diamond : 0};
 }
 
-// Rises with each payment in diamonds, also when as many come in. Nothing tells so of gold.
-std::pair<int, int> Payment::SpentInAll() {
+// Rises with each payment, also when as much comes in.
+Payment::Spent Payment::SpentInAll() const {
   const auto self = RoleManager::Instance().SelfData();
-  return {self->ConsumeLevel, self->ConsumeExp};
+  if (!price.diamonds) return {self->GoldSpent};
+  return {price.gold ? self->GoldSpent : 0, self->ConsumeLevel, self->ConsumeExp};
 }
 
 // Other money comes and goes meanwhile, but seldom the very price.
@@ -92,10 +93,11 @@ void Payment::WatchPurse() {
 // All goods come at once, or none. Of a gift or of gold, only the purse tells.
 Qm::ret_error_code Payment::Judge(Qm::ret_error_code refusal) {
   WatchPurse();
+  hasPaid |= price.gold && SpentInAll().gold == spentBefore.gold + price.gold;
   const bool isServed =
       std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
   if (ownedBefore.empty() ? hasPaid : isServed) return Qm::ret_error_code::ERROR_NONE;
-  const bool hasMoved = purse != before || (price.diamonds && SpentInAll() != spentBefore);
+  const bool hasMoved = purse != before || SpentInAll() != spentBefore;
   return ownedBefore.empty() && hasMoved ? kUnsure : refusal;
 }
 

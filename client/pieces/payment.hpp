@@ -37,7 +37,12 @@ class Payment {
 
  private:
   Money Purse() const;
-  static std::pair<int, int> SpentInAll();  // level, points
+  struct Spent {
+    std::int64_t gold = 0;
+    int level = 0, points = 0;  // which diamonds earn
+    bool operator==(const Spent&) const = default;
+  };
+  Spent SpentInAll() const;
   void WatchPurse();
   std::int64_t Owned(int code) const;
   void Await(UIWindow& window);
@@ -47,7 +52,7 @@ class Payment {
   For whom = kSelf;
   Ref<Node> busy;
   Money price, purse;
-  std::pair<int, int> spentBefore;
+  Spent spentBefore;
   std::optional<Money> before;              // in the purse; none: nothing is on its way
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
   bool hasPaid = false, isLost = false;

@@ -421,6 +421,7 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Guest ada(server, "Ada");
   Follow(ada.usersn);
   auto& cart = RoleManager::Instance().Cart->CartItems;
+  int income = 5'000;
   auto loseLine = [&](const std::string& button) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
     Tap(button);
@@ -428,13 +429,14 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
     EXPECT_FALSE(Reaches(button));
     server.Do([&] {  // money comes in meanwhile
       server.between = nullptr;
-      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5'000);
+      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, income);
     });
     server.CutLines();
   };
+  auto priceOf = [&](int id) { return std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, id))); };
   const int gold = Me().Gold, hair = Pick(0);
   Tap(kShop + "Cart");
-  const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
+  const int price = priceOf(hair);
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
   loseLine(kCart + "Pay");
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); });
@@ -444,14 +446,14 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   EXPECT_EQ(Me().Gold, gold - price + 10'000);
 
   Seconds(1);
-  Pick(1);
+  const int gift = Pick(1);
   Tap(kShop + "Cart");
+  income = priceOf(gift);  // her purse looks as before
   Tap(kCart + "Give");
   Tap(kYes);
   Choose("GiftGiving", ada.usersn);
   loseLine("GiftGiving/Mask/BtnOk");
-  Until("a second chance", [&] { return Reaches("GiftGiving/Mask/BtnOk"); });
-  EXPECT_TRUE(Text("TopUI/Tips/Tip(Clone)").ends_with("you may have paid already."));
+  HearThat(*this, "Your present is on its way.");
 }
 
 // Its answer and all others are late, but the server has heard of it.
