@@ -59,13 +59,13 @@ function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle
 --     answer = function(record, before) return { res = ... } end })  -- nil: nobody knows
 --   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
 local Awaited = class()
-local askedAt = {}  -- by the answer's name, also when no window is left to hear it
+local askedAt = {}  -- by the record, which tells one change at a time; also when no window is left to hear it
 
 function AwaitedAnswer(listener, name, answered, lost)
-  local self = setmetatable({ name = name, lost = lost }, Awaited)
+  local self = setmetatable({ lost = lost }, Awaited)
   local function finish(answer)
     local isOwn = self.isOnItsWay
-    self.isOnItsWay, self.isLost, askedAt[name] = false, false, nil
+    self.isOnItsWay, self.isLost, askedAt[lost.record] = false, false, nil
     if answer then answered(answer, isOwn) end
   end
   self.finish = finish
@@ -88,11 +88,11 @@ function Awaited:Lose()
 end
 
 function Awaited:Ask(name, fields)
-  local asked = askedAt[self.name]
+  local asked = askedAt[self.lost.record]
   local mayCome = asked and Answers.MayStillCome(asked)
   if self.isOnItsWay and not mayCome then self:Lose() end  -- the server has answered what came after it
   if self.isOnItsWay or mayCome then return Hint 'box_late' end
-  self.isOnItsWay, self.before, askedAt[self.name] = true, self.lost.before(), Time.Real()
+  self.isOnItsWay, self.before, askedAt[self.lost.record] = true, self.lost.before(), Time.Real()
   local isSent = AskServer(name, fields)
   if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
   return isSent

@@ -98,6 +98,14 @@ function LuckyDrawWindow:RequestSpin(spins)
   if self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 }) then self.m_bIsTurning = true end
 end
 
+for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do
+  local tapped = body(LuckyDrawWindow, name)
+  LuckyDrawWindow[name] = function(self)
+    if self.spin.isOnItsWay then return self.spin:Ask() end  -- goes out once, and says so
+    tapped(self)
+  end
+end
+
 function LuckyDrawWindow:OnUpdate(seconds)
   for i = #self.turning, 1, -1 do
     if not self.turning[i]:Update(seconds) then table.remove(self.turning, i) end

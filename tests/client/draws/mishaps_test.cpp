@@ -121,7 +121,10 @@ TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
   });
   LoseWithTheLine<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
   HearThat(*this, "That did not work. Please try again.");
-  LoseTheAnswer<Qm::CS_PacketLotteryReq>(*this, [&] { Tap(kReels + "BtnChou"); });
+  LoseTheAnswer<Qm::CS_PacketLotteryReq>(*this, [&] {
+    for (auto* button : {"BtnChou", "ButtonClose"}) Tap(kReels + button);
+    HearThat(*this, "One moment");
+  });
   WaitFor("ShowRewardWindow", 40);
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
   WaitFor("MessageBoxWindow");  // the bag is full

@@ -322,6 +322,11 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   Tap(give);
   Until("the gift", [&] { return given() == 1; });
   Tap("GuildContributionWindowNew/Mask/Board/Background/btn_close");
+  Tap(kMine + "buttons/btn_guild_shop");
+  Tap("GuildShopWindow/Page/Grid/202/Buy");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  HearThat(*this, "One moment");  // what it costs would hide what the gift has earned
+  Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
