@@ -54,10 +54,10 @@ function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle
 -- false for what an earlier window has asked.
 --
 --   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {
---     before = function() return self:Points() end,
---     question = function() GuildManager.Instance:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
+--     before = function(code) return owned(code) end,
+--     question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
 --     answer = function(record, before) return { res = ... } end })  -- nil: nobody knows
---   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
+--   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 }, code)  -- true when it went out
 local Awaited = class()
 local askedAt = {}  -- by the record, which tells one change at a time; also when no window is left to hear it
 
@@ -87,12 +87,13 @@ function Awaited:Lose()
   self.lost.question()
 end
 
-function Awaited:Ask(name, fields)
-  local asked = askedAt[self.lost.record]
+function Awaited:Ask(name, fields, about)
+  local asked = self.isOnItsWay and self.asked or askedAt[self.lost.record]
   local mayCome = asked and Answers.MayStillCome(asked)
   if self.isOnItsWay and not mayCome then self:Lose() end  -- the server has answered what came after it
   if self.isOnItsWay or mayCome then return Hint 'box_late' end
-  self.isOnItsWay, self.before, askedAt[self.lost.record] = true, self.lost.before(), Time.Real()
+  self.isOnItsWay, self.before, self.asked = true, self.lost.before(about), Time.Real()
+  askedAt[self.lost.record] = self.asked
   local isSent = AskServer(name, fields)
   if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
   return isSent

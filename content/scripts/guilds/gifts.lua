@@ -10,7 +10,7 @@ local function sorted(rows, key, fits)
 end
 
 local kGold, kDiamonds = 0, 1
-local giving, pointsAfter  -- the latest gift, also when its window has closed
+local giving  -- the latest gift, also when its window has closed
 
 GuildContributionWindowNew = class(WindowScript)
 
@@ -19,16 +19,19 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
-  local function points() return GuildManager.Instance.selfPoint end
+  local guild = GuildManager.Instance
   giving = giving or AwaitedAnswer(Ears(), 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
-    GuildManager.Instance.selfPoint = pointsAfter  -- for the next gift: the record comes later
-    GuildManager.Instance:MyInfoReq()
+    guild.contributeCnt = giving.before + 1  -- for the next gift: the record comes later
+    guild:MyInfoReq()
   end, {
-    before = points,
-    question = function() GuildManager.Instance:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
-    answer = function(_, before) return AnswerThat(points() > before) end })  -- each gift earns some
+    before = function() return guild.contributeCnt end,
+    question = function() guild:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
+    answer = function(_, before)
+      local isToldStill = guild.SelfGuildId ~= 0 and guild.contributeCnt >= before  -- else she is out, or it is another day
+      return isToldStill and AnswerThat(guild.contributeCnt > before) or nil
+    end })
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 
@@ -51,9 +54,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() and giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then
-        pointsAfter = GuildManager.Instance.selfPoint + row.playercontribute
-      end
+      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end
 end

@@ -22,21 +22,25 @@ end
 
 function LotteryShopWindow:ListenForAnswers()
   self:On('Page/Draw', function() Qm.UIManager.OpenWindow('LotteryWindow', {}) end)
+  local function showPoints() self:ShowPoints() end
   self:ListenForPurchase('CS_PacketLotteryShopRes', function()
     Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
-  end, 'CS_PacketUserinfoSelfRes', function() GameNetHandler.Instance:GetSelfUserInfoReq() end)
+  end)
+  self:Listen('CS_PacketLotteryShopRes', showPoints)
+  self:Listen('CS_PacketUserinfoSelfRes', showPoints)
 end
 
--- `record` brings the points, and `question` asks for it.
-function LotteryShopWindow:ListenForPurchase(name, done, record, question)
-  for _, news in ipairs { name, record } do self:Listen(news, function() self:ShowPoints() end) end
+-- Points come and go otherwise, too, so when the answer is lost, the bag tells.
+function LotteryShopWindow:ListenForPurchase(name, done)
+  local function owned(code) return BagDataManager.Instance:GetBagItem(code).Number end
   purchases[name] = purchases[name] or AwaitedAnswer(Ears(), name, function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint(Texts.kInYourBag)
     done()
   end, {
-    before = function() return self:Points() end, question = question, record = record,
-    answer = function(_, before) return AnswerThat(self:Points() < before) end })
+    before = function(code) return { code = code, number = owned(code) } end,
+    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
+    answer = function(_, before) return AnswerThat(owned(before.code) > before.number) end })
   self.purchase = purchases[name]
 end
 
@@ -65,5 +69,5 @@ function LotteryShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
   end
-  self.purchase:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid })
+  self.purchase:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid }, row.cid)
 end

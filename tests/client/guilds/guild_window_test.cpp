@@ -294,13 +294,13 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] {
     Tap(give);
     server.Restore<AskForPoints>();
+    server.Do([&] { Server::Guilds::Earn(server, usersn, 10, 10); });  // which must not pass for a gift
   });
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 
   Node* button = WaitFor(give);
   Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
-  server.Do([&] { Server::Guilds::Earn(server, usersn, 10, 10); });  // which must not pass for a gift
   server.CutLines();
   Until("the cut", [] { return !Client::Instance().tcpClient->IsConnected(); });
   InterfaceCamera::Click(button);  // a finger might come after the search for a new line has covered it
@@ -324,8 +324,7 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   Tap("GuildContributionWindowNew/Mask/Board/Background/btn_close");
   Tap(kMine + "buttons/btn_guild_shop");
   Tap("GuildShopWindow/Page/Grid/202/Buy");
-  Tap("MessageBoxWindow/Mask/Background/OK");
-  HearThat(*this, "One moment");  // what it costs would hide what the gift has earned
+  Tap("MessageBoxWindow/Mask/Background/OK");  // its cost must not hide what the gift has earned
   Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });
