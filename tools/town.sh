@@ -61,14 +61,14 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   until read -r ports gateway < <(tail -c "+$((before + 1))" "$log" | sed -n \
     's|.* listens on .*:\([0-9]*\), for voices on \([0-9]*\)\. .*\(http.*:\([0-9]*\)/gateway.txt\)|\1:\4:\2 \3|p'); do
     kill -0 "$server" 2>/dev/null || return 1
-    sleep 0.05
+    sleep 0.05 & wait $! 2>/dev/null  # bash says nothing of its own if the server crashes
   done
 }
 
 # Where it stood last time, so that friends who are still in find it again, and their line holds.
 # shellcheck disable=SC2086  # places are three words
 open_town() {
-  local usual anew place=$ports first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
+  local usual anew said place=$ports first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
   if [ -n "$place" ]; then  # it has fallen, and the game looks for it nowhere else
     serve ${place//:/ } || ports=$place
     return
@@ -83,7 +83,8 @@ open_town() {
       echo "${ports//:/ }" >"$home/ports"
     fi
   else
-    fail "$(tail -n 1 "$log")${HOST:+. Is $HOST an address of this machine?}"
+    said=$(tail -n 1 "$log")
+    fail "${said%.}.${HOST:+ Is $HOST an address of this machine?}"
   fi
 }
 
