@@ -76,10 +76,9 @@ Payment::Money Payment::Purse() const {  // what it holds of the money that pays
 }
 
 // Rises with each payment, also when as much comes in.
-Payment::Spent Payment::SpentInAll() const {
+Payment::Money Payment::SpentInAll() const {
   const auto self = RoleManager::Instance().SelfData();
-  if (!price.diamonds) return {self->GoldSpent};
-  return {price.gold ? self->GoldSpent : 0, self->ConsumeLevel, self->ConsumeExp};
+  return {price.gold ? self->GoldSpent : 0, price.diamonds ? self->DiamondsSpent : 0};
 }
 
 // Other money comes and goes meanwhile, but seldom the very price.
@@ -90,14 +89,15 @@ void Payment::WatchPurse() {
   purse = now;
 }
 
-// All goods come at once, or none. Of a gift or of gold, only the purse tells.
+// All goods come at once, or none. Of a gift or of gold, only the money tells.
 Qm::ret_error_code Payment::Judge(Qm::ret_error_code refusal) {
   WatchPurse();
-  hasPaid |= price.gold && SpentInAll().gold == spentBefore.gold + price.gold;
+  const Money spent = SpentInAll();
+  hasPaid |= spent == Money{spentBefore.gold + price.gold, spentBefore.diamonds + price.diamonds};
   const bool isServed =
       std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
   if (ownedBefore.empty() ? hasPaid : isServed) return Qm::ret_error_code::ERROR_NONE;
-  const bool hasMoved = purse != before || SpentInAll() != spentBefore;
+  const bool hasMoved = purse != before || spent != spentBefore;
   return ownedBefore.empty() && hasMoved ? kUnsure : refusal;
 }
 

@@ -22,7 +22,7 @@ class Payment {
     if (!busy) Await(window);
   }
   struct Money {
-    int gold = 0, diamonds = 0;
+    std::int64_t gold = 0, diamonds = 0;
     bool operator==(const Money&) const = default;
   };
   // False while the last one is on its way. `goods` are item codes, none for a gift.
@@ -37,12 +37,7 @@ class Payment {
 
  private:
   Money Purse() const;
-  struct Spent {
-    std::int64_t gold = 0;
-    int level = 0, points = 0;  // which diamonds earn
-    bool operator==(const Spent&) const = default;
-  };
-  Spent SpentInAll() const;
+  Money SpentInAll() const;
   void WatchPurse();
   std::int64_t Owned(int code) const;
   void Await(UIWindow& window);
@@ -51,8 +46,7 @@ class Payment {
   std::map<For, std::function<void(Qm::ret_error_code)>> makeUp;
   For whom = kSelf;
   Ref<Node> busy;
-  Money price, purse;
-  Spent spentBefore;
+  Money price, purse, spentBefore;
   std::optional<Money> before;              // in the purse; none: nothing is on its way
   std::map<int, std::int64_t> ownedBefore;  // of the goods that can be counted
   bool hasPaid = false, isLost = false;

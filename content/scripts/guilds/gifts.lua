@@ -19,19 +19,18 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
-  local guild = GuildManager.Instance
+  local function spent(row)  -- in all, of the money that pays
+    local me = RoleManager.Instance:SelfData()
+    return row.moneytype == Qm.MONEYTYPE.GCASH and me.GoldSpent or me.DiamondsSpent
+  end
   giving = giving or AwaitedAnswer(Ears(), 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
-    guild.contributeCnt = giving.before + 1  -- for the next gift: the record comes later
-    guild:MyInfoReq()
+    GuildManager.Instance:MyInfoReq()
   end, {
-    before = function() return guild.contributeCnt end,
-    question = function() guild:MyInfoReq() end, record = 'CS_PacketGuildMyInfoRes',
-    answer = function(_, before)
-      local isToldStill = guild.SelfGuildId ~= 0 and guild.contributeCnt >= before  -- else she is out, or it is another day
-      return isToldStill and AnswerThat(guild.contributeCnt > before) or nil
-    end })
+    before = function(row) return { row = row, spent = spent(row) } end,
+    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
+    answer = function(_, before) return AnswerThat(spent(before.row) >= before.spent + before.row.cash) end })
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 
@@ -54,7 +53,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }, row) end
     end)
   end
 end

@@ -30,7 +30,7 @@ function LotteryShopWindow:ListenForAnswers()
   self:Listen('CS_PacketUserinfoSelfRes', showPoints)
 end
 
--- Points come and go otherwise, too, so when the answer is lost, the bag tells.
+-- When the answer is lost, the points tell, or the bag: she may have won other points, or used such a thing.
 function LotteryShopWindow:ListenForPurchase(name, done)
   local function owned(code) return BagDataManager.Instance:GetBagItem(code).Number end
   purchases[name] = purchases[name] or AwaitedAnswer(Ears(), name, function(answer)
@@ -38,9 +38,11 @@ function LotteryShopWindow:ListenForPurchase(name, done)
     Hint(Texts.kInYourBag)
     done()
   end, {
-    before = function(code) return { code = code, number = owned(code) } end,
+    before = function(code) return { code = code, number = owned(code), points = self:Points() } end,
     question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
-    answer = function(_, before) return AnswerThat(owned(before.code) > before.number) end })
+    answer = function(_, before)
+      return AnswerThat(owned(before.code) > before.number or self:Points() < before.points)
+    end })
   self.purchase = purchases[name]
 end
 

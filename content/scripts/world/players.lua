@@ -34,7 +34,8 @@ local function takeBase(self, base)
   self.Birth, self.Constell, self.Address, self.Sign = base.birthday, base.costellation, base.location, base.sign
   self.CharmLevel, self.Charm = base.charmlevel, base.charmexp
   self.PopularLevel, self.Popularity = base.popularlevel, base.popularexp
-  self.ConsumeLevel, self.ConsumeExp, self.GoldSpent = base.consumelevel, base.consumeexp, base.goldspent
+  self.ConsumeLevel, self.ConsumeExp = base.consumelevel, base.consumeexp
+  self.GoldSpent, self.DiamondsSpent = base.goldspent, base.diamondsspent
   self.Tili, self.TiliNextSec, self.LotteryJiFen = base.tili, base.nexttili, base.lottery
   self.HeadIcon, self.HeadIconUrl, self.HeadIconMd5 = base.icon, base.headurl, base.headmd5
   self.BadgeIdLst = base.badgeid
@@ -88,7 +89,8 @@ function RoleData:UpdateUpdateInfo(pkt)
   self.Level, self.Exp, self.VIPLevel = pkt.level, pkt.exp, pkt.viplevel
   self.CharmLevel, self.Charm = pkt.charmlevel, pkt.charmexp
   self.PopularLevel, self.Popularity = pkt.popularlevel, pkt.popularexp
-  self.ConsumeLevel, self.ConsumeExp, self.GoldSpent = pkt.consumelevel, pkt.consumeexp, pkt.goldspent
+  self.ConsumeLevel, self.ConsumeExp = pkt.consumelevel, pkt.consumeexp
+  self.GoldSpent, self.DiamondsSpent = pkt.goldspent, pkt.diamondsspent
   self.Tili, self.TiliNextSec, self.LotteryJiFen = pkt.tili, pkt.tilinextsec, pkt.lottery
   self.RefuseOrderEmail, self.RefuseLover = not pkt.acceptbill, not pkt.acceptconfess
   self.PartyDanceCoin, self.CoupleLv = pkt.dcash, pkt.closelevel

@@ -324,7 +324,8 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   Tap("GuildContributionWindowNew/Mask/Board/Background/btn_close");
   Tap(kMine + "buttons/btn_guild_shop");
   Tap("GuildShopWindow/Page/Grid/202/Buy");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // its cost must not hide what the gift has earned
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  HearThat(*this, "One moment");  // one after the other, so that one record can tell of each
   Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });

@@ -641,13 +641,8 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
     const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price);
   });
-  Until("a second chance", [&] { return Reaches(exchange); });
-  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Look at your purse: you may have paid already.");
-  const int richer = Me().Gold;
-  EXPECT_GT(richer, gold);
-  losesLine();  // the answer is lost
   Until("her gold", [&] { return !Sees(exchange); });
-  EXPECT_GT(Me().Gold, richer);
+  EXPECT_GT(Me().Gold, gold);
 }
 
 TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
