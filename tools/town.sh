@@ -60,7 +60,7 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   server=$! since=$SECONDS
   until read -r ports gateway < <(tail -c "+$((before + 1))" "$log" | sed -n \
     's|.* listens on .*:\([0-9]*\), for voices on \([0-9]*\)\. .*\(http.*:\([0-9]*\)/gateway.txt\)|\1:\4:\2 \3|p'); do
-    kill -0 "$server" 2>/dev/null || return 1
+    kill -0 "$server" 2>/dev/null || { wait "$server" 2>/dev/null; return 1; }
     sleep 0.05 & wait $! 2>/dev/null  # bash says nothing of its own if the server crashes
   done
 }
