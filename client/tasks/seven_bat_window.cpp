@@ -70,7 +70,7 @@ void SevenBatWindow::OnOpen(Args pars) {
   _lastRewardFinish = GetChild("mask/SpriteFinish");
   _lastRewardunFinish = GetChild("mask/SpriteunFinish");
   InitData();
-  AskWhileOpen::EachDay(Root, {this, &SevenBatWindow::AskAgain});
+  AskWhileOpen::EachDay(Root, {this, &SevenBatWindow::sendInfoReq});
 }
 
 void SevenBatWindow::InitData() {
@@ -91,11 +91,6 @@ void SevenBatWindow::sendInfoReq() {
   Client::Send<CS_PacketSevenDayInfoReq>();
 }
 
-void SevenBatWindow::AskAgain() {
-  again.Begin();
-  sendInfoReq();
-}
-
 void SevenBatWindow::onCloseClick() {
   SCRIPTED(SevenBatWindow, onCloseClick);
   UIManager::ReturnOpenWindow();
@@ -108,7 +103,7 @@ void SevenBatWindow::onSevenDaysRes(const Bytes& ms) {
   for (std::size_t i = 0; i < std::min({info->taskid.size(), info->process.size(), info->got.size()}); ++i)
     if (_taskcfgs.contains(info->taskid[i]))
       _taskcfgs[info->taskid[i]] = {info->taskid[i], info->process[i], info->got[i]};
-  const bool staysOnItsDay = again.End() && _createday == info->createday;
+  const bool staysOnItsDay = _createday == info->createday;  // others ask, too, while she looks around
   _createday = info->createday;
   if (!staysOnItsDay) _dayselect = std::max(1, std::min(_createday, Days()));
   const int daysLeft = SevenBatMgr::Instance().extday + Days() + 1 - _createday;
@@ -136,7 +131,7 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   // The chat floats above this window, and what is said there counts.
   const auto chat = UIManager::GetWindow("ChatWindow");
   const bool hasChatted = std::exchange(wasChatting, chat && chat->IsOpen()) && !wasChatting;
-  if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) AskAgain();
+  if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) sendInfoReq();
   return false;
 }
 

@@ -59,14 +59,12 @@ class SevenBatWindow : public UIWindow {
   const std::vector<Task>& TasksOf(int day) const;
   bool IsReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
   bool IsTaken(const Task& task) { return IsReached(task) && _taskcfgs[task->taskid].got; }
-  void AskAgain();
   void ShowProgress(const Task& task, Label& label, Node& bar);
   void ShowRewards(const Task& task, Node* list);
 
   Held<TableUISet> _dayTables, _taskTables, _lastRewardTable;
   std::map<Node*, std::unique_ptr<TableUISet>> rewardLists;  // of the tasks' cells
   AwaitedAnswer claim;
-  AwaitedAnswer again;  // its answer leaves the selected day alone
   std::int64_t wholeDaysLeft = 0;
   bool wasChatting = false;
 };

@@ -299,6 +299,8 @@ TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   Seconds(1);
   Lua("Qm.UIManager.CloseWindow('ChatWindow', true)");
   Seconds(1);
+  Lua("Events.Ask()");  // as whatever shows the events' dot does
+  Seconds(1);
   EXPECT_EQ(Text("SevenBatWindow/mask/LabelPrg"), "4/4");
   Collect("SevenBatWindow/mask/ButtonRecv");
   for (int day = 4; day <= 8; ++day) {
