@@ -1,8 +1,11 @@
 #include "client/net/frames.hpp"
 
 #include <protozero/pbf_reader.hpp>
+#include <protozero/pbf_writer.hpp>
 
 #include "engine/data/rc4.hpp"
+
+static constexpr protozero::pbf_tag_type kNumber = 1000;
 
 std::size_t Frames::Length(const char* head) {
   return static_cast<std::uint8_t>(head[0]) | static_cast<std::size_t>(static_cast<std::uint8_t>(head[1]))
@@ -25,6 +28,10 @@ Frames::Ids Frames::ReadIds(std::string_view body) {
   int missing = 2;
   protozero::pbf_reader reader(body.data(), body.size());
   while (missing && reader.next()) {
+    if (reader.tag() == kNumber && reader.wire_type() == protozero::pbf_wire_type::varint) {
+      ids.number = reader.get_int64();
+      continue;
+    }
     bool isId = reader.tag() <= 2 && reader.wire_type() == protozero::pbf_wire_type::varint;
     if (!isId) {
       reader.skip();
@@ -34,4 +41,10 @@ Frames::Ids Frames::ReadIds(std::string_view body) {
     --missing;
   }
   return ids;
+}
+
+std::string Frames::NumberInFront(std::int64_t number) {
+  std::string bytes;
+  if (number) protozero::pbf_writer(bytes).add_int64(kNumber, number);
+  return bytes;
 }

@@ -17,10 +17,12 @@ void Decipher(std::string& body, std::string_view key);
 
 struct Ids {  // of a message's header
   int id1 = 0, id2 = 0;
+  std::int64_t number = 0;  // of a request that has one
   std::uint32_t Key() const {
     return static_cast<std::uint32_t>(id1) << 16 | static_cast<std::uint16_t>(id2);
   }
 };
-Ids ReadIds(std::string_view body);  // throws for damaged bytes
+Ids ReadIds(std::string_view body);              // throws for damaged bytes
+std::string NumberInFront(std::int64_t number);  // of the rest of the body; 0 for none
 
 }  // namespace Frames

@@ -4,6 +4,7 @@
 #include "client/net/answers.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/frames.hpp"
+#include "client/net/numbered.hpp"
 #include "client/net/tcp_client.hpp"
 
 namespace Qm {
@@ -19,7 +20,7 @@ bool PBChannel::Send(const std::shared_ptr<Message>& message) {
 bool PBChannel::SendBuffer(const Bytes& bytes) {
   SCRIPTED(PBChannel, SendBuffer, bytes);
   if (!client.CanSend() || awaitsKey) return false;
-  std::string body = bytes;
+  std::string body = Frames::NumberInFront(Numbered::Take()) + bytes;
   body += static_cast<char>(messageIndex);
   auto frame = Frames::Pack(std::move(body), key);
   if (!frame) {

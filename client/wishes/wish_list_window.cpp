@@ -5,7 +5,6 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/asking.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/payment.hpp"
 #include "client/protocol/messages/mail.hpp"
@@ -34,7 +33,6 @@ class WishListWindow : public UIWindow {
   void RequestPay();
   void onShopSendRes(const Bytes& ms);
   void AskForPage();
-  ret_error_code ResultBy(const WishInfo* wish);
   void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
   void OnReturn();
   void OnLookUserInfo();
@@ -48,7 +46,6 @@ class WishListWindow : public UIWindow {
 
  private:
   static constexpr const char* kReport = "wishtuhao";
-  static constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   Payment payment;
 };
 CLASS(WishListWindow, UIWindow);
@@ -58,7 +55,6 @@ FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk,
 void WishListWindow::OnInit() {
   SCRIPTED(WishListWindow, OnInit);
   payment.Watch<CS_PacketItemShopSendRes>(*this, {this, &WishListWindow::onShopSendRes});
-  payment.question = [this] { AskForPage(); };
   Listen<CS_PacketItemWishInfobySNReqRes>({this, &WishListWindow::Follow});
   UIWindow::OnInit();
 }
@@ -133,13 +129,12 @@ void WishListWindow::RequestPay() {
   const auto me = RoleManager::Instance().SelfData();
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
-  if (!payment.Begin({needGoldNum, needGermNum})) return;
-  const Asking asking;  // the payment says itself when the answer is late
-  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+  const bool isAsked = payment.Ask<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = WishDetail->usersn;
     request.shopbatch = WishDetail->shopbatch;
     request.wishid = WishDetail->id;
   });
+  if (!isAsked) return;
   AliCollection::Instance().Push(
       kReport, [goods = WishDetail->shopbatch] { AliCollection::consumeCoins("实现他人许愿", goods); });
 }
@@ -147,11 +142,12 @@ void WishListWindow::RequestPay() {
 void WishListWindow::onShopSendRes(const Bytes& ms) {
   SCRIPTED(WishListWindow, onShopSendRes, ms);
   constexpr int kFulfilled = 2465;
+  constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   if (!payment.End()) return;
   const auto result = Message::Read<CS_PacketItemShopSendRes>(ms)->res;
   if (!Helper::CheckServerErrorCode(result)) {
-    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) OnReturn();
-    return;
+    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) return OnReturn();
+    return AskForPage();  // somebody may have been faster
   }
   TopUI::Instance().ShowTip(kFulfilled);
   ClientMsgDispatcher::Instance().Dispatch(MH_Wish, MA_Wish, {WishDetail->id});
@@ -163,21 +159,11 @@ void WishListWindow::AskForPage() {
   Client::Send<CS_PacketItemWishInfobySNReqReq>([&](auto& request) { request.othersn = WishDetail->usersn; });
 }
 
-// What has become of the payment. Somebody who got it may have deleted the wish since.
-ret_error_code WishListWindow::ResultBy(const WishInfo* wish) {
-  if (!wish) return payment.Judge(kIsGone);
-  if (!wish->payersn) return ret_error_code::ERROR_OPERATE_FAILED;
-  return wish->payersn == RoleManager::Instance().SelfData()->ID
-             ? ret_error_code::ERROR_NONE
-             : ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY;
-}
-
 void WishListWindow::Follow(const Bytes& ms) {
   const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
-  if (!IsOpen() || page->othersn != WishDetail->usersn) return;
+  if (!IsOpen() || payment.IsOnItsWay() || page->othersn != WishDetail->usersn) return;
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
   const bool isThere = wish != page->wishinfo.end();
-  if (payment.IsOnItsWay()) return payment.Settle(ResultBy(isThere ? wish->get() : nullptr));
   if (isThere && !(*wish)->payersn) return;
   if (isThere) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY);
   OnReturn();

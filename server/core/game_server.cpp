@@ -217,6 +217,7 @@ bool GameServer::Do(const std::function<void()>& job) {
 
 void GameServer::Handle(Session& session, std::string_view body) {
   const auto ids = Frames::ReadIds(body);
+  session.number = ids.number;
   if (recordsRequests && !session.isInhabitant) {
     auto& kept = received[ids.Key()];
     kept.emplace_back(body);

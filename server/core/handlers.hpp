@@ -51,6 +51,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
         player.TakeBack();
         answer->res = refusal.code;
       }
+      if (answer->res == Qm::ret_error_code::ERROR_NONE) player.KeepNumber();
     } else {
       run(player, request, *answer);
     }

@@ -6,6 +6,7 @@
 #include "client/protocol/members.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "server/core/accounts_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
 #include "server/core/random_bytes.hpp"
@@ -97,6 +98,14 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
+
+void Session::KeepNumber() {
+  constexpr std::size_t kMost = 20;  // more than any client waits for
+  if (!number || !gameServer) return;
+  auto& granted = My<Kept::Granted>().numbers;
+  granted.push_back(number);
+  if (granted.size() > kMost) granted.erase(granted.begin());
+}
 
 void Session::After(double seconds, std::function<void(Session&)> job) {
   server.After(seconds, [weak = weak_from_this(), job] {

@@ -40,6 +40,7 @@ class Session : public std::enable_shared_from_this<Session> {
   int channel = 0;
   int room = 0;  // 0: in none
   bool isInhabitant = false;
+  std::int64_t number = 0;  // of the request that is served, if it has one
   Notes notes;
 
   template <class Record>
@@ -57,6 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // of one without a line
   void TakeBack();                                     // all that this job has changed and sent
+  void KeepNumber();                                   // of the request that is granted, for the own record
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {

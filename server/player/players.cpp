@@ -74,7 +74,6 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   info->baseinfo = Message::Copy(Base(server, usersn));
   // A purse is its owner's affair.
   info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery = 0;
-  info->baseinfo->goldspent = info->baseinfo->diamondsspent = 0;
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
   PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;
@@ -105,8 +104,6 @@ void Players::TellValues(GameServer& server, int usersn) {
   values.popularexp = base.popularexp;
   values.consumelevel = base.consumelevel;
   values.consumeexp = base.consumeexp;
-  values.goldspent = base.goldspent;
-  values.diamondsspent = base.diamondsspent;
   values.tili = Hearts::Count(server, usersn);
   values.tilinextsec = base.nexttili;
   values.lottery = base.lottery;

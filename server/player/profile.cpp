@@ -3,6 +3,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/accounts_kept.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/core/names.hpp"
@@ -103,6 +104,7 @@ void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
     answer.userinfo = Players::Info(player.server, player.usersn);
     answer.userinfo->baseinfo = Message::Copy(Players::Base(player.server, player.usersn));  // with the purse
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
+    answer.granted = player.My<Kept::Granted>().numbers;
   });
   Players::TellValues(player.server, player.usersn);  // some are in no other message
 }

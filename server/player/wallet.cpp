@@ -59,9 +59,6 @@ bool Wallet::HasRoomFor(GameServer& server, int usersn, MONEYTYPE money, int amo
 void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
   Require(!amount || player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
-  auto& base = Players::Base(player.server, player.usersn);
-  if (money == MONEYTYPE::GCASH) base.goldspent += amount;
-  if (money == MONEYTYPE::MCASH) base.diamondsspent += amount;
   Players::TellValues(player.server, player.usersn);
   PlayerListener::Call(&PlayerHooks::spends, player.server, player.usersn, money, static_cast<int>(amount));
 }

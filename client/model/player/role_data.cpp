@@ -7,8 +7,8 @@
 RECORD(RoleData);
 FIELDS(RoleData, Exp, Level, CharmLevel, Charm, PopularLevel, Popularity, Constell, Name, Sign, Gender, Birth,
        Avatar, DefaultAvatar, TempAvatar, Gold, Diamond, HasFirstPay, Address, PayNum, VIPLevel, ConsumeLevel,
-       ConsumeExp, GoldSpent, DiamondsSpent, CoupleID, CoupleStatus, CoupleLv, Tili, TiliNextSec, BadgeIdLst,
-       MuseumList, PetID, PersonalBoardID, PetInfo, BabyInfo, ID);
+       ConsumeExp, CoupleID, CoupleStatus, CoupleLv, Tili, TiliNextSec, BadgeIdLst, MuseumList, PetID,
+       PersonalBoardID, PetInfo, BabyInfo, ID);
 FIELDS(RoleData, PartyDanceCoin, TumblerPlayCnt, RefuseLover, RefuseOrderEmail, HeadIcon, HeadIconUrl,
        HeadIconMd5, RefuseMountInvite, RefuseMountRequire, PenInfo, LotteryJiFen, mWeddingRoom, mbuildrolesec,
        mGodNum, mFansNum, mTeamIdx, mFlyState, mRoomTopCode, mRoomTopTime, mDriver, mPassengers, GuildInfo,

@@ -27,7 +27,6 @@ class RoleData : public Object {
   bool HasFirstPay = false;
   std::string Address;
   int PayNum = 0, VIPLevel = 0, ConsumeLevel = 0, ConsumeExp = 0;
-  std::int64_t GoldSpent = 0, DiamondsSpent = 0;  // in all
   unsigned CoupleID = 0;
   Qm::COUPLE_STATUS CoupleStatus{};
   int CoupleLv = 0;

@@ -40,7 +40,7 @@ void EmptyCart() {
 void CartWindow::OnInit() {
   SCRIPTED(CartWindow, OnInit);
   payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartWindow::onShopBuyRes});
-  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartWindow::onBabyAvatarBuyRes}, Payment::kBabies);
+  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartWindow::onBabyAvatarBuyRes});
   InitElement();
 }
 
@@ -126,8 +126,7 @@ void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
 void CartSaveWindow::OnInit() {
   SCRIPTED(CartSaveWindow, OnInit);
   payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartSaveWindow::onShopBuyRes});
-  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartSaveWindow::onBabyAvatarBuyRes},
-                                           Payment::kBabies);
+  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartSaveWindow::onBabyAvatarBuyRes});
 }
 
 void CartSaveWindow::Forget(int itemId) {

@@ -1,7 +1,6 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
-#include "client/net/asking.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/cart/cart_windows.hpp"
@@ -108,23 +107,18 @@ void CheckoutWindow::UpdateTotals() {
 
 void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
-  const bool isForABaby = shoptype == kOfABaby;
-  std::vector<int> goods;
-  for (auto [code, count] : buyItems) goods.push_back(code);
-  if (std::exchange(waiteMsg, true) ||
-      !payment.Begin({_CostGold, _CostDiamond}, goods, isForABaby ? Payment::kBabies : Payment::kSelf))
-    return;
-  const Asking asking;  // the payment says itself when the answer is late
+  if (std::exchange(waiteMsg, true)) return;
   const auto batch = BatchOf(_AskSelectItems);
-  if (isForABaby) {
-    Client::Send<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) { request.pid = batch->shopid; });
+  if (shoptype == kOfABaby) {
+    payment.Ask<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) { request.pid = batch->shopid; });
     return;
   }
-  basket = batch->shopid;
-  Client::Send<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
+  const bool isAsked = payment.Ask<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
+    basket = batch->shopid;
     request.shopbatch = batch;
     request.itemcode = IsCouponApplied() ? _CutOffCardId : 0;
   });
+  if (!isAsked) return;
   AliCollection::Instance().Push(
       "shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
 }

@@ -6,7 +6,6 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/asking.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -88,15 +87,13 @@ void GiftGiving::OnClickGiftGiving() {
 void GiftGiving::SendCart(const FriendInfo& receiver) {
   for (int id : RoleManager::Instance().Cart->CartItems)
     if (!Suits(id, receiver)) return;
-  const auto& shop = ShopDataManager::Instance();
-  if (!payment.Begin({shop.GoldCutoffCost, shop.GermCutoffCost})) return;
-  const Asking asking;  // the payment says itself when the answer is late
   const auto batch = BatchOf(_SelectItems);
-  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+  const bool isAsked = payment.Ask<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = receiver.usersn;
     request.shopbatch = batch;
     request.content = message;
   });
+  if (!isAsked) return;
   AliCollection::Instance().Push(
       "sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kGiftForFriend), batch); });
 }

@@ -4,7 +4,6 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/asking.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -71,18 +70,12 @@ void ShopWindow::GetZhekouItemsReq() {
   Client::Send<CS_PacketShopZhekouInfoReq>();
 }
 
-// A friend's comes by mail, and so does a group's: the purse tells what has become of a lost answer.
 void ShopWindow::BuyOffer(int id, int friendSn, const std::string& words) {
   const auto offer = ShopDataManager::Instance().GetZhekouItem(id);
   if (!offer) return (void)Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
-  const bool isGold = offer->moneytype == MONEYTYPE::GCASH;
-  if (!payment.Begin({isGold ? offer->moneycost : 0, isGold ? 0 : offer->moneycost})) return;
-  askedOffer = id;
-  receiver = friendSn;
-  const Asking asking;  // the payment says itself when the answer is late
-  Client::Send<CS_PacketShopZhekouBuyReq>([&](auto& request) {
-    request.id = id;
-    request.targetsn = friendSn;
+  payment.Ask<CS_PacketShopZhekouBuyReq>([&](auto& request) {
+    request.id = askedOffer = id;
+    request.targetsn = receiver = friendSn;
     request.content = words;
   });
 }

@@ -62,15 +62,10 @@ local closeShortForm = body(BrocastBannerWindow, 'OnButtonEnsure')
 
 function BrocastBannerWindow:OnButtonEnsure(button)
   if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(kWriteFirst, 1, nil) end
-  local function left() return BagDataManager.Instance:GetBagItem(self.m_uItemId).Number end
   self.ears = self.ears or Ears()
   self.sending = self.sending or AwaitedAnswer(self.ears, 'CS_PacketChatHengfuRes', function(answer, isOwn)
     if Helper.CheckServerErrorCode(answer.res) and isOwn then closeShortForm(self, button) end  -- else it holds other words
-  end, {
-    isNews = function(answer) return answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE end,
-    before = left,
-    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
-    answer = function(_, before) return AnswerThat(left() < before) end })
+  end, { isNews = function(answer) return answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE end })
   self.sending:Ask('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
 end
 

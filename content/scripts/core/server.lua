@@ -1,12 +1,17 @@
 -- Asking the game server, and hearing it. Messages go by their names, and come with their fields.
---
+
+local function requestFor(name, fields)
+  local request = Messages.New(name)
+  for field, value in pairs(fields or {}) do request[field] = value end
+  return request
+end
+
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
 -- With a third argument it is a question: that function gets the one answer, or nil when none comes in time.
 -- The result says whether the line took it. `kind` names the answer of requests that borrow another's.
 function AskServer(name, fields, answered, kind)
-  local request = Messages.New(name)
-  for field, value in pairs(fields or {}) do request[field] = value end
+  local request = requestFor(name, fields)
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
   AddTempMsgHandle.AddMsg(request, function(stream)
     answered(stream and Messages.Read(kind or (name:gsub('Req$', 'Res')), stream))
@@ -49,52 +54,62 @@ end
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
 -- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. When the
--- answer is lost, a record tells what it would have said; with ears that outlive the window, also in the one opened next.
--- `before` is what the record is held against; `isNews` knows what comes under the same name and answers nobody. `isOwn` is
--- false for what an earlier window has asked.
+-- answer is lost, the own record tells whether the server has granted it; with ears that outlive the window, also in the one
+-- opened next. `isOwn` is false for what an earlier window has asked.
 --
---   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {
---     before = function(code) return owned(code) end,
---     question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
---     answer = function(record, before) return { res = ... } end })  -- nil: nobody knows
---   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 }, code)  -- true when it went out
+--   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {  -- if need be:
+--     isNews = function(answer) ... end,    -- knows what comes under the same name and answers nobody
+--     findOut = function(tell) ... end })   -- what the answer said that was granted and lost; nil: nobody knows
+--   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
 local Awaited = class()
-local askedAt = {}  -- by the record, which tells one change at a time; also when no window is left to hear it
+local askedAt = {}  -- by the answer's name; also when no window is left to hear it
 
 function AwaitedAnswer(listener, name, answered, lost)
-  local self = setmetatable({ lost = lost }, Awaited)
+  local self = setmetatable({ name = name }, Awaited)
+  local isNews = lost and lost.isNews or function() return false end
+  local findOut = lost and lost.findOut or function(tell) tell(AnswerThat(true)) end
   local function finish(answer)
-    local isOwn = self.isOnItsWay
-    self.isOnItsWay, self.isLost, askedAt[lost.record] = false, false, nil
+    local isOwn = self:IsOnItsWay()
+    self.number, self.isLost, askedAt[name] = nil, false, nil
     if answer then answered(answer, isOwn) end
   end
   self.finish = finish
   listener:Listen(name, function(answer)
-    if not lost.isNews or not lost.isNews(answer) then finish(answer) end
+    if not isNews(answer) then finish(answer) end
   end)
-  listener:Listen(lost.record, function(record)
-    if self.isLost then finish(lost.answer(record, self.before)) end
+  listener:Listen('CS_PacketUserinfoSelfRes', function(record)
+    if not self.isLost then return end
+    self.isLost = false
+    local number = self.number
+    for _, granted in ipairs(record.granted) do
+      if granted == number then
+        return findOut(function(answer)
+          if self.number == number then finish(answer) end  -- else it is known already
+        end)
+      end
+    end
+    finish(AnswerThat(false))
   end)
   listener:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() finish(nil) end)  -- somebody else may sign in
   listener:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if news[2] and self.isOnItsWay then self:Lose() end  -- back from a pause, the answer may still come
+    if news[2] and self:IsOnItsWay() then self:Lose() end  -- back from a pause, the answer may still come
   end)
   return self
 end
 
+function Awaited:IsOnItsWay() return self.number ~= nil end
+
 function Awaited:Lose()
   self.isLost = true
-  self.lost.question()
+  GameNetHandler.Instance:GetSelfUserInfoReq()
 end
 
-function Awaited:Ask(name, fields, about)
-  local asked = self.isOnItsWay and self.asked or askedAt[self.lost.record]
-  local mayCome = asked and Answers.MayStillCome(asked)
-  if self.isOnItsWay and not mayCome then self:Lose() end  -- the server has answered what came after it
-  if self.isOnItsWay or mayCome then return Hint 'box_late' end
-  self.isOnItsWay, self.before, self.asked = true, self.lost.before(about), Time.Real()
-  askedAt[self.lost.record] = self.asked
-  local isSent = AskServer(name, fields)
+function Awaited:Ask(name, fields)
+  local mayCome = askedAt[self.name] and Answers.MayStillCome(askedAt[self.name])
+  if self:IsOnItsWay() and not mayCome then self:Lose() end  -- the server has answered what came after it
+  if self:IsOnItsWay() or mayCome then return Hint 'box_late' end
+  self.number, askedAt[self.name] = Numbered.Send(requestFor(name, fields)), Time.Real()
+  local isSent = self.number ~= 0
   if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
   return isSent
 end

@@ -6,12 +6,11 @@ GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a
 
 local kManySpins, kClocksDiffer = 5, 2  -- seconds; a spin takes longer
 local kTabs = {
-  { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns', money = 'Gold' },
-  { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns', money = 'Diamond' },
+  { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns' },
+  { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns' },
 }
 
 local function reelsOf(self) return { self.One, self.Two, self.Three } end
-local function moneyOf(self) return RoleManager.Instance:SelfData()[kTabs[self.TabType].money] end
 
 local function showPrices(self, free)
   local tab = kTabs[self.TabType]
@@ -49,16 +48,11 @@ local function onAnswer(self, answer)
   self.turning = reelsOf(self)
 end
 
-local function beforeSpin(self)
-  local free = VipManager.Ins[kTabs[self.TabType].free]
-  return { sec = Client.Instance:ServerTime() - kClocksDiffer, money = moneyOf(self), free = free }
-end
-
--- What she has won since. Of those who won nothing the list knows nothing, but her purse does.
-local function lostAnswer(self, info, before)
+-- What a spin whose answer was lost has won. The list does not name everything.
+local function lostAnswer(self, info)
   local things, counts, isBagFull = {}, {}, false
   for _, win in ipairs(info.lotterylog) do
-    if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= before.sec and #things < self.LotCount then
+    if win.usersn == RoleManager.Instance:SelfData().ID and win.sec >= self.spunAt and #things < self.LotCount then
       things[#things + 1], counts[#counts + 1] = win.itemcode, win.itemcnt
       isBagFull = isBagFull or not BagDataManager.Instance:CheckHasItem(win.itemcode)
     end
@@ -66,7 +60,6 @@ local function lostAnswer(self, info, before)
   if #things > 0 then
     return { res = 0, lotteryid = things, lotterycnt = counts, bagfull = isBagFull, freelottery = info.freelottery }
   end
-  if moneyOf(self) >= before.money and info.freelottery >= before.free then return AnswerThat(false) end
   self.m_bIsTurning = false
   TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
 end
@@ -75,9 +68,11 @@ function LuckyDrawWindow:OnInit()
   self.turning, self.ears = {}, Ears()
   self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
   self.spin = AwaitedAnswer(self.ears, 'CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
-    before = function() return beforeSpin(self) end,
-    question = function() askInfo(self) end, record = 'CS_PacketLotteryInfoRes',
-    answer = function(info, before) return lostAnswer(self, info, before) end })
+    findOut = function(tell)
+      AskServer('CS_PacketLotteryInfoReq', { reels = self.TabType }, function(info)
+        if info then tell(lostAnswer(self, info)) end  -- else the line has gone again
+      end)
+    end })
   self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() askInfo(self) end)
   self.dot = self:GetChild 'Mask/Background/Lottery/Dot'
   self:OnTap('Mask/Background/Lottery', function()
@@ -94,14 +89,14 @@ function LuckyDrawWindow:InitData(tab)
 end
 
 function LuckyDrawWindow:RequestSpin(spins)
-  self.LotCount = spins
+  self.LotCount, self.spunAt = spins, Client.Instance:ServerTime() - kClocksDiffer
   if self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 }) then self.m_bIsTurning = true end
 end
 
 for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do
   local tapped = body(LuckyDrawWindow, name)
   LuckyDrawWindow[name] = function(self)
-    if self.spin.isOnItsWay then return self.spin:Ask() end  -- goes out once, and says so
+    if self.spin:IsOnItsWay() then return self.spin:Ask() end  -- goes out once, and says so
     tapped(self)
   end
 end

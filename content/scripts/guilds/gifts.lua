@@ -19,18 +19,11 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
-  local function spent(row)  -- in all, of the money that pays
-    local me = RoleManager.Instance:SelfData()
-    return row.moneytype == Qm.MONEYTYPE.GCASH and me.GoldSpent or me.DiamondsSpent
-  end
   giving = giving or AwaitedAnswer(Ears(), 'CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint 'guild_thanks'
     GuildManager.Instance:MyInfoReq()
-  end, {
-    before = function(row) return { row = row, spent = spent(row) } end,
-    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
-    answer = function(_, before) return AnswerThat(spent(before.row) >= before.spent + before.row.cash) end })
+  end)
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 
@@ -53,7 +46,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }, row) end
+      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end
 end

@@ -15,5 +15,5 @@ function GuildShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
   end
-  self.purchase:Ask('CS_PacketGuildExchangeReq', { id = row.shopid }, row.cid)
+  self.purchase:Ask('CS_PacketGuildExchangeReq', { id = row.shopid })
 end

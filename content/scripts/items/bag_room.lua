@@ -18,13 +18,9 @@ local function buy()
   if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then
     return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, BagRoom.Ask)
   end
-  local function room() return BagDataManager.Instance.BagLimit end
   purchase = purchase or AwaitedAnswer(Ears(), 'CS_PacketItemBuyBagRes', function(answer)
     if Helper.CheckServerErrorCode(answer.res) then Hint('bag_room_made', value 'BAG_POCKET') end
-  end, {
-    before = room,
-    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
-    answer = function(_, before) return AnswerThat(room() > before) end })
+  end)
   purchase:Ask 'CS_PacketItemBuyBagReq'
 end
 

@@ -30,19 +30,12 @@ function LotteryShopWindow:ListenForAnswers()
   self:Listen('CS_PacketUserinfoSelfRes', showPoints)
 end
 
--- When the answer is lost, the points tell, or the bag: she may have won other points, or used such a thing.
 function LotteryShopWindow:ListenForPurchase(name, done)
-  local function owned(code) return BagDataManager.Instance:GetBagItem(code).Number end
   purchases[name] = purchases[name] or AwaitedAnswer(Ears(), name, function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint(Texts.kInYourBag)
     done()
-  end, {
-    before = function(code) return { code = code, number = owned(code), points = self:Points() } end,
-    question = function() GameNetHandler.Instance:GetSelfUserInfoReq() end, record = 'CS_PacketUserinfoSelfRes',
-    answer = function(_, before)
-      return AnswerThat(owned(before.code) > before.number or self:Points() < before.points)
-    end })
+  end)
   self.purchase = purchases[name]
 end
 
@@ -71,5 +64,5 @@ function LotteryShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
   end
-  self.purchase:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid }, row.cid)
+  self.purchase:Ask('CS_PacketLotteryShopReq', { shopid = row.shopid })
 end

@@ -90,7 +90,6 @@ Texts.Add('en', {
 })
 
 ResultCodes.Add {
-  ['-1'] = 'Look at your purse: you may have paid already.',  -- says the game itself
   ERROR_SHOP_SEND_NO_ITEM = 'That cannot be given.',
   ERROR_SHOP_SEND_NO_MONEY = 'You cannot pay for this present.',
   ERROR_SHOP_SEND_SELF = 'A present is for somebody else.',

@@ -72,14 +72,7 @@ function GoToWishWindow:OnInit()
   self:On('Board/Spoken/Forget', function() self:Say(nil) end)
   self.window:ListenerOf 'Board/Speak':SetPress(function(_, down) self:Hold(down) end)
   self:Listen(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, function(pars) pars[1]:Add(self.isSpeaking == true) end)
-  self.wish = AwaitedAnswer(self, 'CS_PacketItemWishRes', function(answer) self:Answer(answer) end, {
-    before = Time.Real,
-    question = function() AskServer 'CS_PacketItemWishInfoReq' end, record = 'CS_PacketItemWishInfoRes',
-    answer = function(pool, before)
-      local isMade = false
-      for _, wish in ipairs(pool.wishmyinfo) do isMade = isMade or wish.lastsec <= Time.Real() - before + 1 end  -- its age
-      return AnswerThat(isMade)
-    end })
+  self.wish = AwaitedAnswer(self, 'CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
   self:Part('Label', 'Board/Top/Label').text = Text('wish_pin', Helper.GetGlobalConfig 'WISH_TOP_COST')
   self:Part('Label', 'Board/Cost').text = Text('wish_cost', Helper.GetGlobalConfig 'WISH_COST_COIN')
 end

@@ -35,7 +35,6 @@ local function takeBase(self, base)
   self.CharmLevel, self.Charm = base.charmlevel, base.charmexp
   self.PopularLevel, self.Popularity = base.popularlevel, base.popularexp
   self.ConsumeLevel, self.ConsumeExp = base.consumelevel, base.consumeexp
-  self.GoldSpent, self.DiamondsSpent = base.goldspent, base.diamondsspent
   self.Tili, self.TiliNextSec, self.LotteryJiFen = base.tili, base.nexttili, base.lottery
   self.HeadIcon, self.HeadIconUrl, self.HeadIconMd5 = base.icon, base.headurl, base.headmd5
   self.BadgeIdLst = base.badgeid
@@ -90,7 +89,6 @@ function RoleData:UpdateUpdateInfo(pkt)
   self.CharmLevel, self.Charm = pkt.charmlevel, pkt.charmexp
   self.PopularLevel, self.Popularity = pkt.popularlevel, pkt.popularexp
   self.ConsumeLevel, self.ConsumeExp = pkt.consumelevel, pkt.consumeexp
-  self.GoldSpent, self.DiamondsSpent = pkt.goldspent, pkt.diamondsspent
   self.Tili, self.TiliNextSec, self.LotteryJiFen = pkt.tili, pkt.tilinextsec, pkt.lottery
   self.RefuseOrderEmail, self.RefuseLover = not pkt.acceptbill, not pkt.acceptconfess
   self.PartyDanceCoin, self.CoupleLv = pkt.dcash, pkt.closelevel

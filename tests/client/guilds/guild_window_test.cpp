@@ -286,16 +286,10 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   server.CutLines();
   HearThat(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
-  using AskForPoints = Qm::CS_PacketGuildMyInfoReq;
-  server.Replace<AskForPoints>([](Server::Session&, const AskForPoints&) {});
-  const auto before = server.Received<AskForPoints>().size();
   Tap(give);
-  Until("thanks", [&] { return server.Received<AskForPoints>().size() > before; });
-  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] {
-    Tap(give);
-    server.Restore<AskForPoints>();
-    server.Do([&] { Server::Guilds::Earn(server, usersn, 10, 10); });  // which must not pass for a gift
-  });
+  Until("the second", [&] { return given() == 2; });
+  HearThat(*this, "Your guild says thank you!");
+  LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);
 
@@ -325,7 +319,7 @@ TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   Tap(kMine + "buttons/btn_guild_shop");
   Tap("GuildShopWindow/Page/Grid/202/Buy");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  HearThat(*this, "One moment");  // one after the other, so that one record can tell of each
+  Until("a purchase beside it", [&] { return !server.Received<Qm::CS_PacketGuildExchangeReq>().empty(); });
   Tap("GuildShopWindow/TopLeft/Back");
   Node* button = open();
   server.Do([&] { server.between = nullptr; });

@@ -528,6 +528,12 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {
   HearThat(*this, "One moment");
   HearThat(*this, "Bought! You will find it in your bag.");
   EXPECT_EQ(server.Received<CS_PacketLotteryShopReq>().size(), 3);
+
+  LoseWithTheLine<CS_PacketLotteryShopReq>(*this, [&] {  // before her bag has told of the last one
+    buy("101");
+    server.Do([&] { server.between = nullptr; });
+  });
+  HearThat(*this, "That did not work. Please try again.");
 }
 
 TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
@@ -622,25 +628,16 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
   EXPECT_EQ(Me().Gold, gold);
-  auto loses = [&](MONEYTYPE money) {  // while other money goes
-    return [&, money] {
-      Server::Wallet::Pay(*server.FindPlayer(usersn), money, 7, ret_error_code::ERROR_OPERATE_FAILED);
-    };
-  };
-  losesLine(loses(MONEYTYPE::MCASH));
-  Until("a second chance", [&] { return Reaches(exchange); });
-  Shot("unsure");
-  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Look at your purse: you may have paid already.");
-  losesLine(loses(MONEYTYPE::GCASH));  // which does not pay here
+  const auto asked = server.Received<CS_PacketItemShopBuyReq>().back()->shopbatch;
+  const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
+  losesLine([&] {  // while just the price goes otherwise
+    Server::Wallet::Pay(*server.FindPlayer(usersn), MONEYTYPE::MCASH, price,
+                        ret_error_code::ERROR_OPERATE_FAILED);
+  });
   Until("a second chance", [&] { return Reaches(exchange); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "That did not work. Please try again.");
-  EXPECT_EQ(Me().Gold, gold - 7);
   server.Restore<CS_PacketItemShopBuyReq>();
-  const auto asked = server.Received<CS_PacketItemShopBuyReq>().back()->shopbatch;
-  losesLine([&] {  // the answer is lost, and just the price comes in
-    const int price = server.catalogue.Offer(asked->shopid[0])->cost * asked->buycnt[0];
-    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price);
-  });
+  losesLine([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, price); });  // the answer is lost
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_GT(Me().Gold, gold);
 }
@@ -658,6 +655,18 @@ TEST_F(Shopping, HornsAreSoldAfterALostLineToo) {
   Tap(buy);
   Until("five horns", [&] { return BagDataManager::Instance().GetItemNum(kSmallHorn) == 5; });
   Until("its end", [&] { return !Sees("HornWindow"); });
+
+  SlowDownTheLine();
+  UIManager::OpenWindow("HornWindow", {kSmallHorn});
+  Tap(buy);
+  Until("its end", [&] { return !Sees("HornWindow"); });
+  LoseWithTheLine<CS_PacketItemShopBuyReq>(*this, [&] {  // before her bag has told of the last ones
+    UIManager::OpenWindow("HornWindow", {kSmallHorn});
+    Tap(buy);
+    server.Do([&] { server.between = nullptr; });
+  });
+  HearThat(*this, "That did not work. Please try again.");
+  Until("another chance", [&] { return Reaches(buy); });
 }
 
 TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
@@ -695,6 +704,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // it forgets to answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
+    player.KeepNumber();
   });
   Tap(kCart + "Pay");
   Seconds(2);
@@ -722,7 +732,7 @@ TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
   others->shopid = {1};
   hear(others);
   EXPECT_EQ(cart.size(), 1u);
-  Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
+  Seconds(5);
   hear(asked);
   EXPECT_TRUE(cart.empty());
 

@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <utility>
+
+struct Message;
+
+// For requests that cost something: the next one that is sent while this lives carries a number of its own.
+// The own record lists the numbers of the latest that the server has granted, so that after a lost line
+// nobody need guess what was paid.
+class Numbered {
+ public:
+  Numbered() : before(std::exchange(wanted, number)) {}
+  ~Numbered() { wanted = before; }
+  Numbered(const Numbered&) = delete;
+
+  const std::int64_t number = New();
+
+  static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
+  // For scripts; 0 when the line did not take it.
+  static std::int64_t Send(const std::shared_ptr<Message>& request);
+
+ private:
+  static std::int64_t New();
+  const std::int64_t before;
+  static inline std::int64_t wanted = 0;
+};
