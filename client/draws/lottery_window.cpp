@@ -38,20 +38,12 @@ void PointToTheBag() { TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in
 void LotteryWindow::OnInit() {
   SCRIPTED(LotteryWindow, OnInit);
   Listen<CS_PacketLotteryInfoRes>({this, &LotteryWindow::OnLotteryInfoRes});
-  Listen<CS_PacketLotteryRes>({this, &LotteryWindow::OnLotteryRes});
+  payment.Watch<CS_PacketLotteryRes>(*this, {this, &LotteryWindow::Hear});
   Listen(MH_LotteryShop, MA_LotteryShop, {this, &LotteryWindow::OnRefreshJiFen});
   Listen(MH_LotteryEffect, MA_lotteryEffect, {this, &LotteryWindow::OnRePosEffect});
   Listen(MH_Pet, MA_PetResolve, {this, &LotteryWindow::OnRetResolve});
   Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    const bool isLost = news.Get<bool>(1, false);  // else only back from a pause: answers still come
-    if (!isLost || !IsLotterying || !RewardIds.empty()) return;
-    OnRePosEffect({});  // the answer went with the line
-    PointToTheBag();
-    hasLostAnswer = true;
-    RequestLotteryInfo();
-  });
 }
 
 void LotteryWindow::OnOpen(Args pars) {
@@ -127,6 +119,17 @@ void LotteryWindow::InitElement() {
 void LotteryWindow::TryOnSuit() { SCRIPTED(LotteryWindow, TryOnSuit); }
 void LotteryWindow::UpdateLeft() { SCRIPTED(LotteryWindow, UpdateLeft); }
 void LotteryWindow::OnLotteryRes(const Bytes& ms) { SCRIPTED(LotteryWindow, OnLotteryRes, ms); }
+
+void LotteryWindow::Hear(const Bytes& ms) {
+  const auto answer = Message::Read<CS_PacketLotteryRes>(ms);
+  const bool isMadeUp =
+      payment.End() && answer->lotteryid.empty() && answer->res == ret_error_code::ERROR_NONE;
+  if (!isMadeUp) return OnLotteryRes(ms);
+  OnRePosEffect({});
+  PointToTheBag();
+  hasLostAnswer = true;  // the winners' list knows it
+  RequestLotteryInfo();
+}
 
 void LotteryWindow::RequestLotteryInfo() {
   SCRIPTED(LotteryWindow, RequestLotteryInfo);
@@ -260,7 +263,7 @@ void LotteryWindow::RequestLottery(bool isFive) {
     if (ItemDataManager::Instance().GetItem(code)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
         PetManager::Instance().petExist(code))
       petsBefore.push_back(code);
-  IsLotterying = Client::Send<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
+  IsLotterying = payment.Ask<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
   if (IsLotterying) ShowUsable(false);
 }
 

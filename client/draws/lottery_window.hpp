@@ -1,4 +1,5 @@
 #pragma once
+#include "client/pieces/payment.hpp"
 #include "client/protocol/records/items.hpp"
 #include "client/ui/ui_window.hpp"
 
@@ -71,6 +72,8 @@ class LotteryWindow : public UIWindow {
   Routine RunRound();
   Routine Flash();
   Routine Celebrate();
+  void Hear(const Bytes& ms);
+  Payment payment;
   bool hasLostAnswer = false;
   std::vector<int> petsBefore;  // a draw: the prizes that she had as pets already
 };

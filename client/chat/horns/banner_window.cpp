@@ -3,10 +3,9 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
-#include "client/protocol/messages/account.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -41,9 +40,8 @@ class BannerWindow : public UIWindow {
   std::map<int, Ref<Node>> selectlists;  // the entries' marks, by item
 
  private:
-  void MakeUpAnswer();
-  std::function<bool()> isPaid;  // the last one that was sent
-  bool hasLostAnswer = false;
+  void Hear(const Bytes& ms);
+  Payment payment;
 };
 
 // Shows one item and takes a short text for it, which the script that opened it reads.
@@ -75,23 +73,7 @@ constexpr const char* kReport = "sendhf";
 
 void BannerWindow::OnInit() {
   SCRIPTED(BannerWindow, OnInit);
-  Listen<CS_PacketChatHengfuRes>({this, &BannerWindow::OnHenFuRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (!news.Get<bool>(1, false) || BtnSend->IsEnabled()) return;
-    hasLostAnswer = true;  // the own record tells what it would have said
-    GameNetHandler::Instance().GetSelfUserInfoReq();
-  });
-  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
-    if (std::exchange(hasLostAnswer, false)) MakeUpAnswer();
-  });
-}
-
-void BannerWindow::MakeUpAnswer() {
-  auto answer = Message::New<CS_PacketChatHengfuRes>();
-  answer->res = isPaid() ? ret_error_code::ERROR_NONE : ret_error_code::ERROR_OPERATE_FAILED;
-  answer->sourcesn = RoleManager::Instance().SelfData()->ID;
-  answer->itemcode = iUseId;
-  OnHenFuRes(Bytes(answer->Encode()));
+  payment.Watch<CS_PacketChatHengfuRes>(*this, {this, &BannerWindow::Hear});
 }
 
 void BannerWindow::OnOpen(Args pars) {
@@ -176,22 +158,24 @@ void BannerWindow::ReturnCallBack(bool b) {
 
 void BannerWindow::RequestSendBannerMsg() {
   SCRIPTED(BannerWindow, RequestSendBannerMsg);
-  BtnSend->SetIsEnabled(false);  // until the answer: each tap would be paid for
-  const auto left = [item = iUseId] { return BagDataManager::Instance().GetItemNum(item); };
-  const auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
-  isPaid = [=, had = left(), were = diamonds()] { return left() < had || diamonds() < were; };
-  Client::Send<CS_PacketChatHengfuReq>([&](auto& request) {
+  payment.Ask<CS_PacketChatHengfuReq>([&](auto& request) {
     request.itemcode = iUseId;
     request.content = ChatManager::Instance().ValidateText(MsgInput->Value());
   });
+}
+
+void BannerWindow::Hear(const Bytes& ms) {
+  auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
+  if (!answer->sourcesn)  // made up, or the town's own
+    std::tie(answer->sourcesn, answer->itemcode) = std::pair(RoleManager::Instance().UID(), iUseId);
+  OnHenFuRes(Bytes(answer->Encode()));
 }
 
 void BannerWindow::OnHenFuRes(const Bytes& ms) {
   SCRIPTED(BannerWindow, OnHenFuRes, ms);
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
-  const bool isOwn = !BtnSend->IsEnabled();  // else it was opened anew since, and holds other words
-  BtnSend->SetIsEnabled(true);
+  const bool isOwn = payment.End();  // else it was opened anew since, and holds other words
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
     const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
                            .Text(Helper::GetLanguage(kDateAndTime));

@@ -53,10 +53,9 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   EXPECT_FALSE(lights()->IsLotterying);
   EXPECT_EQ(Diamonds(), rich - kFiveDraws);
 
-  Lua("function LotteryWindow:OnLotteryRes() end");  // the server has drawn, but its answer never comes
-  Tap(kFive);
-  Until("the payment", [&] { return Diamonds() == rich - 2 * kFiveDraws; });
-  server.CutLines();
+  LoseWithTheLine<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   Until("the buttons", [&] { return !lights()->IsLotterying; });
   WaitFor("CommonRewardWindow/Board/Things/View/Grid/Thing5");  // the winners' list knows them
   Seconds(0.5);
@@ -103,6 +102,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
+    player.KeepNumber();
   });
   Seconds(1);  // the board has been told anew
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;

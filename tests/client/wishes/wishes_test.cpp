@@ -193,7 +193,6 @@ TEST_F(Shopping, AWishThatWasLostWithTheLineIsPaidOnceAndTheServerKnowsWhen) {
   EXPECT_LT(Me().Gold, gold + 10'000);
 }
 
-// Then only the purse tells.
 TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
   Open("WishPoolWindow");
   Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
