@@ -66,12 +66,18 @@ end
 
 function LuckyDrawWindow:OnInit()
   self.turning, self.ears = {}, Ears()
-  self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
+  self.ears:Listen('CS_PacketLotteryInfoRes', function(info)
+    local tell = self.tellWhatIsWon
+    if tell and info.reels == self.TabType then
+      self.tellWhatIsWon = nil
+      tell(lostAnswer(self, info))
+    end
+    onInfo(self, info)
+  end)
   self.spin = AwaitedAnswer(self.ears, 'CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
     findOut = function(tell)
-      AskServer('CS_PacketLotteryInfoReq', { reels = self.TabType }, function(info)
-        if info then tell(lostAnswer(self, info)) end  -- else the line has gone again
-      end)
+      self.tellWhatIsWon = tell
+      askInfo(self)
     end })
   self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() askInfo(self) end)
   self.dot = self:GetChild 'Mask/Background/Lottery/Dot'
