@@ -42,6 +42,15 @@ std::string Age(int seconds) {
 
 }  // namespace
 
+void ConfessReCheckWindow::OnInit() {
+  UIWindow::OnInit();
+  Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {  // the manager tells what became of it
+    const auto result = Message::Read<CS_PacketCoupleConfessionRes>(stream)->res;
+    const bool isToHer = result == ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE;
+    if (!isToHer && awaited.End()) onCloseClick();
+  });
+}
+
 void ConfessReCheckWindow::OnOpen(Args pars) {
   SCRIPTED(ConfessReCheckWindow, OnOpen, pars);
   _usersn = pars.Get<int>(0);
@@ -58,10 +67,9 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 }
 
 void ConfessReCheckWindow::Send(int type) {
-  if (!GameNetHandler::Instance().CheckIsConnect()) return;  // it stays, to be sent again
+  if (!GameNetHandler::Instance().CheckIsConnect() || !awaited.Begin()) return;
   const std::string text = ChatManager::Instance().ValidateText(
       GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
-  UIManager::CloseWindow(Name(), true);
   LoversTreeMgr::Ins().SendConfessionReq(_usersn, type, text);
 }
 

@@ -4,9 +4,10 @@
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Writes a love letter. Opened with [the reader].
+// Writes a love letter, and stays until the server has it. Opened with [the reader].
 class ConfessReCheckWindow : public UIWindow {
  public:
+  void OnInit() override;
   void OnOpen(Args pars) override;
   void onCloseClick();
   void onOKClick();
@@ -16,6 +17,7 @@ class ConfessReCheckWindow : public UIWindow {
 
  private:
   void Send(int type);
+  AwaitedAnswer awaited;
 };
 
 // Two have become lovers. Opened with [the news]; closes by itself.

@@ -45,6 +45,9 @@ constexpr const char* kReport = "createguild";
 void CreateGuildWindow::OnInit() {
   SCRIPTED(CreateGuildWindow, OnInit);
   Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
+  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the answer went with the line
+    if (GuildManager::Instance().SelfGuildId) onBtnCancelClicked();
+  });
   Listen(MH_Guild, MA_SetIcon, {this, &CreateGuildWindow::selectIcon});
 }
 

@@ -89,9 +89,7 @@ class GuildExpansionWindow : public UIWindow {
   }
   void onBtnEnsureClicked() {
     SCRIPTED(GuildExpansionWindow, onBtnEnsureClicked);
-    if (awaited) return;
-    WaitFor(Times());
-    Client::Send<CS_PacketGuildEnlargeReq>();
+    if (!awaited && GuildManager::Instance().Enlarge()) WaitFor(Times());
   }
   void onBtnCancelClicked() {
     SCRIPTED(GuildExpansionWindow, onBtnCancelClicked);
@@ -106,7 +104,7 @@ class GuildExpansionWindow : public UIWindow {
     }
     WaitFor(awaited - 1);
     if (awaited)
-      Client::Send<CS_PacketGuildEnlargeReq>();
+      GuildManager::Instance().Enlarge();
     else
       onBtnCancelClicked();
   }

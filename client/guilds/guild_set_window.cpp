@@ -236,7 +236,13 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
   AliCollection::Instance().Push(
       kReport, [price = enlargeCost] { AliCollection::consumeCoins("家族组扩建", "家族贡献度", price); });
   Box::Ask("guild_more_room", Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
-           [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
+           [self = Ref(this), price = enlargeCost] {
+             auto& manager = GuildManager::Instance();
+             if (price == manager.EnlargePrice())
+               manager.Enlarge();
+             else if (self)  // a late answer has changed it
+               self->onBtnExpandGuildClicked();
+           });
 }
 
 void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {

@@ -22,6 +22,9 @@ void ItemBuyWindow::OnInit() {
   ItemBox::OnInit();
   OnTap(Info("btn_buy"), {this, &ItemBuyWindow::onBtnBuyClicked});
   Listen<CS_PacketItemSendPresentRes>({this, &ItemBuyWindow::onItemSendRes});
+  purchase.Watch<CS_PacketItemShopBuyRes>(*this, [this](const Bytes& answer) {
+    if (purchase.IsGranted(answer)) onBtnCloseClicked();
+  });
 }
 
 void ItemBuyWindow::OnOpen(Args pars) {
@@ -34,9 +37,7 @@ void ItemBuyWindow::OnOpen(Args pars) {
 
 void ItemBuyWindow::onBtnBuyClicked() {
   SCRIPTED(ItemBuyWindow, onBtnBuyClicked);
-  if (!Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
-  ShopDataManager::Buy(shopItem->ShopID, currentNum);
-  onBtnCloseClicked();
+  if (Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) purchase.Ask(*shopItem, currentNum);
 }
 
 void ItemBuyWindow::onItemSendRes(const Bytes& ms) {

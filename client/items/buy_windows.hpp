@@ -4,7 +4,7 @@
 #include "client/pieces/payment.hpp"
 #include "engine/base/held.hpp"
 
-// Opened with [ShopItem]: up to a hundred of it. It closes when the request is out.
+// Opened with [ShopItem]: up to a hundred of it. It closes when they are bought.
 class ItemBuyWindow : public ItemBox {
  public:
   void OnInit() override;
@@ -13,6 +13,7 @@ class ItemBuyWindow : public ItemBox {
   void onItemSendRes(const Bytes& ms);
 
  private:
+  Purchase purchase;
   std::int64_t Most() const override { return 100; }
 };
 

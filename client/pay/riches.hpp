@@ -1,5 +1,6 @@
 #pragma once
 #include "client/net/ears.hpp"
+#include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 class Button;
@@ -54,6 +55,7 @@ class Riches : public RichesLabels, public Ears {
   void ShowDiscountCards(Args pars);
   void ShowOwnHearts();
 
+  AwaitedAnswer purchase;
   float time = 0;  // since the last tick
   bool _isShowDicount = false;
   int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one

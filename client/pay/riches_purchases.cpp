@@ -52,22 +52,24 @@ void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, 
 
 void Riches::sendBuyMoneyReq() {
   SCRIPTED(Riches, sendBuyMoneyReq);
-  Client::Send<CS_PacketBuyMoneyReq>();
+  if (purchase.Begin()) Client::Send<CS_PacketBuyMoneyReq>();
 }
 
 void Riches::sendBuyTiliReq() {
   SCRIPTED(Riches, sendBuyTiliReq);
-  Client::Send<CS_PacketBuyHeartReq>();
+  if (purchase.Begin()) Client::Send<CS_PacketBuyHeartReq>();
 }
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyMoneyRes, ms);
+  purchase.End();
   if (IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin"))
     ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
 }
 
 void Riches::onBuyTiliRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTiliRes, ms);
+  purchase.End();
   IsBought(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
 }
 
@@ -102,18 +104,20 @@ void Riches::OnBuyWaWaIconClick() {
   auto offer = offers[BuyWaWaCount];
   const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
                                AliCollection::moneytype(offer->moneytype));
-  Box::Ask("claw_title", question, [offer](bool yes) {
+  Box::Ask("claw_title", question, [bar = Ref(this), offer, count = BuyWaWaCount](bool yes) {
     auto self = RoleManager::Instance().SelfData();
-    if (!yes || !self) return;
+    if (!yes || !self || !bar) return;
+    if (bar->BuyWaWaCount != count) return bar->OnBuyWaWaIconClick();  // a late answer has changed the price
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
       return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
       return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
-    Client::Send<CS_PacketClawToyTokenBuyReq>();
+    if (bar->purchase.Begin()) Client::Send<CS_PacketClawToyTokenBuyReq>();
   });
 }
 
 void Riches::onBuyTokenRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTokenRes, ms);
+  purchase.End();
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketClawToyTokenBuyRes>(ms)->res)) ++BuyWaWaCount;
 }

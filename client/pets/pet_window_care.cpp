@@ -67,7 +67,7 @@ void PetWindow::showFoods() {
 
 void PetWindow::onFoodSelect(Value row) {
   SCRIPTED(PetWindow, onFoodSelect, row);
-  if (!Chosen()) return;
+  if (!Chosen() || !meal.Begin()) return;
   Client::Send<CS_PacketPetFeedReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.itemcode = row.To<Ref<PetFoodInfo>>()->Data()->ID;
@@ -83,6 +83,7 @@ void PetWindow::refreshFood(int itemCode, int left) {
 
 void PetWindow::onPetFeedRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetFeedRes, ms);
+  meal.End();
   auto answer = Message::Read<CS_PacketPetFeedRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   refreshFood(answer->itemcode, answer->itemcnt);
@@ -204,7 +205,8 @@ void PetWindow::OnItemsBuy(int slot) {
 
 void PetWindow::onBtnUpgradeClicked() {
   SCRIPTED(PetWindow, onBtnUpgradeClicked);
-  if (Chosen()) Client::Send<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = Chosen()->id; });
+  if (Chosen() && growth.Begin())
+    Client::Send<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = Chosen()->id; });
 }
 
 void PetWindow::onBtnChangeClicked() {
@@ -214,6 +216,7 @@ void PetWindow::onBtnChangeClicked() {
 
 void PetWindow::onPetUpgradeRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetUpgradeRes, ms);
+  growth.End();
   auto answer = Message::Read<CS_PacketPetEvolRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(kEvolved);

@@ -1,5 +1,6 @@
 // Red packets that go from hand to hand at a wedding.
 #include "client/core/texts.hpp"
+#include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
 
@@ -90,6 +91,7 @@ void SendRedPackets::setTip() {
 void SendRedPackets::OnOkClick() {
   SCRIPTED(SendRedPackets, OnOkClick);
   constexpr int kRedPacket = 9154;
+  if (!HongBaoMgr::Instance().givenByHand.Begin()) return;
   _value1 = _allSend->Value();
   _slot1 = Size();
   const int amount = Price(_slot1);

@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/double_tap.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/held.hpp"
 
@@ -161,6 +162,7 @@ Blessing BlessListViewWindow::updateBlessCell(int slot) {
 
 void BlessListViewWindow::BlessClick(int slot) {
   SCRIPTED(BlessListViewWindow, BlessClick, slot);
+  if (DoubleTap::IsSecond()) return;
   Client::Send<CS_PacketBlessDelReq>([&](auto& request) { request.id = {updateBlessCell(slot)->id}; });
 }
 

@@ -124,7 +124,10 @@ void InteractWindow::onItemSendRes(const Bytes& ms) {
 void InteractWindow::onInteractSendRes(const Bytes& ms) {
   SCRIPTED(InteractWindow, onInteractSendRes, ms);
   auto answer = Message::Read<CS_PacketRoomActionRes>(ms);
-  if (answer->res != ret_error_code::ERROR_NONE || answer->sourcesn != RoleManager::Instance().UID()) return;
+  const bool isRefused = answer->res != ret_error_code::ERROR_NONE;
+  if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // somebody else's
+  awaited.End();
+  if (isRefused) return;
   SlidOut();
   GetChild("Mask/LocateGO")->SetLocalPosition(kLowerRest);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
+#include "client/ui/awaited_answer.hpp"
 
 // Something that two avatars do together, with the VIP level that it asks for.
 class InteractWindowItemInfo : public ItemBoardCell {
@@ -23,6 +24,8 @@ class InteractWindow : public ItemBoard {
   void OfferGestures(Vector2 finger);  // those for one avatar; by the scripts
   void onItemSendRes(const Bytes& ms);
   void onInteractSendRes(const Bytes& ms);
+
+  AwaitedAnswer awaited;  // to what is played, also from the box
 
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;

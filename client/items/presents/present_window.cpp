@@ -3,6 +3,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/net/answers.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"
@@ -32,8 +33,13 @@ std::vector<RoomWindow*> WaitingWindows() {
   return found;
 }
 
-void StopWaiting(Args) {
-  if (auto room = Room::CurrentRoom()) room->waitPresentRes = false;
+// Also when the board was closed meanwhile. Gets [when it was sent].
+void StopWaiting(Args pars) {
+  constexpr float kBetweenLooks = 0.5f;
+  auto room = Room::CurrentRoom();
+  if (!room || !room->waitPresentRes) return;
+  room->waitPresentRes = Answers::MayStillCome(pars.Get<double>(0));
+  if (room->waitPresentRes) TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, pars);
 }
 
 }  // namespace
@@ -127,7 +133,7 @@ void PresentWindow::onBtnChoosePlayerClicked() {
 void PresentWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentWindow, setTargetPlayer, pars);
   auto room = Room::CurrentRoom();
-  if (room ? room->waitPresentRes : Time::Real() < waitsUntil) return;
+  if (room && room->waitPresentRes) return;
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInBoxes)) return;
@@ -136,23 +142,23 @@ void PresentWindow::setTargetPlayer(Args pars) {
 }
 
 void PresentWindow::Send(int count) {
+  if (!awaited.Begin()) return;
   const bool isSent = Client::Send<CS_PacketItemSendPresentReq>([&](auto& request) {
     request.itemcode = currentItemCode;
     request.itemcnt = count;
     request.targetsn = targetSn;
   });
   if (!isSent) return;
-  waitsUntil = Time::Real() + kLongestWait;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
   TimerManager::Instance().DelTimer(StopWaiting);
-  TimerManager::Instance().AddTimer(kLongestWait, StopWaiting);
+  TimerManager::Instance().AddTimer(kLongestWait, StopWaiting, {Time::Real()});
 }
 
 void PresentWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(PresentWindow, onItemSendRes, ms);
   auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
   if (answer->res == ret_error_code::ERROR_SEND_PRESENT_NOTICE) return;
-  waitsUntil = 0;
+  awaited.End();
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();
   AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);

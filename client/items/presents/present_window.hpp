@@ -1,5 +1,6 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
+#include "client/ui/awaited_answer.hpp"
 
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
@@ -32,5 +33,5 @@ class PresentWindow : public ItemBoard {
   void ChooseTargetInRoom();
   void Send(int count);
 
-  double waitsUntil = 0;  // for an answer
+  AwaitedAnswer awaited;
 };

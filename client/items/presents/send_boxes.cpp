@@ -1,5 +1,6 @@
 #include "client/items/presents/send_boxes.hpp"
 
+#include "client/items/presents/interact_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -116,6 +117,8 @@ bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText) {
     TopUI::Instance().ShowTip(refusal);
     return false;
   }
+  if (const auto board = UIManager::GetWindow<InteractWindow>(); board && !board->awaited.Begin())
+    return false;
   Client::Send<CS_PacketRoomActionReq>([&](auto& request) {
     request.itemcode = itemCode;
     request.targetsn = targetSn;

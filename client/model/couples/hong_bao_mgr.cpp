@@ -4,6 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/net/answers.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -25,6 +26,11 @@ HongBaoMgr::HongBaoMgr() {
   Listen<CS_PacketHongbaoSendRes>({this, &HongBaoMgr::onHongBaoSendRes});
   Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
   Listen<CS_PacketHongbaoInfoRes>({this, &HongBaoMgr::onHongBaoInfoRes});
+  Listen<CS_PacketCoupleHongBaoRes>([this](const Bytes& stream) {
+    const auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(stream);
+    if (gift->res != ret_error_code::ERROR_NONE || gift->sourcesn == RoleManager::Instance().UID())
+      givenByHand.End();
+  });
 }
 
 void HongBaoMgr::AppReset(Args pars) {
@@ -124,6 +130,7 @@ void HongBaoMgr::HongBaoSendReq(int mcash, int cnt) {
   SCRIPTED(HongBaoMgr, HongBaoSendReq, mcash, cnt);
   BeIdle();
   _hongbaostep = kAsked;
+  askedAt = Time::Real();
   TimerManager::Instance().AddTimer(_hongbaotimelen, {this, &HongBaoMgr::ResetHongBaoMsgTag});
   Client::Send<CS_PacketHongbaoSendReq>([&](auto& request) {
     request.mcash = mcash;
@@ -133,6 +140,9 @@ void HongBaoMgr::HongBaoSendReq(int mcash, int cnt) {
 
 void HongBaoMgr::ResetHongBaoMsgTag(Args pars) {
   SCRIPTED(HongBaoMgr, ResetHongBaoMsgTag, pars);
+  constexpr float kBetweenLooks = 0.5f;
+  if (_hongbaostep == kAsked && Answers::MayStillCome(askedAt))
+    return TimerManager::Instance().AddTimer(kBetweenLooks, {this, &HongBaoMgr::ResetHongBaoMsgTag});
   _hongbaostep = kIdle;
 }
 

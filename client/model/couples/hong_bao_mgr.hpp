@@ -1,5 +1,6 @@
 #pragma once
 #include "client/net/ears.hpp"
+#include "client/ui/awaited_answer.hpp"
 
 namespace Qm {
 struct HongbaoInfo;
@@ -26,6 +27,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   int _hongbaostep = kIdle;
   float _hongbaotimelen = 10;  // seconds after which another packet may be handed out, whatever became of one
   int _needopenid = kNone;
+  AwaitedAnswer givenByHand;  // the latest, until the room hears of it
 
   void Clear();
   void SortData();
@@ -38,4 +40,5 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
 
  private:
   void BeIdle();
+  double askedAt = 0;
 };

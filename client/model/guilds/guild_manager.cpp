@@ -195,6 +195,8 @@ int GuildManager::EnlargePrice(int times) {
   return NearestInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
 }
 
+bool GuildManager::Enlarge() { return enlargement.Begin() && Client::Send<CS_PacketGuildEnlargeReq>(); }
+
 Held<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
   SCRIPTED_STATIC(GuildManager, RightsOf, duty);
   return DataManager::Instance()._guildRightDatas->GetUnit(static_cast<int>(duty));
@@ -287,6 +289,7 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
 // The price is that of the limit before it: as the player has confirmed it.
 void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
+  enlargement.End();
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) return;
   if (!SelfGuildInfoDetail) return;
   int &points = SelfGuildInfoDetail->point_canuse, &places = SelfGuildInfoDetail->maxuser;

@@ -2,6 +2,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/guilds.hpp"
+#include "client/ui/awaited_answer.hpp"
 
 namespace Qm {
 struct CS_PacketGuildInviteRes;
@@ -51,6 +52,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   bool MayGrow();                   // now, or from a later level on
   bool OffersRoom();                // now; if not, the player learns which level brings more
   int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
+  bool Enlarge();                   // false while the last step is on its way
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }
@@ -63,5 +65,6 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void onGuildEnlargeRes(const Bytes& ms);
 
  private:
+  AwaitedAnswer enlargement;
   bool needNoticeAcp = false;  // the next answer with a guild is greeted
 };

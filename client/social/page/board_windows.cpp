@@ -179,7 +179,12 @@ void PersonalBoardSelect::onBtnCloseClicked(Node* go) {
 
 // The purchase
 
-void PersonalBoardBuy::OnInit() { SCRIPTED(PersonalBoardBuy, OnInit); }
+void PersonalBoardBuy::OnInit() {
+  SCRIPTED(PersonalBoardBuy, OnInit);
+  purchase.Watch<CS_PacketItemShopBuyRes>(*this, [this](const Bytes& answer) {
+    if (purchase.IsGranted(answer)) UIManager::CloseWindow(Name());
+  });
+}
 void PersonalBoardBuy::OnDestroy() { SCRIPTED(PersonalBoardBuy, OnDestroy); }
 
 void PersonalBoardBuy::OnOpen(Args pars) {
@@ -228,8 +233,7 @@ void PersonalBoardBuy::OnChangeDays() {
 void PersonalBoardBuy::OnClickOk() {
   SCRIPTED(PersonalBoardBuy, OnClickOk);
   if (!selectedshopid) return TopUI::Instance().ShowTip(kChooseHowLong);
-  ShopDataManager::Buy(selectedshopid, 1);
-  UIManager::CloseWindow(Name());
+  purchase.Ask(*ShopDataManager::Instance().GetItem(selectedshopid), 1);
 }
 
 void PersonalBoardBuy::onBtnCloseClicked(Node* go) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/friends/boards.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
@@ -62,4 +63,7 @@ class PersonalBoardBuy : public UIWindow {
   Ref<Button> btnOk;
   Ref<Label> labelPrice;
   int itemcode = 0, selectedshopid = 0;
+
+ private:
+  Purchase purchase;
 };

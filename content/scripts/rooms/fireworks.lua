@@ -6,6 +6,7 @@ Fireworks = {}
 local values = GlobalConfig.values
 local kVolley, kVolleySeconds, kShowSeconds, kCheers = 510, 2, 4, 2014
 local kOverhead = 1.35
+local litAt  -- until the server has answered
 
 function Fireworks.Is(item) return item.ID == values.MATCH_ITEMCODE1 or item.ID == values.MATCH_ITEMCODE2 end
 
@@ -14,6 +15,8 @@ function Fireworks.Light(item)
   if not room or not RoomKinds.IsSocial(room) then return Hint 'fire_where' end
   local bag = Qm.UIManager.GetWindow 'BagWindow'
   if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide them
+  if litAt and Answers.MayStillCome(litAt) then return Hint 'box_late' end  -- each match is paid for
+  litAt = Time.Real()
   AskServer('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot() })
 end
 
@@ -29,8 +32,9 @@ local function volley(role)
 end
 
 Ears():Listen('CS_PacketFireReq', function(fire)
-  if fire.matchid == 0 then return Helper.CheckServerErrorCode(fire.pos) end
   local room = Room.CurrentRoom()
+  if fire.matchid == 0 or room and fire.pos == room:SelfSlot() then litAt = nil end
+  if fire.matchid == 0 then return Helper.CheckServerErrorCode(fire.pos) end
   local slot, role = room and RoomSlots.At(room, fire.pos), room and room:RoleAt(fire.pos)
   if not slot or not role then return end
   local who, isGreat = slot.baseinfo, fire.matchid == values.MATCH_ITEMCODE2

@@ -55,7 +55,10 @@ TEST_F(Playing, ABannerThatWasLostWithTheLineIsSentAgainAndOneWhoseAnswerWasLost
     LoseWithTheLine<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
     HearThat(*this, "That did not work. Please try again.");
     const auto before = sent();
-    LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] { Tap(send); });
+    LoseTheAnswer<CS_PacketChatHengfuReq>(*this, [&] {
+      Tap(send);
+      server.Do([&] { Server::Bag::Give(server, usersn, kRibbon, 1); });  // which must not hide the payment
+    });
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");

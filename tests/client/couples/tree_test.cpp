@@ -315,11 +315,15 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   WaitFor(rows + "/element(Clone)");
   Seconds(1);
   Shot("blessed");
-  Tap(rows + "/element(Clone)/right/delButton");
+  const Vector2 cross = PointOf(WaitFor(rows + "/element(Clone)/right/delButton"));
+  Tap(cross);
   Until("one less", [&] {
     return UIManager::GetWindow("BlessListViewWindow")->GetChildComponent<Widget>("mask/sc/board")->Height() <
            80;
   });
+  Tap(cross);  // the second half of a double tap
+  Seconds(0.5);
+  EXPECT_EQ(server.Received<CS_PacketBlessDelReq>().size(), 1);
   Tap("BlessListViewWindow/mask/ButtonOK");
 
   const std::string name = "Mask/InputCoupleName",

@@ -1,0 +1,149 @@
+// What costs something, over a line that is many seconds late or loses what was said.
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/pets.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/client/dead_line.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
+
+struct LateLine : InRoom {
+  LateLine() {
+    server.Do([&] {
+      for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+        Server::Wallet::Give(server, usersn, money, 10'000);
+    });
+    Until("her money", [] { return RoleManager::Instance().SelfData()->Diamond >= 10'000; });
+  }
+  // An impatient finger goes through the buttons again and again, whichever it reaches.
+  template <class Request>
+  void ExpectOne(const std::vector<std::string>& buttons) {
+    SCOPED_TRACE(buttons.front());
+    WaitFor(buttons.front());
+    Seconds(1);
+    server.Do([&] {
+      server.between = [](Server::Session& session, const std::string& body) {
+        session.After(15, [body](Server::Session& later) { later.SendBody(body); });
+      };
+    });
+    for (int i = 0; i < 5; ++i) {
+      for (auto& button : buttons) {
+        if (Reaches(button)) Tap(button);
+        Seconds(0.5);
+      }
+      Seconds(2.7 - 0.5 * static_cast<double>(buttons.size()));
+    }
+    Seconds(20);
+    EXPECT_EQ(server.Received<Request>().size(), 1);
+    server.Do([&] { server.between = nullptr; });
+    Seconds(1);
+  }
+};
+
+}  // namespace
+
+TEST_F(LateLine, TakesThePriceOnceInTown) {
+  constexpr int kPup = 24011, kMilk = 920201;
+  server.Do([&] {
+    auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", "Meow"));
+    guild.points = 1000;
+    guild.level = 4;
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    Server::Bag::Give(server, usersn, kPup, 1);
+    for (auto& food : ItemDataManager::Instance().GetPetFoodItems())
+      Server::Bag::Give(server, usersn, food->ID, 9);
+  });
+  Until("the guild and the pup",
+        [] { return GuildManager::Instance().SelfGuildId && !PetManager::Instance().pets.empty(); });
+  Open("WaWaJiWindow");
+  ExpectOne<CS_PacketClawToyTokenBuyReq>({"/TopUI/Riches/Riches/Token", kYes});
+  UIManager::ReturnOpenWindow();
+  Open("GuildWindow");
+  Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_setting");
+  ExpectOne<CS_PacketGuildEnlargeReq>(
+      {"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes});
+  UIManager::CloseWindow("GuildSetWindow", true);
+  UIManager::ReturnOpenWindow();
+  Open("PetWindow");
+  ExpectOne<CS_PacketPetFeedReq>(
+      {"PetWindow/Mask/Board/Right/Feed/food_view/food_0/Background/frame", "ItemTip/Board/Use"});
+  Open("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kMilk)});
+  ExpectOne<CS_PacketItemShopBuyReq>({"ItemBuyWindow/Mask/Board/Information/btn_buy"});
+  EXPECT_FALSE(Sees("ItemBuyWindow"));
+}
+
+TEST_F(LateLine, TakesThePriceOnceInRooms) {
+  Guest ada{server, "Ada"};
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  Join(ada, "sesame");
+  ExpectOne<CS_PacketFireReq>(
+      {"SocialRoomWindow/Container/BottomRight/Fireworks", "PopupMenuWindow/Container/BL/BG/Grid/btn_00"});
+  UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
+  Seconds(0.5);
+  Tap("PresentWindow/Mask/Board/item_list/item_0");
+  ExpectOne<CS_PacketItemSendPresentReq>({"PresentSendWindow/Mask/Board/Information/btn_send"});
+}
+
+TEST_F(LateLine, TakesThePriceOfAHugOnce) {
+  Guest ada{server, "Ada"};
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  Tap("DanceWaitingWindow/Container/BottomRight/Grid/Interact");
+  ExpectOne<CS_PacketRoomActionReq>({"InteractWindow/Mask/Board/item_list/item_3",
+                                     "InteractSendWindow/Mask/Board/Information/btn_send",
+                                     "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"});
+}
+
+TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
+  const std::string kGuests = "WeddingWaitingWindow/Container/TopRight/PlayersContainer/";
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+  server.Do([&] {
+    auto& couple =
+        Server::Couples::Get(server, Server::Couples::Join(server, usersn, ada.usersn, "Next Dance"));
+    couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+  });
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
+    request.passwd = "sesame";
+  });
+  Until("the garden", [&] { return Sees("WeddingWaitingWindow") && room().GetMyRole(); });
+  Join(ben, "sesame");
+  Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
+  ExpectOne<CS_PacketHongbaoSendReq>({"HongBaoListWindow/mask/ButtonOK", "HongBaoSendWindow/mask/ButtonOK"});
+  UIManager::CloseWindow("HongBaoListWindow", true);
+  Tap(kGuests + "TogglePangGuan");
+  ExpectOne<CS_PacketCoupleHongBaoReq>(
+      {kGuests + "BG/Scroll View/Grid/player_1_04/ButtonRedPackets", "SendRedPackets/Mask/ButtonOK"});
+}
+
+TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsThere) {
+  Guest ada{server, "Ada"};
+  const std::string letter = "ConfessReCheckWindow/Mask/Background/OKOne",
+                    form = "CreateGuildWindow/Mask/Board/";
+  Open("ConfessReCheckWindow", {ada.usersn});
+  LoseWithTheLine<CS_PacketCoupleConfessionReq>(*this, [&] { Tap(letter); });
+  Tap(letter);
+  Until("her letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  Until("its end", [&] { return !Sees(letter); });
+
+  Open("GuildWindow");
+  Tap("GuildWindow/Mask/Bottom/AllGuildActive/Bottom/btn_create_guild");
+  Type(form + "Information/input_guild_name", "Roof Cats");
+  LoseTheAnswer<CS_PacketGuildCreateReq>(*this, [&] { Tap(form + "Bottom/btn_ensure"); });
+  Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
+}
