@@ -6,10 +6,13 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 #include <SDL.h>
+#include <alsa/asoundlib.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstdarg>
+#include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <mutex>
@@ -99,6 +102,17 @@ struct Library {
 // The library only mixes, and need not look for sound cards. It is told before there are threads, since
 // others may read the environment by then.
 [[maybe_unused]] const int onlyMixes = setenv("ALSOFT_DRIVERS", "null", 0);
+
+// Where there is no card, ALSA would write into the terminal all that it has tried.
+void TellLog(const char*, int, const char*, int, const char* format, ...) {
+  char text[256];
+  va_list values;
+  va_start(values, format);
+  std::vsnprintf(text, sizeof text, format, values);
+  va_end(values);
+  LogInfo(std::string("ALSA: ") + text);
+}
+[[maybe_unused]] const int tellsLog = snd_lib_error_set_handler(&TellLog);
 
 Library& Lib() {
   static auto* library = new Library;  // a sound card may ask for sound until the very end
@@ -507,10 +521,13 @@ bool Sound::Open() {
   wanted.channels = 2;
   wanted.samples = kDevice;
   wanted.callback = &Ask;
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
-    return LogInfo(std::string("No sound: ") + SDL_GetError()), false;
-  SDL_AudioDeviceID card = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
-  if (!card) return LogInfo(std::string("No sound: ") + SDL_GetError()), false;
+  const bool hasAudio = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+  const SDL_AudioDeviceID card = hasAudio ? SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0) : 0;
+  if (!card) {
+    const bool isAnotherTry = lib.opensAgain != 0;
+    WriteLog(isAnotherTry ? LogLevel::Log : LogLevel::Error, std::string("No sound: ") + SDL_GetError());
+    return false;
+  }
   {
     std::scoped_lock lock(lib.mutex);
     lib.card = card;

@@ -142,6 +142,26 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   Sound::Close();
 }
 
+TEST_F(SoundTest, WithoutACardOneLineSaysSo) {
+  ExpectErrors("No sound");
+  auto quitAudio = [] {
+    while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  };
+  quitAudio();
+  SDL_setenv("SDL_AUDIODRIVER", "alsa", 1);
+  SDL_setenv("AUDIODEV", "no such card", 1);
+  testing::internal::CaptureStderr();
+  auto before = SetLogSink([](LogLevel level, std::string_view text) {
+    if (level == LogLevel::Error) std::cerr << text << '\n';
+  });
+  EXPECT_FALSE(Sound::Open());
+  SetLogSink(before);
+  const std::string said = testing::internal::GetCapturedStderr();
+  EXPECT_TRUE(said.starts_with("No sound: ") && std::ranges::count(said, '\n') == 1) << said;
+  unsetenv("AUDIODEV");
+  quitAudio();
+}
+
 TEST_F(SoundTest, AMicrophoneThatWentWithTheSoundServerLeavesTheNewCardAlone) {
   SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
   ASSERT_TRUE(Microphone::Start("", true, 1, kRate));
