@@ -4,10 +4,12 @@
 #include <cstdio>
 #include <deque>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include "engine/base/calendar.hpp"
 #include "engine/base/reflect.hpp"
+#include "engine/base/text.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
@@ -81,6 +83,19 @@ class LogWriter {  // one file and the thread that fills it
 std::mutex mutex;
 std::unique_ptr<LogWriter> normal, errors;
 
+std::set<std::size_t> said;  // kinds of errors
+
+// The terminal says once what only the numbers and addresses tell apart: a town that is away gives none of
+// its files, try after try.
+bool IsNews(std::string_view text) {
+  std::string kind;
+  for (const std::string_view word : Words(text)) {
+    if (word.find("://") == word.npos)
+      std::ranges::copy_if(word, std::back_inserter(kind), [](char c) { return c < '0' || c > '9'; });
+  }
+  return said.insert(std::hash<std::string>()(kind)).second;
+}
+
 std::string Stamp(LogLevel level) {
   constexpr const char* kNames[] = {"log", "warning", "error", "exception", "assertion"};
   std::int64_t now = Time::Utc();
@@ -96,6 +111,7 @@ void Debugger::Start(std::string folder, bool writeNormalLog) {
   for (const char* name : {"log.txt", "error.txt"}) Files::Delete(Files::Join(folder, name));
   {
     std::scoped_lock lock(mutex);
+    said.clear();
     if (writeNormalLog) normal = std::make_unique<LogWriter>(Files::Join(folder, "log.txt"));
     errors = std::make_unique<LogWriter>(Files::Join(folder, "error.txt"));
   }
@@ -114,7 +130,7 @@ void Debugger::Write(LogLevel level, std::string_view text) {
   std::string line = Stamp(level) + WithoutSecrets(text);
   bool isError = level >= LogLevel::Error;
   std::scoped_lock lock(mutex);
-  if (isError || normal) std::fprintf(stderr, "%s\n", line.c_str());
+  if (normal || (isError && IsNews(text))) std::fprintf(stderr, "%s\n", line.c_str());
   if (normal) normal->Add(line);
   if (errors && isError) errors->Add(line);
 }

@@ -1,5 +1,6 @@
 #include "client/resources/downloader.hpp"
 
+#include "client/core/debugger.hpp"
 #include "client/resources/file_downloader.hpp"
 #include "client/resources/web_downloader.hpp"
 #include "tests/client/resources/installation.hpp"
@@ -100,6 +101,27 @@ TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
   EXPECT_EQ(arrived, std::multiset<std::string>{Saved("moved")});
   EXPECT_EQ(Files::Read(Saved("moved")), "here");
   EXPECT_EQ(Files::Read(Saved("gone")), "old") << "a failed download leaves the file as it was";
+}
+
+TEST_F(Download, OfATownThatIsAwayFillsNoTerminal) {
+  ExpectErrors("Could", "retry download", "fail!");
+  Debugger::Start(Device::persistentPath, false);
+  testing::internal::CaptureStderr();
+  auto said = [] {
+    const std::string lines = testing::internal::GetCapturedStderr();
+    return std::ranges::count(lines, '\n');
+  };
+  for (const char* name : {"a1", "b2", "b3"}) {
+    const auto file = File(name, "");
+    file->url = file->url2 = "http://127.0.0.1:1/" + file->url.substr(file->url.rfind('/') + 1);
+    finished = 0;
+    Start({file});
+    EXPECT_TRUE(Finish());
+  }
+  Debugger::Stop();
+  EXPECT_EQ(said(), 3) << "why, that it tries again, and that it has given up";
+  const std::string kept = Files::Read(Device::persistentPath + "/error.txt").value_or("");
+  EXPECT_EQ(std::ranges::count(kept, '\n'), 3 * 6);
 }
 
 TEST_F(Download, SurvivesABadLine) {
