@@ -3,10 +3,10 @@
 
 #include "client/model/items/item.hpp"
 #include "client/model/items/reward_tip.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;

@@ -1,8 +1,8 @@
 #include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/protocol/messages/blessings.hpp"
-#include "client/ui/awaited_answer.hpp"
 
 using namespace Qm;
 

@@ -1,6 +1,6 @@
 #pragma once
+#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 class Button;

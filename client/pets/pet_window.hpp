@@ -1,8 +1,8 @@
 #pragma once
 #include "client/items/item_pet_info.hpp"
 #include "client/model/pets/pet_manager.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/pets/pet_food_info.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 
 class PetAvatarBoardWindow;

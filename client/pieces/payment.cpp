@@ -30,7 +30,9 @@ bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {
   busy->Need("Late")->SetActive(false);
   const Asking asking;  // nobody else need say that the answer is late
   send();
-  return true;
+  const bool isSent = !Numbered::Take();
+  if (!isSent) MakeUp(false);
+  return isSent;
 }
 
 bool Payment::End() {
@@ -43,7 +45,11 @@ void Payment::Hear(const Bytes& ownRecord) {
   const auto record = Message::Read<Qm::CS_PacketUserinfoSelfRes>(ownRecord);
   const bool isGranted = std::ranges::count(record->granted, number);
   if (!isGranted && Answers::MayStillCome(askedAt)) return;  // this record is older than the purchase
-  const auto answer = makeUp.at(asked);                      // the window's end takes the others with it
+  MakeUp(isGranted);
+}
+
+void Payment::MakeUp(bool isGranted) {
+  const auto answer = answers.at(asked);  // the window's end takes the others with it
   answer(isGranted ? Qm::ret_error_code::ERROR_NONE : Qm::ret_error_code::ERROR_OPERATE_FAILED);
 }
 

@@ -13,16 +13,17 @@ class Payment {
   template <class Answer>
   void Watch(UIWindow& window, Qm::HandleMsgCallback onAnswer) {
     window.Listen<Answer>(onAnswer);
-    makeUp[Answer::kMessage] = [onAnswer](Qm::ret_error_code result) {
+    answers[Answer::kMessage] = [onAnswer](Qm::ret_error_code result) {
       auto answer = Message::New<Answer>();
       answer->res = result;
       onAnswer(Bytes(answer->Encode()));
     };
     if (!busy) Await(window);
   }
-  // Sends what asks for it. False while the last one is on its way.
+  // Sends what asks for it. False while the last one is on its way, and when the line has just gone, which
+  // the window's handler has heard by then.
   template <class Request>
-  bool Ask(const std::function<void(Request&)>& fill) {
+  bool Ask(const std::function<void(Request&)>& fill = nullptr) {
     return Ask(Request::kMessage, [&] { Client::Send<Request>(fill); });
   }
   bool End();  // false when nothing was asked
@@ -34,8 +35,9 @@ class Payment {
  private:
   void Await(UIWindow& window);
   void Hear(const Bytes& ownRecord);
+  void MakeUp(bool isGranted);
   void AskWhenLate();
-  std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> makeUp;
+  std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> answers;  // made up
   Ref<Node> busy;
   Qm::PacketID2 asked{};
   std::int64_t number = 0;  // of the request on its way; see Numbered

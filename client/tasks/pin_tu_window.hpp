@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/rows/guilds.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/protocol/records/media.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 

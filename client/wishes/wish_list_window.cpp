@@ -46,7 +46,9 @@ class WishListWindow : public UIWindow {
 
  private:
   static constexpr const char* kReport = "wishtuhao";
+  static constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   Payment payment;
+  bool isLost = false;  // the last payment: her page tells why
 };
 CLASS(WishListWindow, UIWindow);
 FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose,
@@ -142,12 +144,13 @@ void WishListWindow::RequestPay() {
 void WishListWindow::onShopSendRes(const Bytes& ms) {
   SCRIPTED(WishListWindow, onShopSendRes, ms);
   constexpr int kFulfilled = 2465;
-  constexpr auto kIsGone = ret_error_code::ERROR_SHOP_SEND_UNKNOWN;
   if (!payment.End()) return;
   const auto result = Message::Read<CS_PacketItemShopSendRes>(ms)->res;
+  isLost = result == ret_error_code::ERROR_OPERATE_FAILED;
+  if (isLost) return AskForPage();
   if (!Helper::CheckServerErrorCode(result)) {
-    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) return OnReturn();
-    return AskForPage();  // somebody may have been faster
+    if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) OnReturn();
+    return;
   }
   TopUI::Instance().ShowTip(kFulfilled);
   ClientMsgDispatcher::Instance().Dispatch(MH_Wish, MA_Wish, {WishDetail->id});
@@ -163,9 +166,13 @@ void WishListWindow::Follow(const Bytes& ms) {
   const auto page = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
   if (!IsOpen() || payment.IsOnItsWay() || page->othersn != WishDetail->usersn) return;
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
-  const bool isThere = wish != page->wishinfo.end();
-  if (isThere && !(*wish)->payersn) return;
-  if (isThere) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY);
+  const bool isThere = wish != page->wishinfo.end(), wasLost = std::exchange(isLost, false);
+  if (isThere && !(*wish)->payersn) {
+    if (wasLost) Helper::CheckServerErrorCode(ret_error_code::ERROR_OPERATE_FAILED);
+    return;
+  }
+  if (isThere || wasLost)
+    Helper::CheckServerErrorCode(isThere ? ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY : kIsGone);
   OnReturn();
 }
 

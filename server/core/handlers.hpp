@@ -39,7 +39,8 @@ Handler On(std::function<void(Session&, const Request&)> run) {
           [run](Session& player, std::string_view body) { run(player, *Message::Read<Request>(body)); }};
 }
 
-// A request with one answer, which goes out behind what the handler has sent.
+// A request with one answer, which goes out behind what the handler has sent. What costs something answers
+// with a `res`, so that a grant is known when its answer is lost.
 template <class Request, class Reply>
 Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
   return On<Request>([run](Session& player, const Request& request) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
-#include "client/ui/awaited_answer.hpp"
+#include "client/net/awaited_answer.hpp"
 
 class PresentWindowItemInfo : public ItemBoardCell {
  public:

@@ -1,6 +1,6 @@
 #pragma once
+#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
-#include "client/ui/awaited_answer.hpp"
 
 namespace Qm {
 struct HongbaoInfo;

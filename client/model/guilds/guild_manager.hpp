@@ -1,8 +1,8 @@
 #pragma once
 #include "client/config/rows/guilds.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/guilds.hpp"
-#include "client/ui/awaited_answer.hpp"
 
 namespace Qm {
 struct CS_PacketGuildInviteRes;

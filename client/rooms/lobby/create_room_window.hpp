@@ -1,6 +1,6 @@
 #pragma once
+#include "client/net/awaited_answer.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 

@@ -1,8 +1,8 @@
 #pragma once
+#include "client/net/awaited_answer.hpp"
 #include "client/pieces/payment.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/shop/cart/shop_selection.hpp"
-#include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 

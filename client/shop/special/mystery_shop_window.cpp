@@ -55,8 +55,8 @@ int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or on
 void DrawnShopWindow::OnInit() {
   SCRIPTED(DrawnShopWindow, OnInit);
   Listen<CS_PacketMysteryShopInfoRes>({this, &DrawnShopWindow::OnMysteryShopInfoRes});
-  Listen<CS_PacketMysteryShopBuyRes>({this, &DrawnShopWindow::OnMysteryShopBuyRes});
-  Listen<CS_PacketMysteryShopRefreshRes>({this, &DrawnShopWindow::OnMysteryShopRefresh});
+  payment.Watch<CS_PacketMysteryShopBuyRes>(*this, {this, &DrawnShopWindow::OnMysteryShopBuyRes});
+  payment.Watch<CS_PacketMysteryShopRefreshRes>(*this, {this, &DrawnShopWindow::OnMysteryShopRefresh});
 }
 
 void DrawnShopWindow::OnOpen(Args pars) {
@@ -159,17 +159,17 @@ void DrawnShopWindow::OnBuyClick(Node* button) {
   const auto row = GetItemDetailInfoById(OfferOf(*curBuyGo));
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
-  if (SaysOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || !purchase.Begin()) return;
+  if (SaysOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || payment.IsOnItsWay()) return;
   AliCollection::Instance().Push(reports.tag, [place = reports.place, pid = row->pid] {
     AliCollection::consumeForItems(Helper::GetLanguage(place), pid, 1);
   });
-  Client::Send<CS_PacketMysteryShopBuyReq>([&](auto& request) { request.pid = row->pid; });
+  payment.Ask<CS_PacketMysteryShopBuyReq>([&](auto& request) { request.pid = row->pid; });
 }
 
 void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
   SCRIPTED(DrawnShopWindow, OnMysteryShopBuyRes, ms);
   auto answer = Message::Read<CS_PacketMysteryShopBuyRes>(ms);
-  if (!purchase.End() || !Helper::CheckServerErrorCode(answer->res)) return;
+  if (!payment.End() || !Helper::CheckServerErrorCode(answer->res)) return;
   for (std::size_t i = 0; i < ShopIds.size(); ++i)
     if (ShopIds[i] == answer->pid) BuyStatus[i] = true;
   UpdateUI();
@@ -179,17 +179,17 @@ void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
 
 void DrawnShopWindow::OnRefresh() {
   SCRIPTED(DrawnShopWindow, OnRefresh);
-  if (redraw.Begin()) Client::Send<CS_PacketMysteryShopRefreshReq>();
+  payment.Ask<CS_PacketMysteryShopRefreshReq>();
 }
 
 void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
   SCRIPTED(DrawnShopWindow, OnMysteryShopRefresh, ms);
   auto answer = Message::Read<CS_PacketMysteryShopRefreshRes>(ms);
-  if (!redraw.End() || !Helper::CheckServerErrorCode(answer->res)) return;
+  if (!payment.End() || !Helper::CheckServerErrorCode(answer->res)) return;
   RequestMysteryShopInfo();
   AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
                               kReportedRefreshCost);
-  TakeRefreshCost(answer->nextgcash);
+  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // else the offers bring it
 }
 
 // The mystery shop

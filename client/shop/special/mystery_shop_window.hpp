@@ -1,6 +1,6 @@
 #pragma once
 #include "client/config/rows/shops.hpp"
-#include "client/ui/awaited_answer.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/ui/ui_window.hpp"
 
 // The offers that the server has drawn for the player: each is bought once, and all can be drawn anew.
@@ -40,7 +40,7 @@ class DrawnShopWindow : public UIWindow {
 
  private:
   Reports reports;
-  AwaitedAnswer purchase, redraw;
+  Payment payment;  // of a thing, or for other offers
 };
 
 class MysteryShopWindow : public DrawnShopWindow {

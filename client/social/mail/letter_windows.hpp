@@ -1,6 +1,6 @@
 #pragma once
 #include "client/model/mail/email_manager.hpp"
-#include "client/ui/awaited_answer.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 

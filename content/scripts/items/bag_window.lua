@@ -103,7 +103,7 @@ function BagWindow:OnInit()
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
   self:Listen('CS_PacketItemUseRes', function(answer)
-    self.waitsUntil = nil
+    self.openedAt = nil
     OwnThings.ShowUse(answer)
   end)
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
@@ -238,10 +238,10 @@ end
 
 -- A double tap opens one chest.
 function BagWindow:Act()
-  local kLongestWait, item, now = 3, self:Chosen(), Client.Instance:ServerTime()
-  if not item or now < (self.waitsUntil or 0) then return end
+  local item = self:Chosen()
+  if not item or self.openedAt and Answers.MayStillCome(self.openedAt) then return end
   local caption, deed = OwnThings.Deed(item)
-  if caption == 'bag_open' then self.waitsUntil = now + kLongestWait end
+  if caption == 'bag_open' then self.openedAt = Time.Real() end
   if deed then deed(item, self) end
 end
 

@@ -148,15 +148,13 @@ end
 -- `done` hears whether it was bought. Other purchases may be on their way.
 function Goods.Buy(shopID, count, done)
   local ears = Ears()
-  ears:Listen('CS_PacketItemShopBuyRes', function(answer)
-    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID then return end
+  local purchase = AwaitedAnswer(ears, 'CS_PacketItemShopBuyRes', function(answer)
     ears:Stop()
+    if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- it was lost: nobody else says so
     done(answer.res == 0)
-  end)
-  ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
-    if news[2] then ears:Stop() end
-  end)
-  ShopDataManager.Buy(shopID, count)
+  end, { isNews = function(answer) return not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID end })
+  local goods = Qm.ShopBatch { shopid = { shopID }, buycnt = { count } }
+  if not purchase:Ask('CS_PacketItemShopBuyReq', { shopbatch = goods }) then ears:Stop() end
 end
 
 function HearOfPurchases()

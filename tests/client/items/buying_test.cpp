@@ -152,7 +152,7 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
     Until("the charter", [&] { return Owned(kGuildCharter) == charters; });
     Seconds(0.5);
   }
-  EXPECT_EQ(Lua("return told").To<int>(), 1);
+  EXPECT_EQ(Lua("return told").To<int>(), 2);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 }
 

@@ -147,3 +147,11 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   LoseTheAnswer<CS_PacketGuildCreateReq>(*this, [&] { Tap(form + "Bottom/btn_ensure"); });
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
 }
+
+TEST_F(LateLine, OpensOneChest) {
+  server.Do([&] { Server::Bag::Give(server, usersn, 27101, 4); });
+  Open("BagWindow");
+  Tap("BagWindow/Right/Page/Others");
+  ExpectOne<CS_PacketItemUseReq>(
+      {"BagWindow/Right/Page/Things/View/Grid/Choice1", "ItemTipCenter/Tip/Sprite/BtnUse"});
+}

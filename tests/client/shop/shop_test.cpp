@@ -4,6 +4,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_sale_item_info.hpp"
+#include "client/shop/special/mystery_shop_window.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/clocks.hpp"
@@ -487,10 +488,28 @@ TEST_F(Shopping, AnImpatientFingerPaysOnceOverASilentLine) {
   Seconds(2);
   isSilent(true);
   for (int i = 0; i < 2; ++i) {
-    for (auto& button : {anew, kYes}) Tap(button);
+    for (auto& button : {anew, kYes})
+      if (Reaches(button)) Tap(button);
     Seconds(12);
   }
   EXPECT_EQ(server.Received<CS_PacketMysteryShopRefreshReq>().size(), 1);
+
+  isSilent(false);
+  server.CutLines();
+  const auto shop = UIManager::GetWindow<MysteryShopWindow>();
+  const auto offers = shop->ShopIds;
+  Until("the new offers", [&] { return shop->ShopIds != offers; });
+  const std::string buy =
+      Format("MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid/{0}/Button",
+             shop->ShopIds.at(0));
+  Until("the offer", [&] { return Reaches(buy); });
+  const auto agree = [&] {
+    for (auto& button : {buy, kYes}) Tap(button);
+  };
+  LoseWithTheLine<CS_PacketMysteryShopBuyReq>(*this, agree);
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<CS_PacketMysteryShopBuyReq>(*this, agree);
+  HearThat(*this, "Bought! You will find it in your bag.");
 }
 
 TEST_F(Shopping, PointsArePaidOnceOverASilentLineAndAfterwardsTheGameKnowsIt) {

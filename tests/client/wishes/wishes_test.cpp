@@ -210,13 +210,19 @@ TEST_F(Shopping, AWishThatIsDeletedAfterItWasPaidHasComeTrue) {
 }
 
 TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
-  Open("WishPoolWindow");
-  Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
-  Seconds(1);
-  server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.clear(); });
-  Tap("WishListWindow/Mask/Pay");
-  Until("its end", [&] { return !Sees("WishListWindow"); });
-  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"The present could not be sent."});
+  for (const char* wish : {"4", "5"}) {
+    Open("WishPoolWindow");
+    Tap(Format("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/{0}/BtnLook", wish));
+    Seconds(1);
+    const auto pay = [&] { Tap("WishListWindow/Mask/Pay"); };
+    server.Do([&] {
+      std::erase_if(server.store.Get<Kept::WishPool>(1).wishes,
+                    [&](auto& one) { return std::to_string(one->id) == wish; });
+    });
+    wish == std::string("4") ? pay() : LoseWithTheLine<Qm::CS_PacketItemShopSendReq>(*this, pay);
+    Until("its end", [&] { return !Sees("WishListWindow"); });
+    EXPECT_EQ(TipsOf(*this), std::set<std::string>{"The present could not be sent."});
+  }
 }
 
 TEST_F(Shopping, AWishIsMadeOnceOverASilentLineAlsoByWhoLooksAwayMeanwhile) {
