@@ -2,7 +2,6 @@
 
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
-#include "client/core/guide_trigger.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -58,9 +57,9 @@ void LiveGame::SignIn() {
   constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
   WaitFor("LoginWindow", kLaunchSeconds);
   SignInAsGuest(*this);
+  // A guide or news may stand before it by then.
   Until(
-      "the square, or the guide who stands before it",
-      [&] { return Reaches("CommunityWindow/BottomRight/BagWindow") || GuideTrigger::IsGuiding(); },
+      "the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); },
       kLaunchSeconds);
 }
 
