@@ -47,7 +47,7 @@ void ConfessReCheckWindow::OnInit() {
   Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {  // the manager tells what became of it
     const auto result = Message::Read<CS_PacketCoupleConfessionRes>(stream)->res;
     const bool isToHer = result == ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE;
-    if (!isToHer && awaited.End()) onCloseClick();
+    if (!isToHer && isSent) onCloseClick();
   });
 }
 
@@ -67,10 +67,13 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 }
 
 void ConfessReCheckWindow::Send(int type) {
-  if (!GameNetHandler::Instance().CheckIsConnect() || !awaited.Begin()) return;
+  auto& manager = LoversTreeMgr::Ins();
+  if (!GameNetHandler::Instance().CheckIsConnect()) return;
+  if (!manager.letter.Begin()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
+  isSent = true;
   const std::string text = ChatManager::Instance().ValidateText(
       GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
-  LoversTreeMgr::Ins().SendConfessionReq(_usersn, type, text);
+  manager.SendConfessionReq(_usersn, type, text);
 }
 
 void ConfessReCheckWindow::onCloseClick() {

@@ -4,7 +4,7 @@
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 
-// Writes a love letter, and stays until the server has it. Opened with [the reader].
+// Writes a love letter, and stays until the server has answered. Opened with [the reader].
 class ConfessReCheckWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -17,7 +17,7 @@ class ConfessReCheckWindow : public UIWindow {
 
  private:
   void Send(int type);
-  AwaitedAnswer awaited;
+  bool isSent = false;
 };
 
 // Two have become lovers. Opened with [the news]; closes by itself.

@@ -97,7 +97,7 @@ class GuildExpansionWindow : public UIWindow {
   }
   void onGuildEnlargeRes(const Bytes& ms) {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
-    if (!awaited) return;
+    if (!awaited) return Offer();  // another window has bought some: the next costs more
     if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
       WaitFor(0);  // the manager has told the player why not
       return Offer();

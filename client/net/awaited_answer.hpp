@@ -24,4 +24,5 @@ class AwaitedAnswer {
   std::optional<double> since;
   bool isLost = false;
   Listening newLine{MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); }};
+  Listening signedOut{MH_RESET, MA_RESET, [this](Args) { since = std::nullopt; }};
 };

@@ -99,15 +99,18 @@ void Riches::OfferTopUp() {
 void Riches::OnBuyWaWaIconClick() {
   SCRIPTED(Riches, OnBuyWaWaIconClick);
   constexpr int kOffer = 9351, kTooLittleGold = 2397;
-  auto offers = DataManager::Instance()._clawBuyCoinDatas->GetUnits();
-  BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
-  auto offer = offers[BuyWaWaCount];
+  const auto present = [this] {
+    const auto offers = DataManager::Instance()._clawBuyCoinDatas->GetUnits();
+    BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
+    return offers[BuyWaWaCount];
+  };
+  const auto offer = present();
   const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
                                AliCollection::moneytype(offer->moneytype));
-  Box::Ask("claw_title", question, [bar = Ref(this), offer, count = BuyWaWaCount](bool yes) {
+  Box::Ask("claw_title", question, [bar = Ref(this), present, offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self || !bar) return;
-    if (bar->BuyWaWaCount != count) return bar->OnBuyWaWaIconClick();  // a late answer has changed the price
+    if (present() != offer) return bar->OnBuyWaWaIconClick();  // a late answer has changed the price
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
       return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)

@@ -1,7 +1,6 @@
 #pragma once
 #include "client/items/item_pet_info.hpp"
 #include "client/model/pets/pet_manager.hpp"
-#include "client/net/awaited_answer.hpp"
 #include "client/pets/pet_food_info.hpp"
 #include "client/ui/ui_window.hpp"
 
@@ -60,7 +59,6 @@ class PetWindow : public UIWindow {
   std::vector<int> itemList;    // what evolving costs: item codes, -1 for gold and -2 for diamonds
 
  private:
-  AwaitedAnswer meal, growth;
   static std::string At(const std::string& path) { return "Mask/Board/" + path; }
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }

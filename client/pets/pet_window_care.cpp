@@ -67,7 +67,8 @@ void PetWindow::showFoods() {
 
 void PetWindow::onFoodSelect(Value row) {
   SCRIPTED(PetWindow, onFoodSelect, row);
-  if (!Chosen() || !meal.Begin()) return;
+  if (!Chosen()) return;
+  if (!PetManager::Instance().meal.Begin()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
   Client::Send<CS_PacketPetFeedReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.itemcode = row.To<Ref<PetFoodInfo>>()->Data()->ID;
@@ -83,7 +84,6 @@ void PetWindow::refreshFood(int itemCode, int left) {
 
 void PetWindow::onPetFeedRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetFeedRes, ms);
-  meal.End();
   auto answer = Message::Read<CS_PacketPetFeedRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   refreshFood(answer->itemcode, answer->itemcnt);
@@ -205,7 +205,7 @@ void PetWindow::OnItemsBuy(int slot) {
 
 void PetWindow::onBtnUpgradeClicked() {
   SCRIPTED(PetWindow, onBtnUpgradeClicked);
-  if (Chosen() && growth.Begin())
+  if (Chosen() && PetManager::Instance().growth.Begin())
     Client::Send<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = Chosen()->id; });
 }
 
@@ -216,7 +216,6 @@ void PetWindow::onBtnChangeClicked() {
 
 void PetWindow::onPetUpgradeRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetUpgradeRes, ms);
-  growth.End();
   auto answer = Message::Read<CS_PacketPetEvolRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(kEvolved);

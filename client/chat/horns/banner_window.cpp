@@ -166,7 +166,7 @@ void BannerWindow::RequestSendBannerMsg() {
 
 void BannerWindow::Hear(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
-  if (!answer->sourcesn)  // made up, or the town's own
+  if (!answer->sourcesn)  // made up, or a refusal
     std::tie(answer->sourcesn, answer->itemcode) = std::pair(RoleManager::Instance().UID(), iUseId);
   OnHenFuRes(Bytes(answer->Encode()));
 }

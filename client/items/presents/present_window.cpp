@@ -1,5 +1,6 @@
 #include "client/items/presents/present_window.hpp"
 
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
@@ -142,7 +143,7 @@ void PresentWindow::setTargetPlayer(Args pars) {
 }
 
 void PresentWindow::Send(int count) {
-  if (!awaited.Begin()) return;
+  if (!SocialSystemMgr::Ins().present.Begin()) return;
   const bool isSent = Client::Send<CS_PacketItemSendPresentReq>([&](auto& request) {
     request.itemcode = currentItemCode;
     request.itemcnt = count;
@@ -158,7 +159,6 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(PresentWindow, onItemSendRes, ms);
   auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
   if (answer->res == ret_error_code::ERROR_SEND_PRESENT_NOTICE) return;
-  awaited.End();
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();
   AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);

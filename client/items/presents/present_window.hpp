@@ -1,6 +1,5 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
-#include "client/net/awaited_answer.hpp"
 
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
@@ -32,6 +31,4 @@ class PresentWindow : public ItemBoard {
   void SlidOut() override;
   void ChooseTargetInRoom();
   void Send(int count);
-
-  AwaitedAnswer awaited;
 };

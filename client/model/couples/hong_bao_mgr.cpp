@@ -26,6 +26,9 @@ HongBaoMgr::HongBaoMgr() {
   Listen<CS_PacketHongbaoSendRes>({this, &HongBaoMgr::onHongBaoSendRes});
   Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
   Listen<CS_PacketHongbaoInfoRes>({this, &HongBaoMgr::onHongBaoInfoRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (news.Get<bool>(1, false)) BeIdle();  // an answer went with the line
+  });
   Listen<CS_PacketCoupleHongBaoRes>([this](const Bytes& stream) {
     const auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(stream);
     if (gift->res != ret_error_code::ERROR_NONE || gift->sourcesn == RoleManager::Instance().UID())

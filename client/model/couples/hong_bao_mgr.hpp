@@ -25,7 +25,8 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;
   int _hongbaostep = kIdle;
-  float _hongbaotimelen = 10;  // seconds after which another packet may be handed out, whatever became of one
+  float _hongbaotimelen =
+      10;  // seconds after which another packet may be handed out, unless an answer may still come
   int _needopenid = kNone;
   AwaitedAnswer givenByHand;  // the latest, until the room hears of it
 

@@ -73,6 +73,10 @@ LoversTreeMgr::LoversTreeMgr()
   Listen<CS_PacketCoupleInfoRes>({this, &LoversTreeMgr::SayYesAgain});
   Listen<CS_PacketCoupleConfessListRes>({this, &LoversTreeMgr::OnConfessListRes});
   Listen<CS_PacketCoupleConfessionRes>({this, &LoversTreeMgr::onConfessionRes});
+  Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {
+    const auto result = Message::Read<CS_PacketCoupleConfessionRes>(stream)->res;
+    if (result != ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE) letter.End();
+  });
   Listen<CS_PacketCoupleReplynRes>({this, &LoversTreeMgr::onReplyRes});
   Listen<CS_PacketCoupleBreakRes>({this, &LoversTreeMgr::onBreakRes});
   Listen<CS_PacketCoupleSeprateRes>({this, &LoversTreeMgr::onSeprateRes});

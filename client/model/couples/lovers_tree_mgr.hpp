@@ -1,4 +1,5 @@
 #pragma once
+#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/couples.hpp"
 
@@ -40,6 +41,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
   std::vector<Gain> redPacketGains;                       // the oldest first
   Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
+  AwaitedAnswer letter;  // the latest that was sent, also when its sheet has closed
 
   LoversTreeMgr();
   static LoversTreeMgr& Ins() { return Instance(); }

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 
 namespace Qm {
@@ -38,7 +39,8 @@ class PetManager : public Singleton<PetManager>, public Ears {
   void onPetRenameRes(const Bytes& ms);
   void onPetFeedRes(const Bytes& ms);
   void onPetEquipRes(const Bytes& ms);
-  void ShowOwnPet();  // the scripts bring the own avatar's pet up to date
+  AwaitedAnswer meal, growth;  // the latest, also when the window has closed
+  void ShowOwnPet();           // the scripts bring the own avatar's pet up to date
   void AppReset(Args pars);
 
  private:

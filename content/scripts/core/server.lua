@@ -58,19 +58,21 @@ function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle
 -- opened next. `isOwn` is false for what an earlier window has asked.
 --
 --   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {  -- if need be:
+--     about = 250011,                       -- what others of its kind need not wait for
 --     isNews = function(answer) ... end,    -- knows what comes under the same name and answers nobody
 --     findOut = function(tell) ... end })   -- what the answer said that was granted and lost; nil: nobody knows
 --   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
 local Awaited = class()
-local askedAt = {}  -- by the answer's name; also when no window is left to hear it
+local askedAt = {}  -- by the answer's name, and what it is about; also when no window is left to hear it
 
 function AwaitedAnswer(listener, name, answered, lost)
-  local self = setmetatable({ name = name }, Awaited)
+  local key = name .. (lost and lost.about or '')
+  local self = setmetatable({ key = key }, Awaited)
   local isNews = lost and lost.isNews or function() return false end
   local findOut = lost and lost.findOut or function(tell) tell(AnswerThat(true)) end
   local function finish(answer)
     local isOwn = self:IsOnItsWay()
-    self.number, self.isLost, askedAt[name] = nil, false, nil
+    self.number, self.isLost, askedAt[key] = nil, false, nil
     if answer then answered(answer, isOwn) end
   end
   self.finish = finish
@@ -105,10 +107,10 @@ function Awaited:Lose()
 end
 
 function Awaited:Ask(name, fields)
-  local mayCome = askedAt[self.name] and Answers.MayStillCome(askedAt[self.name])
+  local mayCome = askedAt[self.key] and Answers.MayStillCome(askedAt[self.key])
   if self:IsOnItsWay() and not mayCome then self:Lose() end  -- the server has answered what came after it
   if self:IsOnItsWay() or mayCome then return Hint 'box_late' end
-  self.number, askedAt[self.name] = Numbered.Send(requestFor(name, fields)), Time.Real()
+  self.number, askedAt[self.key] = Numbered.Send(requestFor(name, fields)), Time.Real()
   local isSent = self.number ~= 0
   if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
   return isSent

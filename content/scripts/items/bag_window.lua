@@ -102,10 +102,6 @@ function BagWindow:OnInit()
   end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
-  self:Listen('CS_PacketItemUseRes', function(answer)
-    self.openedAt = nil
-    OwnThings.ShowUse(answer)
-  end)
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
   self:Listen('CS_PacketUserinfoSelfRes', function()
@@ -236,12 +232,9 @@ function BagWindow:Choose(thing)
   end
 end
 
--- A double tap opens one chest.
 function BagWindow:Act()
   local item = self:Chosen()
-  if not item or self.openedAt and Answers.MayStillCome(self.openedAt) then return end
-  local caption, deed = OwnThings.Deed(item)
-  if caption == 'bag_open' then self.openedAt = Time.Real() end
+  local deed = item and select(2, OwnThings.Deed(item))
   if deed then deed(item, self) end
 end
 

@@ -57,7 +57,20 @@ function OwnThings.TimeLeft(item, expiry)
 end
 
 local function equip(item) AskServer('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = not OwnThings.IsOn(item) }) end
-local function use(item) AskServer('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) end
+
+local function isPack(item) return item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM end
+
+local using, used  -- the latest, also when the bag has closed
+local function use(item)
+  using = using or AwaitedAnswer(Ears(), 'CS_PacketItemUseRes', OwnThings.ShowUse, {
+    isNews = function(answer) return not using:IsOnItsWay() or answer.itemcode ~= used end,  -- others use things, too
+    findOut = function(tell)
+      local isOpened = isPack(ItemDataManager.Instance:GetItem(used))
+      if isOpened then Hint 'lottery_in_bag' end
+      tell(not isOpened and { res = 0, itemcode = used, gotcode = {} } or nil)
+    end })
+  if using:Ask('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) then used = item.ID end
+end
 
 local function liftRoom(item)
   local me = RoleManager.Instance:SelfData()
@@ -83,7 +96,7 @@ function OwnThings.Deed(item)
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
   if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or Texts.kUse, equip end
   if ItemDataManager.Instance:IsPropItem(item.ID) then return Texts.kUse, liftRoom end
-  if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
+  if isPack(item) then return 'bag_open', use end
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return Texts.kUse, use end
   if Glitter.Is(item) then return Texts.kUse, sprinkle end

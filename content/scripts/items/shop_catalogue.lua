@@ -152,7 +152,8 @@ function Goods.Buy(shopID, count, done)
     ears:Stop()
     if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- it was lost: nobody else says so
     done(answer.res == 0)
-  end, { isNews = function(answer) return not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID end })
+  end, { about = shopID, isNews = function(answer) return not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID end })
+  ears:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() ears:Stop() end)  -- somebody else may sign in
   local goods = Qm.ShopBatch { shopid = { shopID }, buycnt = { count } }
   if not purchase:Ask('CS_PacketItemShopBuyReq', { shopbatch = goods }) then ears:Stop() end
 end

@@ -154,6 +154,19 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
   }
   EXPECT_EQ(Lua("return told").To<int>(), 2);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
+
+  server.Do([&] {
+    Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 5'000);
+    server.between = [](auto& session, auto& body) {
+      session.After(4, [body](auto& later) { later.SendBody(body); });
+    };
+  });
+  Seconds(5);
+  for (int thing : {100051, 100000}) {  // two on their way at once
+    Lua(Format("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { '', {0} })", thing));
+    Tap("ItemPurchaseMessageBox/Board/OK");
+  }
+  Until("both", [] { return Owned(100051) == 1 && Owned(100000) == 1; });
 }
 
 TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {

@@ -30,17 +30,20 @@ struct LateLine : InRoom {
     });
     Until("her money", [] { return RoleManager::Instance().SelfData()->Diamond >= 10'000; });
   }
+  void SlowDown() {
+    server.Do([&] {
+      server.between = [](Server::Session& session, const std::string& body) {
+        session.After(15, [body](Server::Session& later) { later.SendBody(body); });
+      };
+    });
+  }
   // An impatient finger goes through the buttons again and again, whichever it reaches.
   template <class Request>
   void ExpectOne(const std::vector<std::string>& buttons) {
     SCOPED_TRACE(buttons.front());
     WaitFor(buttons.front());
     Seconds(1);
-    server.Do([&] {
-      server.between = [](Server::Session& session, const std::string& body) {
-        session.After(15, [body](Server::Session& later) { later.SendBody(body); });
-      };
-    });
+    SlowDown();
     for (int i = 0; i < 5; ++i) {
       for (auto& button : buttons) {
         if (Reaches(button)) Tap(button);
@@ -148,10 +151,52 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
 }
 
-TEST_F(LateLine, OpensOneChest) {
+TEST_F(LateLine, OpensOneChestWhileSheDresses) {
+  const std::string page = "BagWindow/Right/Page/", first = page + "Things/View/Grid/Choice1";
   server.Do([&] { Server::Bag::Give(server, usersn, 27101, 4); });
   Open("BagWindow");
-  Tap("BagWindow/Right/Page/Others");
-  ExpectOne<CS_PacketItemUseReq>(
-      {"BagWindow/Right/Page/Things/View/Grid/Choice1", "ItemTipCenter/Tip/Sprite/BtnUse"});
+  SlowDown();
+  for (int i = 0; i < 2; ++i) {
+    for (auto& button :
+         {page + "Others", first, std::string("ItemTipCenter/Tip/Sprite/BtnUse"), page + "Clothes", first}) {
+      Tap(button);
+      Seconds(0.5);
+    }
+    Seconds(2);
+  }
+  EXPECT_EQ(server.Received<CS_PacketItemUseReq>().size(), 1);
+  EXPECT_FALSE(server.Received<CS_PacketItemEquipReq>().empty());
+
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  HearThat(*this, "Whatever you have won is in your bag.");
+}
+
+TEST_F(LateLine, SendsOnePresentAlsoFromABoardThatIsOpenedAnew) {
+  Guest ada{server, "Ada"};
+  SlowDown();
+  for (int i = 0; i < 3; ++i) {
+    UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
+    Seconds(0.5);
+    Tap("PresentWindow/Mask/Board/item_list/item_0");
+    Tap("PresentSendWindow/Mask/Board/Information/btn_send");
+    Seconds(3);
+    for (auto* window : {"PresentSendWindow", "PresentWindow"}) UIManager::CloseWindow(window, true);
+  }
+  EXPECT_EQ(server.Received<CS_PacketItemSendPresentReq>().size(), 1);
+}
+
+TEST_F(LateLine, IsForgottenByWhoSignsOut) {
+  auto buy = [&] {
+    for (auto& button : {std::string("/TopUI/Riches/Riches/Token"), kYes}) Tap(button);
+  };
+  Open("WaWaJiWindow");
+  LoseTheAnswer<CS_PacketClawToyTokenBuyReq>(*this, buy);
+  SignOutWithoutALine(*this);
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow", 30);
+  Seconds(1);
+  Open("WaWaJiWindow");
+  buy();
+  Until("the second", [&] { return server.Received<CS_PacketClawToyTokenBuyReq>().size() == 2; }, 3);
 }
