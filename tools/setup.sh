@@ -9,7 +9,7 @@ mapfile -t needed < <(grep -v '^#' tools/packages.txt)
 installed=$(dpkg-query -W -f '${Status} ${Package}\n' "${needed[@]}" 2>/dev/null | sed -n 's/.* ok installed //p' || true)
 mapfile -t missing < <(printf '%s\n' "${needed[@]}" | grep -vxF "${installed:-none}" || true)
 if [ ${#missing[@]} -gt 0 ]; then
-  say "Installing ${#missing[@]} packages, which may take minutes: ${missing[*]}"
+  say "Installing packages, which may take minutes: ${missing[*]}"
   become=
   if [ "$(id -u)" != 0 ]; then
     become=sudo

@@ -1,10 +1,8 @@
 #include "client/items/presents/present_window.hpp"
 
-#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
-#include "client/net/answers.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"
@@ -23,7 +21,6 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-constexpr float kLongestWait = 10;  // the answer may be lost with the line
 
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
@@ -32,15 +29,6 @@ std::vector<RoomWindow*> WaitingWindows() {
        {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
     if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name).get())) found.push_back(window);
   return found;
-}
-
-// Also when the board was closed meanwhile. Gets [when it was sent].
-void StopWaiting(Args pars) {
-  constexpr float kBetweenLooks = 0.5f;
-  auto room = Room::CurrentRoom();
-  if (!room || !room->waitPresentRes) return;
-  room->waitPresentRes = Answers::MayStillCome(pars.Get<double>(0));
-  if (room->waitPresentRes) TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, pars);
 }
 
 }  // namespace
@@ -62,7 +50,7 @@ void PresentWindow::OnInit() {
   OnTap("Mask/Board/Information/btn_choose", {this, &PresentWindow::onBtnChoosePlayerClicked});
   Listen(MH_Present, MA_PresentItem, {this, &PresentWindow::setSendItem});
   Listen(MH_Present, MA_PresentSetTarget, {this, &PresentWindow::setTargetPlayer});
-  Listen<CS_PacketItemSendPresentRes>({this, &PresentWindow::onItemSendRes});
+  payment.Watch<CS_PacketItemSendPresentRes>(*this, {this, &PresentWindow::onItemSendRes});
 }
 
 void PresentWindow::OnOpen(Args pars) {
@@ -134,6 +122,7 @@ void PresentWindow::onBtnChoosePlayerClicked() {
 void PresentWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentWindow, setTargetPlayer, pars);
   auto room = Room::CurrentRoom();
+  if (payment.IsOnItsWay()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
   if (room && room->waitPresentRes) return;
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
@@ -143,24 +132,26 @@ void PresentWindow::setTargetPlayer(Args pars) {
 }
 
 void PresentWindow::Send(int count) {
-  if (!SocialSystemMgr::Ins().present.Begin()) return;
-  const bool isSent = Client::Send<CS_PacketItemSendPresentReq>([&](auto& request) {
+  const bool isSent = payment.Ask<CS_PacketItemSendPresentReq>([&](auto& request) {
     request.itemcode = currentItemCode;
     request.itemcnt = count;
     request.targetsn = targetSn;
   });
-  if (!isSent) return;
-  if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
-  TimerManager::Instance().DelTimer(StopWaiting);
-  TimerManager::Instance().AddTimer(kLongestWait, StopWaiting, {Time::Real()});
+  if (auto room = Room::CurrentRoom(); room && isSent) room->waitPresentRes = true;
 }
 
 void PresentWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(PresentWindow, onItemSendRes, ms);
   auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
   if (answer->res == ret_error_code::ERROR_SEND_PRESENT_NOTICE) return;
+  const bool isOwn = payment.End();
+  if (auto room = Room::CurrentRoom()) room->waitPresentRes = false;
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();
+  if (isOwn && !answer->itemcode) {  // made up: nobody else says it
+    TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
+    return (void)UIManager::CloseWindow("PresentSendWindow", true);
+  }
   AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);
 }
 

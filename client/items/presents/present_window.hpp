@@ -1,5 +1,6 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
+#include "client/pieces/payment.hpp"
 
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
@@ -31,4 +32,6 @@ class PresentWindow : public ItemBoard {
   void SlidOut() override;
   void ChooseTargetInRoom();
   void Send(int count);
+
+  Payment payment;
 };

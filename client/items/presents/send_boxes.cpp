@@ -73,10 +73,10 @@ void PresentSendWindow::refreshLabels() {
 
 void PresentSendWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(PresentSendWindow, onItemSendRes, ms);
-  const auto result = Message::Read<CS_PacketItemSendPresentRes>(ms)->res;
-  if (result != ret_error_code::ERROR_NONE) return LogInfo(NameOf(result));
+  const auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
+  if (answer->res != ret_error_code::ERROR_NONE) return LogInfo(NameOf(answer->res));
   TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
-  onBtnCloseClicked();
+  if (!targetSn || targetSn == answer->targetsn) onBtnCloseClicked();  // else it is about an earlier one
 }
 
 void InteractSendWindow::OnInit() {

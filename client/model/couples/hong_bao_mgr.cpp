@@ -39,6 +39,7 @@ HongBaoMgr::HongBaoMgr() {
 void HongBaoMgr::AppReset(Args pars) {
   SCRIPTED(HongBaoMgr, AppReset, pars);
   Clear();
+  BeIdle();
   _needopenid = kNone;
 }
 

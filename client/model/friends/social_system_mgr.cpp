@@ -5,7 +5,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "client/protocol/messages/shop.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -41,10 +40,6 @@ SocialSystemMgr::SocialSystemMgr() {
   using Self = SocialSystemMgr;
   Listen(MH_RESET, MA_RESET, {this, &Self::AppReset});
   Listen<CS_PacketFriendListRes>({this, &Self::onFriendListRes});
-  Listen<CS_PacketItemSendPresentRes>([this](const Bytes& stream) {
-    const auto result = Message::Read<CS_PacketItemSendPresentRes>(stream)->res;
-    if (result != ret_error_code::ERROR_SEND_PRESENT_NOTICE) present.End();
-  });
   Listen<CS_PacketBlackListRes>({this, &Self::onBlackFriendListRes});
   Listen<CS_PacketFriendAddRes>({this, &Self::onAddFriendRes});
   Listen<CS_PacketBlackListAddRes>({this, &Self::onAddBlackListRes});

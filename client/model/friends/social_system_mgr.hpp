@@ -1,6 +1,5 @@
 #pragma once
 #include "client/core/callbacks.hpp"
-#include "client/net/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/players.hpp"
@@ -94,7 +93,6 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   int preOpenType = 1;  // the page on which the friends' window opens next
   // For whom an answer is awaited; 0: nobody
   int pipelineAddFriendUserSn = 0, pipelineGoLookPlayerUserSn = 0, pipelinePrivateChatPlayerUserSn = 0;
-  AwaitedAnswer present;  // the latest that was sent, also when its board has closed
 
  private:
   List WithoutBlocked(List list);

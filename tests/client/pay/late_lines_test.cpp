@@ -172,18 +172,17 @@ TEST_F(LateLine, OpensOneChestWhileSheDresses) {
   HearThat(*this, "Whatever you have won is in your bag.");
 }
 
-TEST_F(LateLine, SendsOnePresentAlsoFromABoardThatIsOpenedAnew) {
+TEST_F(LateLine, TellsWhatBecameOfAPresent) {
+  const std::string send = "PresentSendWindow/Mask/Board/Information/btn_send";
   Guest ada{server, "Ada"};
-  SlowDown();
-  for (int i = 0; i < 3; ++i) {
-    UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
-    Seconds(0.5);
-    Tap("PresentWindow/Mask/Board/item_list/item_0");
-    Tap("PresentSendWindow/Mask/Board/Information/btn_send");
-    Seconds(3);
-    for (auto* window : {"PresentSendWindow", "PresentWindow"}) UIManager::CloseWindow(window, true);
-  }
-  EXPECT_EQ(server.Received<CS_PacketItemSendPresentReq>().size(), 1);
+  UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
+  Seconds(0.5);
+  Tap("PresentWindow/Mask/Board/item_list/item_0");
+  LoseWithTheLine<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
+  HearThat(*this, "That did not work. Please try again.");
+  LoseTheAnswer<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
+  HearThat(*this, "Your present is on its way.");
+  EXPECT_FALSE(Sees(send));
 }
 
 TEST_F(LateLine, IsForgottenByWhoSignsOut) {
