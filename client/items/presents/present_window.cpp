@@ -3,6 +3,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/net/answers.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"
@@ -21,6 +22,7 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
+constexpr float kLongestWait = 10;  // the answer may be lost with the line
 
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
@@ -29,6 +31,15 @@ std::vector<RoomWindow*> WaitingWindows() {
        {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
     if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name).get())) found.push_back(window);
   return found;
+}
+
+// Also when the board was closed meanwhile. Gets [when it was sent].
+void StopWaiting(Args pars) {
+  constexpr float kBetweenLooks = 0.5f;
+  auto room = Room::CurrentRoom();
+  if (!room || !room->waitPresentRes) return;
+  room->waitPresentRes = Answers::MayStillCome(pars.Get<double>(0));
+  if (room->waitPresentRes) TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, pars);
 }
 
 }  // namespace
@@ -122,8 +133,8 @@ void PresentWindow::onBtnChoosePlayerClicked() {
 void PresentWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentWindow, setTargetPlayer, pars);
   auto room = Room::CurrentRoom();
-  if (payment.IsOnItsWay()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
-  if (room && room->waitPresentRes) return;
+  if (payment.IsOnItsWay() || (room && room->waitPresentRes))
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInBoxes)) return;
@@ -137,7 +148,10 @@ void PresentWindow::Send(int count) {
     request.itemcnt = count;
     request.targetsn = targetSn;
   });
-  if (auto room = Room::CurrentRoom(); room && isSent) room->waitPresentRes = true;
+  if (!isSent) return;
+  if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
+  TimerManager::Instance().DelTimer(StopWaiting);
+  TimerManager::Instance().AddTimer(kLongestWait, StopWaiting, {Time::Real()});
 }
 
 void PresentWindow::onItemSendRes(const Bytes& ms) {
