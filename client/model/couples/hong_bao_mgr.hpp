@@ -25,8 +25,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;
   int _hongbaostep = kIdle;
-  float _hongbaotimelen =
-      10;  // seconds after which another packet may be handed out, unless an answer may still come
+  float _hongbaotimelen = 10;  // seconds until the next may be handed out; longer while an answer may come
   int _needopenid = kNone;
   AwaitedAnswer givenByHand;  // the latest, until the room hears of it
 

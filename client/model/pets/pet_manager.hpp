@@ -18,6 +18,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   std::vector<Record> pets;
   Held<Qm::PetInfo> currentPet;                 // the one taken along
   bool isLevelUp = false, needMsgFeed = false;  // whoever tells the player clears them
+  AwaitedAnswer meal, growth;                   // the latest, also when the window has closed
 
   PetManager();
   void petInfoReq();
@@ -39,8 +40,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   void onPetRenameRes(const Bytes& ms);
   void onPetFeedRes(const Bytes& ms);
   void onPetEquipRes(const Bytes& ms);
-  AwaitedAnswer meal, growth;  // the latest, also when the window has closed
-  void ShowOwnPet();           // the scripts bring the own avatar's pet up to date
+  void ShowOwnPet();  // the scripts bring the own avatar's pet up to date
   void AppReset(Args pars);
 
  private:
