@@ -43,6 +43,7 @@ std::string Age(int seconds) {
 }  // namespace
 
 void ConfessReCheckWindow::OnInit() {
+  SCRIPTED(ConfessReCheckWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketCoupleConfessionRes>([this](const Bytes& stream) {  // the manager tells what became of it
     const auto result = Message::Read<CS_PacketCoupleConfessionRes>(stream)->res;
