@@ -75,6 +75,10 @@ bool Purchase::IsGranted(const Bytes& stream) {
   const auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
   if (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID}) return false;
   if (!End()) return false;
-  if (!answer->shopbatch) return Helper::CheckServerErrorCode(answer->res);  // made up: nobody else says it
+  if (!answer->shopbatch) {  // made up: the catalogue has not heard it
+    answer->shopbatch = std::make_shared<Qm::ShopBatch>();
+    answer->shopbatch->shopid = {shopID};
+    ShopDataManager::Instance().onShopBuyRes(Bytes(answer->Encode()));
+  }
   return answer->res == Qm::ret_error_code::ERROR_NONE;
 }

@@ -48,8 +48,8 @@ Record Signed(Session& player) {
 }
 
 // A tap that came twice pays once.
-void RequireNew(Session& player) {
-  Require(player.Allows("red packet", 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
+void RequireNew(Session& player, int receiver = 0) {
+  Require(player.Allows(Format("red packet to {0}", receiver), 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
 void MakePlace(Packets& packets) {
@@ -160,7 +160,7 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
   const bool areAlike = std::ranges::all_of(request.mcash, [&](unsigned each) { return each == amount; });
   Require(isOffered && areAlike, ERROR_OPERATE_FAILED);
   Wallet::Pay(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers), ERROR_HONGBAO_NO_MONEY);
-  RequireNew(player);
+  RequireNew(player, receivers[0]);
   for (int usersn : receivers) Wallet::Give(room.server, usersn, MONEYTYPE::MCASH, amount);
   room.Tell<CS_PacketCoupleHongBaoRes>([&](auto& push) {
     push.sourcesn = player.usersn;

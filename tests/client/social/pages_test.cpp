@@ -214,8 +214,10 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Look("board_buy");
   const int gold = Kept().gcash;
   const Vector2 buy = PointOf(WaitFor("PersonalBoardBuy/Mask/Background/OK"));
-  Tap(buy);
-  Tap(buy);
+  LoseTheAnswer<CS_PacketItemShopBuyReq>(*this, [&] {
+    Tap(buy);
+    Tap(buy);
+  });
   Until("the board", [&] { return worn() == 180001 && !Sees("PersonalBoardSelect"); });
   Seconds(1);
   EXPECT_EQ(Kept().gcash, gold - 400) << "two taps pay once";

@@ -133,6 +133,8 @@ TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
   const auto heard = cleo.Heard<CS_PacketCoupleHongBaoRes>();
   ASSERT_EQ(heard.size(), 1u);
   EXPECT_EQ(heard[0]->usersn, (std::vector{cleo.usersn, ben.usersn}));
+  EXPECT_EQ(Present(ada, {ben.usersn}, 5), kYes) << "another guest, at once";
+  EXPECT_EQ(Present(ada, {ben.usersn}, 5), ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
 }
 
 TEST_F(RedPackets, TheTownGivesAndCatches) {
