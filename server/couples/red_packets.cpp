@@ -160,7 +160,8 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
   const bool areAlike = std::ranges::all_of(request.mcash, [&](unsigned each) { return each == amount; });
   Require(isOffered && areAlike, ERROR_OPERATE_FAILED);
   Wallet::Pay(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers), ERROR_HONGBAO_NO_MONEY);
-  RequireNew(player, receivers[0]);
+  constexpr int kAll = -1;
+  RequireNew(player, request.allpeople ? kAll : receivers[0]);
   for (int usersn : receivers) Wallet::Give(room.server, usersn, MONEYTYPE::MCASH, amount);
   room.Tell<CS_PacketCoupleHongBaoRes>([&](auto& push) {
     push.sourcesn = player.usersn;

@@ -22,7 +22,7 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-constexpr float kLongestWait = 10;  // the answer may be lost with the line
+constexpr float kBetweenLooks = 0.5f;
 
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
@@ -35,7 +35,6 @@ std::vector<RoomWindow*> WaitingWindows() {
 
 // Also when the board was closed meanwhile. Gets [when it was sent].
 void StopWaiting(Args pars) {
-  constexpr float kBetweenLooks = 0.5f;
   auto room = Room::CurrentRoom();
   if (!room || !room->waitPresentRes) return;
   room->waitPresentRes = Answers::MayStillCome(pars.Get<double>(0));
@@ -151,7 +150,7 @@ void PresentWindow::Send(int count) {
   if (!isSent) return;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
   TimerManager::Instance().DelTimer(StopWaiting);
-  TimerManager::Instance().AddTimer(kLongestWait, StopWaiting, {Time::Real()});
+  TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, {Time::Real()});
 }
 
 void PresentWindow::onItemSendRes(const Bytes& ms) {

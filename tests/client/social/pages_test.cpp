@@ -226,6 +226,7 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Look("boards");
   Tap(kBoards + "item_list/Grid/180001/btnBuy");
   Tap("PersonalBoardBuy/Mask/Background/OK");
+  HearThat(*this, "It is yours!");
   Until("a second week",
         [&] { return Text(kBoards + "item_list/Grid/180001/Sprite/lab_name").starts_with("13"); });
   EXPECT_EQ(worn(), 180001);
