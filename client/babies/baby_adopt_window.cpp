@@ -4,7 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/house/couple_house.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -207,7 +207,7 @@ void BabyAdoptWindow::OnBtnOkClicked() {
 
 void BabyAdoptWindow::SendBabyAdoptReq(GENDER gender) {
   SCRIPTED(BabyAdoptWindow, SendBabyAdoptReq, gender);
-  if (wish.Begin()) Client::Send<CS_PacketBabyAdoptReq>([=](auto& request) { request.gender = gender; });
+  wish.Ask<CS_PacketBabyAdoptReq>([=](auto& request) { request.gender = gender; });
 }
 void BabyAdoptWindow::OnAdoptRandomClicked() {
   SCRIPTED(BabyAdoptWindow, OnAdoptRandomClicked);
@@ -225,8 +225,7 @@ void BabyAdoptWindow::OnAdoptGirlClicked() {
 // That which is shown: the manager's list may have changed since.
 void BabyAdoptWindow::SendBabyCallBackReq(int babyid) {
   SCRIPTED(BabyAdoptWindow, SendBabyCallBackReq, babyid);
-  if (babyid && wish.Begin())
-    Client::Send<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
+  if (babyid) wish.Ask<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
 }
 void BabyAdoptWindow::OnCallBackBaby1Clicked() {
   SCRIPTED(BabyAdoptWindow, OnCallBackBaby1Clicked);

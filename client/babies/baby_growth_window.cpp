@@ -345,8 +345,7 @@ void BabyGrowthWindow::OnBtnChangeName() {
 
 void BabyGrowthWindow::OnBtnEvolution() {
   SCRIPTED(BabyGrowthWindow, OnBtnEvolution);
-  if (Record() && growth.Begin())
-    Client::Send<CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = m_babyId; });
+  if (Record()) growth.Ask<CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = m_babyId; });
 }
 
 void BabyGrowthWindow::OnBtnShop() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/babies/baby_on_show.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/model/shop/shelf_texts.hpp"
-#include "client/net/awaited_answer.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 
 // How far a baby has grown, and its wardrobe: things are tried on here, and saved with the server.

@@ -236,15 +236,15 @@ void BabyTaskWindow::SendBabyTasRefreshReq() {
 
 void BabyTaskWindow::TakeTask(Args pars) {
   SCRIPTED(BabyTaskWindow, TakeTask, pars);
-  if (work.Begin()) SendBabyTakeTaskReq(pars.Get<int>(0));
+  work.Ask([&] { SendBabyTakeTaskReq(pars.Get<int>(0)); });
 }
 void BabyTaskWindow::CompleteTask(Args pars) {
   SCRIPTED(BabyTaskWindow, CompleteTask, pars);
-  if (work.Begin()) SendBabyCompleteTaskReq(pars.Get<int>(0));
+  work.Ask([&] { SendBabyCompleteTaskReq(pars.Get<int>(0)); });
 }
 void BabyTaskWindow::GetReward(Args pars) {
   SCRIPTED(BabyTaskWindow, GetReward, pars);
-  if (work.Begin()) SendBabyTaskGetRewardReq(pars.Get<int>(0));
+  work.Ask([&] { SendBabyTaskGetRewardReq(pars.Get<int>(0)); });
 }
 
 void BabyTaskWindow::SendBabyTakeTaskReq(int taskid) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/babies/baby_on_show.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 

@@ -104,8 +104,7 @@ bool BabyThingInfo::BabyIsFree() {
 
 template <class Request>
 void BabyThingInfo::Use() {
-  if (!use.Begin()) return;  // a second tap is no second meal
-  Client::Send<Request>([&](auto& request) {
+  use.Ask<Request>([&](auto& request) {
     request.babyid = CoupleHouse::CurrentHouse->m_CurrentBabyId;
     request.itemcode = item->ID;
     request.itemcnt = 1;

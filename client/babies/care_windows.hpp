@@ -1,6 +1,6 @@
 #pragma once
 #include "client/model/items/item.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"

@@ -156,8 +156,7 @@ void BadgeTaskWindow::onGetQuestInfoRes(const Bytes& stream) {
 
 void BadgeTaskWindow::OnClickGetTaskReward(Node* go) {
   SCRIPTED(BadgeTaskWindow, OnClickGetTaskReward, go);
-  if (!claim.Begin()) return;
-  Client::Send<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
+  claim.Ask<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
 }
 
 void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {

@@ -3,7 +3,7 @@
 
 #include "client/model/items/item.hpp"
 #include "client/model/items/reward_tip.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -102,9 +102,8 @@ void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
 
 void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
   SCRIPTED(WaWaExchangeWindow, OnGetRewardExchange, go);
-  if (!claim.Begin()) return;
-  curGotId = std::atoi(go->Parent()->name.c_str());
-  Client::Send<CS_PacketWawaRewardGetReq>([&](auto& request) { request.getid = curGotId; });
+  claim.Ask<CS_PacketWawaRewardGetReq>(
+      [&](auto& request) { request.getid = curGotId = std::atoi(go->Parent()->name.c_str()); });
 }
 
 void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {

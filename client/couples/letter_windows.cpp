@@ -70,11 +70,9 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 void ConfessReCheckWindow::Send(int type) {
   auto& manager = LoversTreeMgr::Ins();
   if (!GameNetHandler::Instance().CheckIsConnect()) return;
-  if (!manager.letter.Begin()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
-  isSent = true;
   const std::string text = ChatManager::Instance().ValidateText(
       GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
-  manager.SendConfessionReq(_usersn, type, text);
+  isSent |= manager.letter.Ask([&] { manager.SendConfessionReq(_usersn, type, text); });
 }
 
 void ConfessReCheckWindow::onCloseClick() {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 

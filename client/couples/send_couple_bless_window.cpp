@@ -1,7 +1,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/protocol/messages/blessings.hpp"
 
 using namespace Qm;
@@ -50,8 +50,7 @@ void SendCoupleBlessWindow::OnOpen(Args pars) {
 void SendCoupleBlessWindow::onOKClick() {
   SCRIPTED(SendCoupleBlessWindow, onOKClick);
   if (!_coupleid) return onNOClick();
-  if (!awaited.Begin()) return;
-  Client::Send<CS_PacketBlessReq>([&](auto& request) {
+  awaited.Ask<CS_PacketBlessReq>([&](auto& request) {
     request.coupleid = _coupleid;
     request.content =
         ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 

@@ -52,12 +52,12 @@ void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, 
 
 void Riches::sendBuyMoneyReq() {
   SCRIPTED(Riches, sendBuyMoneyReq);
-  if (purchase.Begin()) Client::Send<CS_PacketBuyMoneyReq>();
+  purchase.Ask<CS_PacketBuyMoneyReq>();
 }
 
 void Riches::sendBuyTiliReq() {
   SCRIPTED(Riches, sendBuyTiliReq);
-  if (purchase.Begin()) Client::Send<CS_PacketBuyHeartReq>();
+  purchase.Ask<CS_PacketBuyHeartReq>();
 }
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
@@ -99,23 +99,23 @@ void Riches::OfferTopUp() {
 void Riches::OnBuyWaWaIconClick() {
   SCRIPTED(Riches, OnBuyWaWaIconClick);
   constexpr int kOffer = 9351, kTooLittleGold = 2397;
-  const auto present = [this] {
+  const auto nextOffer = [this] {
     const auto offers = DataManager::Instance()._clawBuyCoinDatas->GetUnits();
     BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
     return offers[BuyWaWaCount];
   };
-  const auto offer = present();
+  const auto offer = nextOffer();
   const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
                                AliCollection::moneytype(offer->moneytype));
-  Box::Ask("claw_title", question, [bar = Ref(this), present, offer](bool yes) {
+  Box::Ask("claw_title", question, [bar = Ref(this), nextOffer, offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self || !bar) return;
-    if (present() != offer) return bar->OnBuyWaWaIconClick();  // a late answer has changed the price
+    if (nextOffer() != offer) return bar->OnBuyWaWaIconClick();  // a late answer has changed the price
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
       return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
       return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
-    if (bar->purchase.Begin()) Client::Send<CS_PacketClawToyTokenBuyReq>();
+    bar->purchase.Ask<CS_PacketClawToyTokenBuyReq>();
   });
 }
 

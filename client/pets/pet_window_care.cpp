@@ -68,8 +68,7 @@ void PetWindow::showFoods() {
 void PetWindow::onFoodSelect(Value row) {
   SCRIPTED(PetWindow, onFoodSelect, row);
   if (!Chosen()) return;
-  if (!PetManager::Instance().meal.Begin()) return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
-  Client::Send<CS_PacketPetFeedReq>([&](auto& request) {
+  PetManager::Instance().meal.Ask<CS_PacketPetFeedReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.itemcode = row.To<Ref<PetFoodInfo>>()->Data()->ID;
     request.itemcnt = 1;
@@ -205,8 +204,9 @@ void PetWindow::OnItemsBuy(int slot) {
 
 void PetWindow::onBtnUpgradeClicked() {
   SCRIPTED(PetWindow, onBtnUpgradeClicked);
-  if (Chosen() && PetManager::Instance().growth.Begin())
-    Client::Send<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = Chosen()->id; });
+  if (Chosen())
+    PetManager::Instance().growth.Ask<CS_PacketPetEvolReq>(
+        [&](auto& request) { request.petuid = Chosen()->id; });
 }
 
 void PetWindow::onBtnChangeClicked() {

@@ -1,51 +1,30 @@
 #include "client/pieces/payment.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/net/answers.hpp"
 #include "client/net/asking.hpp"
-#include "client/net/numbered.hpp"
-#include "client/protocol/messages/account.hpp"
-
-static constexpr double kPatience = 8, kSilence = 1.5;  // seconds
 
 void Payment::Await(UIWindow& window) {
   busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
   busy->SetActive(false);
-  window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
-  window.Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes& record) { Hear(record); });
-  window.RepeatAction(1, [this](int) { AskWhenLate(); });
+  window.RepeatAction(1, [this](int) { ShowWhenLate(); });
 }
 
 bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {
-  if (number) return false;
-  const Numbered one;
-  number = one.number;
+  if (IsOnItsWay()) return false;
   asked = message;
-  isLost = false;
   askedAt = Time::Real();
-  asksAgainAt = askedAt + kPatience;
   busy->SetActive(true);
   busy->Need("Late")->SetActive(false);
   const Asking asking;  // nobody else need say that the answer is late
-  send();
-  const bool isSent = !Numbered::Take();
-  if (!isSent) MakeUp(false);
-  return isSent;
+  return awaited.Ask(send);
 }
 
 bool Payment::End() {
+  awaited.End();
+  if (awaited.IsOnItsWay()) return false;  // this answer was to something else
   busy->SetActive(false);
-  return std::exchange(number, 0) != 0;
-}
-
-void Payment::Hear(const Bytes& ownRecord) {
-  if (!number || !isLost) return;
-  const auto record = Message::Read<Qm::CS_PacketUserinfoSelfRes>(ownRecord);
-  const bool isGranted = std::ranges::count(record->granted, number);
-  if (!isGranted && Answers::MayStillCome(askedAt)) return;  // this record is older than the purchase
-  MakeUp(isGranted);
+  return std::exchange(asked, {}) != Qm::PacketID2{};
 }
 
 void Payment::MakeUp(bool isGranted) {
@@ -53,16 +32,13 @@ void Payment::MakeUp(bool isGranted) {
   answer(isGranted ? Qm::ret_error_code::ERROR_NONE : Qm::ret_error_code::ERROR_OPERATE_FAILED);
 }
 
-void Payment::AskWhenLate() {
-  if (!number) return;
+void Payment::ShowWhenLate() {
+  constexpr double kSilence = 1.5;  // seconds
+  if (!IsOnItsWay()) return;
   const bool isSaid = busy->Parent()->Find("Late") != nullptr;  // by what the window asked when it opened
   busy->Need("Late")->SetActive(!isSaid && Time::Real() > askedAt + kSilence);
-  if (Time::Real() < asksAgainAt) return;
-  asksAgainAt = Time::Real() + kPatience;
-  isLost = true;
   const Asking asking;
-  Client::Instance().ping();  // its answer comes before the record, and after all that is older
-  GameNetHandler::Instance().GetSelfUserInfoReq();
+  awaited.AskForLost();
 }
 
 void Purchase::Ask(const ShopItem& entry, int count) {

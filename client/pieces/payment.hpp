@@ -1,12 +1,10 @@
 #pragma once
+#include "client/model/session/awaited_answer.hpp"
 #include "client/model/shop/shop_item.hpp"
-#include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ui_window.hpp"
 
 // A window's purchase that is on its way. Until the answer comes, the window takes no taps, and says so.
-// When it does not come, because the line or the server has lost it, the own record tells whether the
-// purchase was granted.
 class Payment {
  public:
   // `onAnswer` is the window's handler of `Answer`; it gets a made-up one in place of one that was lost.
@@ -27,22 +25,20 @@ class Payment {
     return Ask(Request::kMessage, [&] { Client::Send<Request>(fill); });
   }
   bool End();  // false when nothing was asked
-  bool IsOnItsWay() const { return number != 0; }
+  bool IsOnItsWay() const { return asked != Qm::PacketID2{}; }
 
  protected:
   bool Ask(Qm::PacketID2 message, const std::function<void()>& send);
 
  private:
   void Await(UIWindow& window);
-  void Hear(const Bytes& ownRecord);
   void MakeUp(bool isGranted);
-  void AskWhenLate();
+  void ShowWhenLate();
   std::map<Qm::PacketID2, std::function<void(Qm::ret_error_code)>> answers;  // made up
   Ref<Node> busy;
   Qm::PacketID2 asked{};
-  std::int64_t number = 0;  // of the request on its way; see Numbered
-  bool isLost = false;
-  double askedAt = 0, asksAgainAt = 0;
+  double askedAt = 0;
+  AwaitedAnswer awaited{[this](bool isGranted) { MakeUp(isGranted); }};
 };
 
 // That of a box for a single thing, among the answers to everybody's.

@@ -157,7 +157,7 @@ void PinTuWindow::OnClickLight() {
   Button* button = Button::Current();
   if (!button || !button->IsEnabled()) return;
   if (curLightCnt >= lightLimitedCnt) return TopUI::Instance().ShowTip(kNoMoreToday);
-  if (lighting.Begin()) RequestGetReward(ToNumber<int>(button->node->name).value_or(0));
+  lighting.Ask([&] { RequestGetReward(ToNumber<int>(button->node->name).value_or(0)); });
 }
 
 void PinTuWindow::RequestGetReward(int taskid) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/config/rows/guilds.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/protocol/records/media.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"

@@ -254,7 +254,7 @@ void SevenBatWindow::onLastRecvClick() {
 
 void SevenBatWindow::getTaskReward(int taskid) {
   SCRIPTED(SevenBatWindow, getTaskReward, taskid);
-  if (claim.Begin()) Client::Send<CS_PacketSevenDayGetReq>([&](auto& request) { request.taskid = taskid; });
+  claim.Ask<CS_PacketSevenDayGetReq>([&](auto& request) { request.taskid = taskid; });
 }
 
 void SevenBatWindow::onGetRewardRes(const Bytes& ms) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/config/rows/events.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"

@@ -122,6 +122,7 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
       Room* room = Rooms::Of(player);
       Require(room, Qm::ret_error_code::ERROR_OPERATE_FAILED);
       run(*room, player, request);
+      player.KeepNumber();
     } catch (const Refusal& refusal) {
       player.TakeBack();
       if constexpr (requires(Reply reply) { reply.res; })

@@ -392,8 +392,10 @@ void HongBaoSendWindow::onAddClick(Node* go) {
 
 void HongBaoSendWindow::onSendClick(Node* go) {
   SCRIPTED(HongBaoSendWindow, onSendClick, go);
-  if (Chosen() && Packets()._hongbaostep == HongBaoMgr::kIdle)
-    Packets().HongBaoSendReq(Chosen()->value, _selectnum);
+  if (!Chosen()) return;
+  if (Packets()._hongbaostep != HongBaoMgr::kIdle)
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
+  Packets().handedOut.Ask([this] { Packets().HongBaoSendReq(Chosen()->value, _selectnum); });
 }
 
 void HongBaoSendWindow::onCloseClick(Node* go) {

@@ -91,16 +91,16 @@ void SendRedPackets::setTip() {
 void SendRedPackets::OnOkClick() {
   SCRIPTED(SendRedPackets, OnOkClick);
   constexpr int kRedPacket = 9154;
-  if (!HongBaoMgr::Instance().givenByHand.Begin()) return;
   _value1 = _allSend->Value();
   _slot1 = Size();
   const int amount = Price(_slot1);
   const auto receivers = _value1 ? Guests() : std::vector<int>{_sendusersn};
-  Client::Send<CS_PacketCoupleHongBaoReq>([&](auto& request) {
+  const bool isSent = HongBaoMgr::Instance().givenByHand.Ask<CS_PacketCoupleHongBaoReq>([&](auto& request) {
     request.usersn = receivers;
     request.mcash.assign(receivers.size(), static_cast<std::uint32_t>(amount));
     request.allpeople = _value1;
   });
+  if (!isSent) return;
   OnCloseClick();
   for (std::size_t i = 0; i < receivers.size(); ++i)
     AliCollection::consumeCoins(Helper::GetLanguage(kRedPacket), Helper::GetLanguage(Texts::kDiamonds),

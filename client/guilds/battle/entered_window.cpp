@@ -5,7 +5,7 @@
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
@@ -161,7 +161,7 @@ void GuildBattleEnteredWindow::onGuildBattleSignRes(const Bytes& ms) {
 
 void GuildBattleEnteredWindow::onbmClick() {
   SCRIPTED(GuildBattleEnteredWindow, onbmClick);
-  if (signUp.Begin()) Client::Send<CS_PacketBattleSignReq>();
+  signUp.Ask<CS_PacketBattleSignReq>();
 }
 
 // The ways on

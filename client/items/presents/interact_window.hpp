@@ -1,6 +1,6 @@
 #pragma once
 #include "client/items/presents/item_board.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 
 // Something that two avatars do together, with the VIP level that it asks for.
 class InteractWindowItemInfo : public ItemBoardCell {

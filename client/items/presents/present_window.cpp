@@ -22,7 +22,7 @@ namespace {
 constexpr int kInRoom = 1, kForOne = 2;
 constexpr int kRoomPresent = 602, kGrandPresent = 605;
 constexpr int kOwnedText = 9086, kGoneText = 9134, kSourceText = 4015;
-constexpr float kBetweenLooks = 0.5f;
+double sentAt = 0;  // the latest, also when the board was closed meanwhile
 
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
@@ -31,14 +31,6 @@ std::vector<RoomWindow*> WaitingWindows() {
        {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
     if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name).get())) found.push_back(window);
   return found;
-}
-
-// Also when the board was closed meanwhile. Gets [when it was sent].
-void StopWaiting(Args pars) {
-  auto room = Room::CurrentRoom();
-  if (!room || !room->waitPresentRes) return;
-  room->waitPresentRes = Answers::MayStillCome(pars.Get<double>(0));
-  if (room->waitPresentRes) TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, pars);
 }
 
 }  // namespace
@@ -132,7 +124,8 @@ void PresentWindow::onBtnChoosePlayerClicked() {
 void PresentWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentWindow, setTargetPlayer, pars);
   auto room = Room::CurrentRoom();
-  if (payment.IsOnItsWay() || (room && room->waitPresentRes))
+  const bool isAnswered = !sentAt || (room && !room->waitPresentRes);
+  if (payment.IsOnItsWay() || (!isAnswered && Answers::MayStillCome(sentAt)))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("box_late"));
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
@@ -149,8 +142,7 @@ void PresentWindow::Send(int count) {
   });
   if (!isSent) return;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;
-  TimerManager::Instance().DelTimer(StopWaiting);
-  TimerManager::Instance().AddTimer(kBetweenLooks, StopWaiting, {Time::Real()});
+  sentAt = Time::Real();
 }
 
 void PresentWindow::onItemSendRes(const Bytes& ms) {
@@ -158,6 +150,7 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketItemSendPresentRes>(ms);
   if (answer->res == ret_error_code::ERROR_SEND_PRESENT_NOTICE) return;
   const bool isOwn = payment.End();
+  sentAt = 0;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = false;
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();

@@ -117,13 +117,11 @@ bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText) {
     TopUI::Instance().ShowTip(refusal);
     return false;
   }
-  if (const auto board = UIManager::GetWindow<InteractWindow>(); board && !board->awaited.Begin())
-    return false;
-  Client::Send<CS_PacketRoomActionReq>([&](auto& request) {
+  const auto board = UIManager::GetWindow<InteractWindow>();
+  return board && board->awaited.Ask<CS_PacketRoomActionReq>([&](auto& request) {
     request.itemcode = itemCode;
     request.targetsn = targetSn;
   });
-  return true;
 }
 
 void InteractSendWindow::onInteractSendRes(const Bytes& ms) {

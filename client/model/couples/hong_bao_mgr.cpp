@@ -21,7 +21,11 @@ constexpr int kDiamonds = 700000;                                               
 constexpr const char *kCoin = "钻石", *kHandedOut = "发红包", *kCaught = "抢红包";  // as analytics know them
 }  // namespace
 
-HongBaoMgr::HongBaoMgr() {
+HongBaoMgr::HongBaoMgr()
+    : handedOut([](bool isGranted) {
+        AwaitedAnswer::Say(isGranted);
+        if (isGranted) UIManager::CloseWindow("HongBaoSendWindow", true);
+      }) {
   Listen(MH_RESET, MA_RESET, {this, &HongBaoMgr::AppReset});
   Listen<CS_PacketHongbaoSendRes>({this, &HongBaoMgr::onHongBaoSendRes});
   Listen<CS_PacketHongbaoGetRes>({this, &HongBaoMgr::onHongBaoGetRes});
@@ -159,6 +163,7 @@ void HongBaoMgr::onHongBaoSendRes(const Bytes& stream) {
   SCRIPTED(HongBaoMgr, onHongBaoSendRes, stream);
   constexpr int kSent = 2391, kNeedsCharm = 4299;
   auto answer = Message::Read<CS_PacketHongbaoSendRes>(stream);
+  if (answer->res != ret_error_code::ERROR_HONGBAO_SEND_NOTICE) handedOut.End();
   switch (answer->res) {
     case ret_error_code::ERROR_NONE:
       TopUI::Instance().ShowTip(kSent);

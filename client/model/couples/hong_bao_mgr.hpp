@@ -1,5 +1,5 @@
 #pragma once
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 
 namespace Qm {
@@ -27,7 +27,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   int _hongbaostep = kIdle;
   float _hongbaotimelen = 10;  // seconds until the next may be handed out; longer while an answer may come
   int _needopenid = kNone;
-  AwaitedAnswer givenByHand;  // the latest, until the room hears of it
+  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until the room hears of it
 
   void Clear();
   void SortData();

@@ -66,7 +66,11 @@ LoversTreeMgr::LoversTreeMgr()
     : couplewinList{"SeparateWindow",         "MyRecvLoveLetter",       "LoversTreeRank",
                     "SeparateLetter",         "CreateWeddinRoomWindow", "RecvConfessionWindow",
                     "CoupleChangeRingWindow", "ProposedTipWindow",      "LoversTreeCloseLimitWindow",
-                    "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"} {
+                    "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"},
+      letter([](bool isGranted) {
+        AwaitedAnswer::Say(isGranted);
+        if (isGranted) UIManager::CloseWindow("ConfessReCheckWindow", true);
+      }) {
   Listen(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset});
   Listen(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked});
   Listen<CS_PacketCoupleInfoRes>({this, &LoversTreeMgr::OnCoupleInfoRes});

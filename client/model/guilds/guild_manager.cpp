@@ -195,7 +195,7 @@ int GuildManager::EnlargePrice(int times) {
   return NearestInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
 }
 
-bool GuildManager::Enlarge() { return enlargement.Begin() && Client::Send<CS_PacketGuildEnlargeReq>(); }
+bool GuildManager::Enlarge() { return enlargement.Ask<CS_PacketGuildEnlargeReq>(); }
 
 Held<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
   SCRIPTED_STATIC(GuildManager, RightsOf, duty);

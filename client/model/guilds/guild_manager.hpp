@@ -1,6 +1,6 @@
 #pragma once
 #include "client/config/rows/guilds.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/protocol/records/guilds.hpp"
 

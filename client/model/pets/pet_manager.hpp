@@ -1,6 +1,6 @@
 #pragma once
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 
 namespace Qm {

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"

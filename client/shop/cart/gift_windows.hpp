@@ -1,5 +1,5 @@
 #pragma once
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/pieces/payment.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/shop/cart/shop_selection.hpp"

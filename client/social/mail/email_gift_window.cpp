@@ -64,9 +64,6 @@ void EmailGiftWindow::OnInit() {
   Listen<CS_PacketItemShopRefuseRes>({this, &EmailGiftWindow::onEmailRewardRefuseRes});
   Listen<CS_PacketItemShopSendRes>({this, &EmailGiftWindow::onEmailSendRes});
   Listen<CS_PacketNoteReadRes>({this, &EmailGiftWindow::onEmailReadRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer is lost: the mailbox shows what is true
-    if (news.Get<bool>(1, false) && awaited.End()) UIManager::ReturnOpenWindow();
-  });
   OnTap(Path("btnClose"), {this, &EmailGiftWindow::OnClickCloseEmailText});  // also when no text comes
 }
 
@@ -154,17 +151,21 @@ void EmailGiftWindow::OnClickGoto(Node* go) {
 
 // Taking, paying, refusing
 
-bool EmailGiftWindow::Settle(ret_error_code result, int tip) {
-  if (!awaited.End() || !Helper::CheckServerErrorCode(result)) return false;
+void EmailGiftWindow::LeaveSettled() {
   EmailManager::Ins().RemovePacketNoteByIdandType(emailId, readRes->noteinfo->type);
   UIManager::ReturnOpenWindow();
+}
+
+bool EmailGiftWindow::Settle(ret_error_code result, int tip) {
+  if (!awaited.End() || !Helper::CheckServerErrorCode(result)) return false;
+  LeaveSettled();
   TopUI::Instance().ShowTip(tip);
   return true;
 }
 
 void EmailGiftWindow::OnClickSave(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickSave, go);
-  if (awaited.Begin()) EmailManager::Ins().RequestSaveEmailReward(emailId);
+  awaited.Ask([this] { EmailManager::Ins().RequestSaveEmailReward(emailId); });
 }
 
 void EmailGiftWindow::onEmailRewardSavRes(const Bytes& ms) {
@@ -196,7 +197,7 @@ void EmailGiftWindow::OnClickAccept(Node* go) {
 
 void EmailGiftWindow::ReturnCallBack(bool b) {
   SCRIPTED(EmailGiftWindow, ReturnCallBack, b);
-  if (b && awaited.Begin()) EmailManager::Ins().RequestAcceptPayEmail(readRes->noteinfo);
+  if (b) awaited.Ask([this] { EmailManager::Ins().RequestAcceptPayEmail(readRes->noteinfo); });
 }
 
 void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
@@ -207,7 +208,7 @@ void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
 
 void EmailGiftWindow::OnClickRefuse(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickRefuse, go);
-  if (IsOpenRequest() && awaited.Begin()) EmailManager::Ins().RequestRefusePayEmail(emailId);
+  if (IsOpenRequest()) awaited.Ask([this] { EmailManager::Ins().RequestRefusePayEmail(emailId); });
 }
 
 void EmailGiftWindow::onEmailRewardRefuseRes(const Bytes& ms) {

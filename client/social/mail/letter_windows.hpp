@@ -1,6 +1,6 @@
 #pragma once
 #include "client/model/mail/email_manager.hpp"
-#include "client/net/awaited_answer.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
@@ -63,7 +63,11 @@ class EmailGiftWindow : public ReadingWindow {
  private:
   bool IsRequest() const;
   bool IsOpenRequest();  // else a tip says why not
-  // Ends the wait for an answer. When that was a yes, the letter is gone and the window leaves with the tip.
+  void LeaveSettled();   // the letter is gone
+  // Ends the wait for an answer. When that was a yes, the window leaves with the tip.
   bool Settle(Qm::ret_error_code result, int tip);
-  AwaitedAnswer awaited;
+  AwaitedAnswer awaited{[this](bool isGranted) {
+    AwaitedAnswer::Say(isGranted);
+    if (isGranted) LeaveSettled();
+  }};
 };

@@ -6,7 +6,15 @@ Fireworks = {}
 local values = GlobalConfig.values
 local kVolley, kVolleySeconds, kShowSeconds, kCheers = 510, 2, 4, 2014
 local kOverhead = 1.35
-local litAt  -- until the server has answered
+
+local function isOthers(fire)
+  local room = Room.CurrentRoom()
+  return fire.matchid ~= 0 and not (room and fire.pos == room:SelfSlot())
+end
+local match = AwaitedAnswer(Ears(), 'CS_PacketFireReq', function(answer)
+  if answer.matchid then return end  -- not lost: everybody there sees it, see below
+  if answer.res == 0 then Hint 'went_through' else Helper.CheckServerErrorCode(answer.res) end
+end, { isNews = isOthers })
 
 function Fireworks.Is(item) return item.ID == values.MATCH_ITEMCODE1 or item.ID == values.MATCH_ITEMCODE2 end
 
@@ -15,9 +23,7 @@ function Fireworks.Light(item)
   if not room or not RoomKinds.IsSocial(room) then return Hint 'fire_where' end
   local bag = Qm.UIManager.GetWindow 'BagWindow'
   if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide them
-  if litAt and Answers.MayStillCome(litAt) then return Hint 'box_late' end  -- each match is paid for
-  litAt = Time.Real()
-  AskServer('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot() })
+  match:Ask('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot() })
 end
 
 local function volley(role)
@@ -33,7 +39,6 @@ end
 
 Ears():Listen('CS_PacketFireReq', function(fire)
   local room = Room.CurrentRoom()
-  if fire.matchid == 0 or room and fire.pos == room:SelfSlot() then litAt = nil end
   if fire.matchid == 0 then return Helper.CheckServerErrorCode(fire.pos) end
   local slot, role = room and RoomSlots.At(room, fire.pos), room and room:RoleAt(fire.pos)
   if not slot or not role then return end

@@ -2,6 +2,7 @@ Texts.Add('en', {
   [361] = 'Leave the game?',
   [10001] = '{0} {0:day|days}',
   [10002] = 'Forever',
+  went_through = 'That went through after all.',
   unknown_result = 'That did not work ({0}). Please try again.',
 })
 

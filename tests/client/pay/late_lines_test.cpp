@@ -56,6 +56,20 @@ struct LateLine : InRoom {
     server.Do([&] { server.between = nullptr; });
     Seconds(1);
   }
+  // The answer is lost with the line, and yet she knows that she has paid.
+  template <class Request>
+  void ExpectWord(const std::vector<std::string>& buttons,
+                  const std::string& words = "That went through after all.") {
+    SCOPED_TRACE(buttons.front());
+    LoseTheAnswer<Request>(*this, [&] {
+      for (auto& button : buttons) {
+        if (Reaches(button)) Tap(button);
+        Seconds(0.5);
+      }
+    });
+    HearThat(*this, words);
+    Seconds(1);
+  }
 };
 
 }  // namespace
@@ -74,17 +88,22 @@ TEST_F(LateLine, TakesThePriceOnceInTown) {
   Until("the guild and the pup",
         [] { return GuildManager::Instance().SelfGuildId && !PetManager::Instance().pets.empty(); });
   Open("WaWaJiWindow");
-  ExpectOne<CS_PacketClawToyTokenBuyReq>({"/TopUI/Riches/Riches/Token", kYes});
+  const std::vector<std::string> token{"/TopUI/Riches/Riches/Token", kYes};
+  ExpectOne<CS_PacketClawToyTokenBuyReq>(token);
+  ExpectWord<CS_PacketClawToyTokenBuyReq>(token);
   UIManager::ReturnOpenWindow();
   Open("GuildWindow");
   Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_setting");
-  ExpectOne<CS_PacketGuildEnlargeReq>(
-      {"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes});
+  const std::vector<std::string> room{"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes};
+  ExpectOne<CS_PacketGuildEnlargeReq>(room);
+  ExpectWord<CS_PacketGuildEnlargeReq>(room);
   UIManager::CloseWindow("GuildSetWindow", true);
   UIManager::ReturnOpenWindow();
   Open("PetWindow");
-  ExpectOne<CS_PacketPetFeedReq>(
-      {"PetWindow/Mask/Board/Right/Feed/food_view/food_0/Background/frame", "ItemTip/Board/Use"});
+  const std::vector<std::string> meal{"PetWindow/Mask/Board/Right/Feed/food_view/food_0/Background/frame",
+                                      "ItemTip/Board/Use"};
+  ExpectOne<CS_PacketPetFeedReq>(meal);
+  ExpectWord<CS_PacketPetFeedReq>(meal);
   Open("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kMilk)});
   ExpectOne<CS_PacketItemShopBuyReq>({"ItemBuyWindow/Mask/Board/Information/btn_buy"});
   EXPECT_FALSE(Sees("ItemBuyWindow"));
@@ -94,22 +113,29 @@ TEST_F(LateLine, TakesThePriceOnceInRooms) {
   Guest ada{server, "Ada"};
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Join(ada, "sesame");
-  ExpectOne<CS_PacketFireReq>(
-      {"SocialRoomWindow/Container/BottomRight/Fireworks", "PopupMenuWindow/Container/BL/BG/Grid/btn_00"});
-  UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
-  Seconds(0.5);
-  Tap("PresentWindow/Mask/Board/item_list/item_0");
-  ExpectOne<CS_PacketItemSendPresentReq>({"PresentSendWindow/Mask/Board/Information/btn_send"});
+  const std::vector<std::string> match{"SocialRoomWindow/Container/BottomRight/Fireworks",
+                                       "PopupMenuWindow/Container/BL/BG/Grid/btn_00"};
+  ExpectOne<CS_PacketFireReq>(match);
+  ExpectWord<CS_PacketFireReq>(match);
+  const std::vector<std::string> present{"SocialRoomWindow/Container/BottomRight/Grid/Gift",
+                                         "PresentWindow/Mask/Board/item_list/item_0",
+                                         "PresentSendWindow/Mask/Board/Information/btn_send",
+                                         "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
+  ExpectOne<CS_PacketItemSendPresentReq>(present);
+  for (int i = 0; i < 2; ++i)  // the room is free for the next as soon as the line is back
+    ExpectWord<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
 }
 
 TEST_F(LateLine, TakesThePriceOfAHugOnce) {
   Guest ada{server, "Ada"};
   Create({.password = "sesame"});
   Join(ada, "sesame");
-  Tap("DanceWaitingWindow/Container/BottomRight/Grid/Interact");
-  ExpectOne<CS_PacketRoomActionReq>({"InteractWindow/Mask/Board/item_list/item_3",
+  const std::vector<std::string> hug{"DanceWaitingWindow/Container/BottomRight/Grid/Interact",
+                                     "InteractWindow/Mask/Board/item_list/item_3",
                                      "InteractSendWindow/Mask/Board/Information/btn_send",
-                                     "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"});
+                                     "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
+  ExpectOne<CS_PacketRoomActionReq>(hug);
+  ExpectWord<CS_PacketRoomActionReq>(hug);
 }
 
 TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
@@ -130,8 +156,10 @@ TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
   ExpectOne<CS_PacketHongbaoSendReq>({"HongBaoListWindow/mask/ButtonOK", "HongBaoSendWindow/mask/ButtonOK"});
   UIManager::CloseWindow("HongBaoListWindow", true);
   Tap(kGuests + "TogglePangGuan");
-  ExpectOne<CS_PacketCoupleHongBaoReq>(
-      {kGuests + "BG/Scroll View/Grid/player_1_04/ButtonRedPackets", "SendRedPackets/Mask/ButtonOK"});
+  const std::vector<std::string> packet{kGuests + "BG/Scroll View/Grid/player_1_04/ButtonRedPackets",
+                                        "SendRedPackets/Mask/ButtonOK"};
+  ExpectOne<CS_PacketCoupleHongBaoReq>(packet);
+  ExpectWord<CS_PacketCoupleHongBaoReq>(packet);
 }
 
 TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsThere) {

@@ -38,11 +38,12 @@ struct RedPackets : Hall {
   std::shared_ptr<CS_PacketHongbaoGetRes> Catch(Guest& guest, int id) {
     return guest.Ask<CS_PacketHongbaoGetRes, CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
   }
-  ret_error_code Present(Guest& from, std::vector<int> to, unsigned amount) {
+  ret_error_code Present(Guest& from, std::vector<int> to, unsigned amount, bool toAll = false) {
     return from
         .Ask<CS_PacketCoupleHongBaoRes, CS_PacketCoupleHongBaoReq>([&](auto& request) {
           request.usersn = to;
           request.mcash.assign(to.size(), amount);
+          request.allpeople = toAll;
         })
         ->res;
   }
@@ -135,6 +136,9 @@ TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
   EXPECT_EQ(heard[0]->usersn, (std::vector{cleo.usersn, ben.usersn}));
   EXPECT_EQ(Present(ada, {ben.usersn}, 5), kYes) << "another guest, at once";
   EXPECT_EQ(Present(ada, {ben.usersn}, 5), ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
+  EXPECT_EQ(Present(cleo, {ben.usersn, ada.usersn}, 5, true), kYes);
+  EXPECT_EQ(Present(cleo, {ben.usersn}, 5), kYes) << "one of them, at once";
+  EXPECT_EQ(Present(cleo, {ben.usersn, ada.usersn}, 5, true), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
 TEST_F(RedPackets, TheTownGivesAndCatches) {
