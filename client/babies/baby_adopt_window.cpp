@@ -57,7 +57,10 @@ class BabyAdoptWindow : public UIWindow {
   void Leave(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
   void DropCameras();
-  AwaitedAnswer wish;
+  AwaitedAnswer wish{[](bool isGranted) {
+    AwaitedAnswer::Say(isGranted);
+    if (isGranted) UIManager::ReturnOpenWindow();  // the house shows who has come
+  }};
 };
 
 CLASS(BabyAdoptWindow, UIWindow);

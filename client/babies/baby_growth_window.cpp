@@ -367,8 +367,8 @@ void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyEvolUpRes, ms);
-  growth.End();
   const auto answer = Message::Read<CS_PacketBabyEvolRes>(ms);
+  if (answer->usersn == RoleManager::Instance().UID()) growth.End();
   if (answer->res != ret_error_code::ERROR_NONE) return;
   const auto record = BabyManager::Instance().GetBaby(answer->babyid);
   if (record && answer->usersn == RoleManager::Instance().UID()) {

@@ -2,6 +2,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -46,7 +47,7 @@ void BabyModifyNameWindow::onBtnOkClicked() {
       sentName.find_first_of("\n\r\t") != std::string::npos || sentName.ends_with(' '))
     return TopUI::Instance().ShowTip(Texts::kForbiddenName);
   if (!baby || sentName == baby->name) return onBtnCancelClicked();
-  Client::Send<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
+  AskedOnce::Ask<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
     request.babyid = babyid;
     request.name = sentName;
   });

@@ -2,6 +2,7 @@
 
 #include "client/model/babies/baby_texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -231,7 +232,7 @@ void BabyTaskWindow::onBtnRefreshClicked() {
 void BabyTaskWindow::SendBabyTasRefreshReq() {
   SCRIPTED(BabyTaskWindow, SendBabyTasRefreshReq);
   if (std::exchange(waitTaskInfo, true)) return;
-  Client::Send<CS_PacketBabyTaskRefreshReq>();
+  AskedOnce::Ask<CS_PacketBabyTaskRefreshReq>();
 }
 
 void BabyTaskWindow::TakeTask(Args pars) {

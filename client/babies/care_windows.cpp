@@ -111,8 +111,13 @@ void BabyThingInfo::Use() {
   });
 }
 
+template <class Answer>
+void BabyThingInfo::EndUse(const Bytes& ms) {  // not by what the partner does
+  if (Message::Read<Answer>(ms)->usersn == RoleManager::Instance().UID()) use.End();
+}
+
 BabyFeedItemInfo::BabyFeedItemInfo(Node* row) : BabyThingInfo(row) {
-  Listen<CS_PacketBabyFeedRes>([this](const Bytes&) { use.End(); });
+  Listen<CS_PacketBabyFeedRes>([this](const Bytes& ms) { EndUse<CS_PacketBabyFeedRes>(ms); });
 }
 
 void BabyFeedItemInfo::OnUseClicked() {
@@ -121,7 +126,7 @@ void BabyFeedItemInfo::OnUseClicked() {
 }
 
 BabyPlayItemInfo::BabyPlayItemInfo(Node* row) : BabyThingInfo(row) {
-  Listen<CS_PacketBabyPlayRes>([this](const Bytes&) { use.End(); });
+  Listen<CS_PacketBabyPlayRes>([this](const Bytes& ms) { EndUse<CS_PacketBabyPlayRes>(ms); });
 }
 
 int BabyPlayItemInfo::WhyNot(CoupleHouse& house) {

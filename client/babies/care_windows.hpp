@@ -23,6 +23,8 @@ class BabyThingInfo : public ChildWindow {
   bool BabyIsFree();  // else the player is told why not
   template <class Request>
   void Use();
+  template <class Answer>
+  void EndUse(const Bytes& ms);
   AwaitedAnswer use;
 };
 

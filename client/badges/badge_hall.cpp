@@ -3,6 +3,7 @@
 #include "client/badges/badge_shelves.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -156,12 +157,12 @@ void BadgeTaskWindow::onGetQuestInfoRes(const Bytes& stream) {
 
 void BadgeTaskWindow::OnClickGetTaskReward(Node* go) {
   SCRIPTED(BadgeTaskWindow, OnClickGetTaskReward, go);
-  claim.Ask<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
+  AskedOnce::Ask<CS_PacketAchGetReq>(
+      [&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
 }
 
 void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {
   SCRIPTED(BadgeTaskWindow, OnGetQuesetRewardRes, stream);
-  claim.End();
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketAchGetRes>(stream)->res)) return;
   TopUI::Instance().ShowTip(Texts::kGiftIsYours);
   RequestQuestInfoList();

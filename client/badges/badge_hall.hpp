@@ -1,5 +1,4 @@
 #pragma once
-#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -50,5 +49,4 @@ class BadgeTaskWindow : public UIWindow {
   bool isGuideChecked = false;
 
  private:
-  AwaitedAnswer claim;
 };

@@ -3,7 +3,7 @@
 
 #include "client/model/items/item.hpp"
 #include "client/model/items/reward_tip.hpp"
-#include "client/model/session/awaited_answer.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -35,7 +35,6 @@ class WaWaExchangeWindow : public UIWindow {
 
  private:
   std::map<Node*, int> dict;  // the thing of each cell
-  AwaitedAnswer claim;
 };
 CLASS(WaWaExchangeWindow, UIWindow);
 FIELDS(WaWaExchangeWindow, Process, curGotId, GotLst, grid, itemPfb, itemGos);
@@ -102,13 +101,12 @@ void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
 
 void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
   SCRIPTED(WaWaExchangeWindow, OnGetRewardExchange, go);
-  claim.Ask<CS_PacketWawaRewardGetReq>(
+  AskedOnce::Ask<CS_PacketWawaRewardGetReq>(
       [&](auto& request) { request.getid = curGotId = std::atoi(go->Parent()->name.c_str()); });
 }
 
 void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {
   SCRIPTED(WaWaExchangeWindow, OnGotRewardRes, ms);
-  claim.End();
   auto answer = Message::Read<CS_PacketWawaRewardGetRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   TellOfReward();

@@ -7,6 +7,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -127,9 +128,9 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
 
 void LetterWindow::Answer(bool accept) {
   if (Time::Real() - shownAt < kComesUp) return;
-  if (!GameNetHandler::Instance().CheckIsConnect() || !awaited.Begin()) return;
+  if (!GameNetHandler::Instance().CheckIsConnect()) return;
   auto& couples = LoversTreeMgr::Ins();
-  Client::Send<CS_PacketCoupleReplyReq>([&](auto& request) {
+  const bool isSent = AskedOnce::Ask<CS_PacketCoupleReplyReq>([&](auto& request) {
     request.sourcesn = sender;
     request.accept = accept;
     if (accept) {
@@ -139,7 +140,7 @@ void LetterWindow::Answer(bool accept) {
       request.content = couples.refusedMailContent();
     }
   });
-  OnAnswered();
+  if (isSent) OnAnswered();
 }
 
 void LetterWindow::OnRefuseClick() {
@@ -287,7 +288,6 @@ void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
 void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
   SCRIPTED(MyRecvLoveLetter, onReplyRes, ms);
   auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
-  if (answer->res != ret_error_code::ERROR_COUPLE_CONFESSION_REPLY_NOTICE) awaited.End();
   if (answer->res != ret_error_code{} || !IsOpen()) return;
   if (answer->accept) return OnCloseClick();
   std::erase_if(letters, [&](auto& letter) { return letter->usersn == answer->targetsn; });

@@ -1,6 +1,5 @@
 #pragma once
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 
@@ -40,7 +39,6 @@ class LetterWindow : public UIWindow {
                   int type);
   Ref<Image> tex1, tex2;  // of a plain letter and of a fine one
   int sender = 0;
-  AwaitedAnswer awaited;
 
  private:
   void Answer(bool accept);

@@ -1,5 +1,6 @@
 // A proposal: the words, the wait for an answer, and the partner's choice.
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/session/awaited_answer.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -24,6 +25,10 @@ class CoupleProposeWindow : public UIWindow {
 
  private:
   void GoToAnswer();
+  AwaitedAnswer awaited{[this](bool isGranted) {
+    AwaitedAnswer::Say(isGranted);
+    if (isGranted) GoToAnswer();
+  }};
 };
 CLASS(CoupleProposeWindow, UIWindow);
 FIELDS(CoupleProposeWindow, _ringId);
@@ -123,7 +128,7 @@ void CoupleProposeWindow::sendCoupleReq(int type) {
   const int self = RoleManager::Instance().UID();
   if (!couple || (couple->appmarriagesn && couple->appmarriagesn != self)) return;
   couple->ringcode = _ringId;
-  Client::Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
+  awaited.Ask<CS_PacketCoupleMarriageReq>([&](auto& request) {
     request.itemcode = _ringId;
     request.type = type;
     request.content = GetChildComponent<InputField>(kWordsOf)->Value();
@@ -158,6 +163,7 @@ void CoupleProposeWindow::onOK2Click() {
 void CoupleProposeWindow::onCoupleMarriageRes(const Bytes& ms) {
   SCRIPTED(CoupleProposeWindow, onCoupleMarriageRes, ms);
   auto answer = Message::Read<CS_PacketCoupleMarriageRes>(ms);
+  if (answer->res != ret_error_code::ERROR_COUPLE_MARRIAGE_NOTICE) awaited.End();
   if (answer->res != ret_error_code{}) return;
   if (answer->type == kFine) UIManager::OpenWindow("CoupleProposeWaitingWindow", {answer->itemcode});
   GoToAnswer();

@@ -3,6 +3,7 @@
 #include "client/couples/own_words.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -208,7 +209,7 @@ void CoupleChangeRingWindow::Buy(int ring) {
   const std::string money =
       Helper::GetLanguage(entry->CostType == CostType::Gold ? Texts::kGold : Texts::kDiamonds);
   Box::Ask("couple_rings", Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
-    Client::Send<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
+    AskedOnce::Ask<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
   });
   AliCollection::Instance().Push(kReport, [shop = entry->ShopID] {
     AliCollection::consumeForItems(Helper::GetLanguage(kRingShop), shop, 1);

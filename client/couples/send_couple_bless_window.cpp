@@ -1,7 +1,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
-#include "client/model/session/awaited_answer.hpp"
 #include "client/protocol/messages/blessings.hpp"
 
 using namespace Qm;
@@ -17,7 +17,7 @@ class SendCoupleBlessWindow : public UIWindow {
   int _coupleid = 0, _cost = 0;
 
  private:
-  AwaitedAnswer awaited;
+  bool isSent = false;
 };
 CLASS(SendCoupleBlessWindow, UIWindow);
 FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
@@ -26,7 +26,7 @@ void SendCoupleBlessWindow::OnInit() {
   SCRIPTED(SendCoupleBlessWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // the manager tells why not
-    if (awaited.End() && Message::Read<CS_PacketBlessRes>(stream)->res == ret_error_code{}) onNOClick();
+    if (isSent && Message::Read<CS_PacketBlessRes>(stream)->res == ret_error_code{}) onNOClick();
   });
 }
 
@@ -50,7 +50,7 @@ void SendCoupleBlessWindow::OnOpen(Args pars) {
 void SendCoupleBlessWindow::onOKClick() {
   SCRIPTED(SendCoupleBlessWindow, onOKClick);
   if (!_coupleid) return onNOClick();
-  awaited.Ask<CS_PacketBlessReq>([&](auto& request) {
+  isSent |= LoversTreeMgr::Ins().blessing.Ask<CS_PacketBlessReq>([&](auto& request) {
     request.coupleid = _coupleid;
     request.content =
         ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());

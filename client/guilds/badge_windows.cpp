@@ -4,6 +4,7 @@
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/pieces/payment.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -146,7 +147,7 @@ class GuildIconDetailWindow : public UIWindow {
     SCRIPTED(GuildIconDetailWindow, OnInit);
     Listen<CS_PacketGuildIconProcessRes>({this, &GuildIconDetailWindow::onGuildIconProcessRes});
     Listen<CS_PacketGuildModifyIconRes>({this, &GuildIconDetailWindow::onGuildModifyIconRes});
-    Listen<CS_PacketGuildIconRes>({this, &GuildIconDetailWindow::onGuildIconOpenRes});
+    payment.Watch<CS_PacketGuildIconRes>(*this, {this, &GuildIconDetailWindow::onGuildIconOpenRes});
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildIconDetailWindow, OnOpen, pars);
@@ -193,8 +194,7 @@ class GuildIconDetailWindow : public UIWindow {
   }
   void onBtnPromoteClicked() {
     SCRIPTED(GuildIconDetailWindow, onBtnPromoteClicked);
-    Client::Send<CS_PacketGuildIconReq>(
-        [&](auto& request) { request.guildicon = IsOwned(iconId) ? iconId + 1 : iconId; });
+    payment.Ask<CS_PacketGuildIconReq>([&](auto& request) { request.guildicon = nextGuildBadgeCfg->id; });
   }
   void onGuildModifyIconRes(const Bytes& ms) {
     SCRIPTED(GuildIconDetailWindow, onGuildModifyIconRes, ms);
@@ -204,7 +204,13 @@ class GuildIconDetailWindow : public UIWindow {
   void onGuildIconOpenRes(const Bytes& ms) {
     SCRIPTED(GuildIconDetailWindow, onGuildIconOpenRes, ms);
     auto answer = Message::Read<CS_PacketGuildIconRes>(ms);
+    payment.End();
     if (!Helper::CheckServerErrorCode(answer->res)) return;
+    if (!answer->guildicon) {  // made up: the window behind has not heard it
+      answer->guildicon = nextGuildBadgeCfg->id;
+      if (const auto all = UIManager::GetWindow<GuildIconWindow>())
+        all->onGuildIconOpenRes(Bytes(answer->Encode()));
+    }
     UIManager::OpenWindow("GuildIconOpenWindow", {answer->guildicon});
     onBtnCloseClicked();
   }
@@ -227,6 +233,7 @@ class GuildIconDetailWindow : public UIWindow {
                                                        : "[00ff00]{0}\n({1}{2}/{3})[-]",
                nextGuildBadgeCfg->info, Helper::GetLanguage(kSoFar), progress, nextGuildBadgeCfg->condition));
   }
+  Payment payment;
 };
 CLASS(GuildIconDetailWindow, UIWindow);
 FIELDS(GuildIconDetailWindow, iconId, guildBadgeCfg, nextGuildBadgeCfg);

@@ -134,6 +134,7 @@ void GuildSetWindow::onGuildMyInfoRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildMyInfoRes, ms);
   if (!IsOpen() || !GuildManager::Instance().SelfGuildId) return;
   members = GuildManager::Instance().members;
+  ShowMemberCount();
   if (showtype == kMembers) showMembers();
   if (showtype == kApplications) RefreshApplications();  // another officer may have decided
   ShowRedDot();

@@ -4,6 +4,7 @@
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -104,7 +105,7 @@ void UsePropInfo::OnBtnUseClicked() {
 void UsePropInfo::SendItemUseReq(bool b) {
   SCRIPTED(UsePropInfo, SendItemUseReq, b);
   if (!b) return;
-  Client::Send<CS_PacketItemUseReq>([&](auto& request) {
+  AskedOnce::Ask<CS_PacketItemUseReq>([&](auto& request) {
     request.itemcode = ItemId;
     request.itemcnt = 1;
   });

@@ -1,7 +1,9 @@
 #include "client/net/add_temp_msg_handle.hpp"
 
 #include "client/core/timer_manager.hpp"
+#include "client/net/answers.hpp"
 #include "client/net/client.hpp"
+#include "client/net/numbered.hpp"
 #include "client/protocol/messages/account.hpp"
 
 CLASS(AddTempMsgHandle, Object);
@@ -28,6 +30,13 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
   wait->ids = Frames::ReadIds(request->Encode());  // the answer travels under the same
   wait->Listen();
   TimerManager::Instance().AddTimer(kSeconds, {wait, &AddTempMsgHandle::OnTimeOut});
+  if (Numbered::IsWanted()) {
+    wait->paidAt = Time::Real();
+    wait->newLine = {MH_Reconnect, MA_Refresh,
+                     [wait](Args news) {  // it brings no answer to this, but to the next
+                       if (news.Get<bool>(1, false)) wait->Finish({});
+                     }};
+  }
   Client::Channel().Send(request);
   return wait;
 }
@@ -52,6 +61,7 @@ void AddTempMsgHandle::Recover() {
 
 void AddTempMsgHandle::OnDestroy() {
   listening = {};
+  newLine = {};
   std::erase(AskingForPlayers(), this);
   TimerManager::Instance().DelTimer({this, &AddTempMsgHandle::OnTimeOut});
 }
@@ -70,7 +80,12 @@ bool AddTempMsgHandle::IsAboutPlayer(const Bytes& stream) {
   return true;
 }
 
-void AddTempMsgHandle::OnTimeOut(Args) { Finish({}); }
+void AddTempMsgHandle::OnTimeOut(Args) {
+  constexpr float kBetweenLooks = 0.5f;
+  if (paidAt && Answers::MayStillCome(*paidAt))
+    return TimerManager::Instance().AddTimer(kBetweenLooks, {this, &AddTempMsgHandle::OnTimeOut});
+  Finish({});
+}
 
 void AddTempMsgHandle::Finish(Value answer) {
   auto then = std::exchange(callback, nullptr);

@@ -1,10 +1,12 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
 #include "client/net/frames.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
 // Asks something of the server and waits for the one answer. The callback runs exactly once: with the
-// answer's bytes, or with none after ten seconds.
+// answer's bytes, or with none after ten seconds. For what costs something it waits while the answer may
+// come.
 class AddTempMsgHandle : public Object {
  public:
   static AddTempMsgHandle* AddMsg(const std::shared_ptr<Message>& request, MethodCallback2 callback);
@@ -26,7 +28,9 @@ class AddTempMsgHandle : public Object {
   void Finish(Value answer);
 
   Qm::MsgListening listening;
+  Listening newLine;
   MethodCallback2 callback;
   Frames::Ids ids;
   std::optional<int> player;
+  std::optional<double> paidAt;
 };

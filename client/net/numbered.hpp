@@ -16,6 +16,7 @@ class Numbered {
 
   const std::int64_t number = New();
 
+  static bool IsWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
   // For scripts; 0 when the line did not take it.
   static std::int64_t Send(const std::shared_ptr<Message>& request);

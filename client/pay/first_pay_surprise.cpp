@@ -1,5 +1,6 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/pets/pet_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -90,7 +91,7 @@ void FirstPaySurprise::onBtnPayClicked(Node* go) {
 
 void FirstPaySurprise::onBtnGetClicked(Node* go) {
   SCRIPTED(FirstPaySurprise, onBtnGetClicked, go);
-  Client::Send<CS_PacketVipOnceRewardGetReq>([](auto& request) { request.viplevel = kGiftLevel; });
+  AskedOnce::Ask<CS_PacketVipOnceRewardGetReq>([](auto& request) { request.viplevel = kGiftLevel; });
 }
 
 void FirstPaySurprise::onRewardItemClicked() {

@@ -7,6 +7,7 @@
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/ask_while_open.hpp"
@@ -158,7 +159,7 @@ void RechargeWindow::onBtnVipClicked() {
 
 void RechargeWindow::onBtnGetClicked() {
   SCRIPTED(RechargeWindow, onBtnGetClicked);
-  Client::Send<CS_PacketVipOnceRewardGetReq>([&](auto& request) { request.viplevel = currentDescLevel; });
+  AskedOnce::Ask<CS_PacketVipOnceRewardGetReq>([&](auto& request) { request.viplevel = currentDescLevel; });
 }
 
 void RechargeWindow::onBtnPrevClicked() {

@@ -1,5 +1,4 @@
 #pragma once
-#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -55,7 +54,6 @@ class Riches : public RichesLabels, public Ears {
   void ShowDiscountCards(Args pars);
   void ShowOwnHearts();
 
-  AwaitedAnswer purchase;
   float time = 0;  // since the last tick
   bool _isShowDicount = false;
   int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one

@@ -3,6 +3,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/pay/riches.hpp"
 #include "client/pieces/cost_boxes.hpp"
@@ -52,24 +53,22 @@ void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, 
 
 void Riches::sendBuyMoneyReq() {
   SCRIPTED(Riches, sendBuyMoneyReq);
-  purchase.Ask<CS_PacketBuyMoneyReq>();
+  AskedOnce::Ask<CS_PacketBuyMoneyReq>();
 }
 
 void Riches::sendBuyTiliReq() {
   SCRIPTED(Riches, sendBuyTiliReq);
-  purchase.Ask<CS_PacketBuyHeartReq>();
+  AskedOnce::Ask<CS_PacketBuyHeartReq>();
 }
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyMoneyRes, ms);
-  purchase.End();
   if (IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin"))
     ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
 }
 
 void Riches::onBuyTiliRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTiliRes, ms);
-  purchase.End();
   IsBought(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
 }
 
@@ -115,12 +114,11 @@ void Riches::OnBuyWaWaIconClick() {
       return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
       return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
-    bar->purchase.Ask<CS_PacketClawToyTokenBuyReq>();
+    AskedOnce::Ask<CS_PacketClawToyTokenBuyReq>();
   });
 }
 
 void Riches::onBuyTokenRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTokenRes, ms);
-  purchase.End();
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketClawToyTokenBuyRes>(ms)->res)) ++BuyWaWaCount;
 }

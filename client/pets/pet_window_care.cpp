@@ -3,6 +3,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pets/pet_avatar_board_window.hpp"
 #include "client/pets/pet_window.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -68,7 +69,7 @@ void PetWindow::showFoods() {
 void PetWindow::onFoodSelect(Value row) {
   SCRIPTED(PetWindow, onFoodSelect, row);
   if (!Chosen()) return;
-  PetManager::Instance().meal.Ask<CS_PacketPetFeedReq>([&](auto& request) {
+  AskedOnce::Ask<CS_PacketPetFeedReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.itemcode = row.To<Ref<PetFoodInfo>>()->Data()->ID;
     request.itemcnt = 1;
@@ -204,9 +205,7 @@ void PetWindow::OnItemsBuy(int slot) {
 
 void PetWindow::onBtnUpgradeClicked() {
   SCRIPTED(PetWindow, onBtnUpgradeClicked);
-  if (Chosen())
-    PetManager::Instance().growth.Ask<CS_PacketPetEvolReq>(
-        [&](auto& request) { request.petuid = Chosen()->id; });
+  if (Chosen()) AskedOnce::Ask<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = Chosen()->id; });
 }
 
 void PetWindow::onBtnChangeClicked() {

@@ -7,6 +7,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/tasks/seven_bat_mgr.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -254,12 +255,11 @@ void SevenBatWindow::onLastRecvClick() {
 
 void SevenBatWindow::getTaskReward(int taskid) {
   SCRIPTED(SevenBatWindow, getTaskReward, taskid);
-  claim.Ask<CS_PacketSevenDayGetReq>([&](auto& request) { request.taskid = taskid; });
+  AskedOnce::Ask<CS_PacketSevenDayGetReq>([&](auto& request) { request.taskid = taskid; });
 }
 
 void SevenBatWindow::onGetRewardRes(const Bytes& ms) {
   SCRIPTED(SevenBatWindow, onGetRewardRes, ms);
-  claim.End();
   auto answer = Message::Read<CS_PacketSevenDayGetRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res) || !_taskcfgs.contains(answer->taskid)) return;
   _dirty = _taskcfgs[answer->taskid].got = true;

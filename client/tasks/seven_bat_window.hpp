@@ -1,6 +1,5 @@
 #pragma once
 #include "client/config/rows/events.hpp"
-#include "client/model/session/awaited_answer.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
@@ -64,7 +63,6 @@ class SevenBatWindow : public UIWindow {
 
   Held<TableUISet> _dayTables, _taskTables, _lastRewardTable;
   std::map<Node*, std::unique_ptr<TableUISet>> rewardLists;  // of the tasks' cells
-  AwaitedAnswer claim;
   std::int64_t wholeDaysLeft = 0;
   bool wasChatting = false;
 };

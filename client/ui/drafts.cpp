@@ -26,8 +26,9 @@ void Drafts::Return(std::string line, std::string words) {
   if (!words.empty()) drafts[line].returned.push_back(words);
 }
 
-void Drafts::Await(const std::string& way, const std::string& line, const std::string& words) {
-  awaited.push_back({way, line, words});
+void Drafts::Await(const std::string& way, const std::string& line, const std::string& words,
+                   std::int64_t number) {
+  awaited.push_back({way, line, words, number});
 }
 
 void Drafts::Answer(const std::string& way, bool hasArrived) {
@@ -40,6 +41,17 @@ void Drafts::Answer(const std::string& way, bool hasArrived) {
 
 bool Drafts::ReturnAwaited() {
   const auto lost = std::exchange(awaited, {});
+  for (auto& sent : lost)
+    if (sent.number)
+      unsure.push_back(sent);
+    else
+      Return(sent.line, sent.words);
+  return !lost.empty();
+}
+
+bool Drafts::ReturnUnsure(const std::vector<std::int64_t>& granted) {
+  auto lost = std::exchange(unsure, {});
+  std::erase_if(lost, [&](auto& sent) { return std::ranges::count(granted, sent.number) != 0; });
   for (auto& sent : lost) Return(sent.line, sent.words);
   return !lost.empty();
 }
@@ -50,5 +62,7 @@ void Drafts::Follow(InputField* input, std::string line) {
 }
 
 void Drafts::BelongTo(int player) {
-  if (std::exchange(owner, player) != player) drafts.clear();
+  if (std::exchange(owner, player) == player) return;
+  drafts.clear();
+  unsure.clear();
 }

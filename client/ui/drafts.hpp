@@ -14,12 +14,15 @@ class Drafts : public Singleton<Drafts> {
   void Keep(std::string line, std::string words);
   void Return(std::string line, std::string words);  // refused, or lost: they stand there when it is empty
   // On their way from their line. Each way has its answers in the order of sending, until the connection
-  // ends.
-  void Await(const std::string& way, const std::string& line, const std::string& words);
+  // ends. What costs something has a number, see Numbered.
+  void Await(const std::string& way, const std::string& line, const std::string& words,
+             std::int64_t number = 0);
   void Answer(const std::string& way, bool hasArrived);
-  bool ReturnAwaited();                              // false: there were none
-  void Follow(InputField* input, std::string line);  // shows them, and keeps what is written
-  void BelongTo(int player);                         // nobody reads another player's
+  bool ReturnAwaited();  // false: there were none. What has a number stays unsure
+  bool HasUnsure() const { return !unsure.empty(); }
+  bool ReturnUnsure(const std::vector<std::int64_t>& granted);  // by the own record; false: all have arrived
+  void Follow(InputField* input, std::string line);             // shows them, and keeps what is written
+  void BelongTo(int player);                                    // nobody reads another player's
 
  private:
   struct Draft {
@@ -28,8 +31,9 @@ class Drafts : public Singleton<Drafts> {
   };
   struct Sent {
     std::string way, line, words;
+    std::int64_t number = 0;
   };
   std::map<std::string, Draft> drafts;
-  std::deque<Sent> awaited;  // the oldest first
+  std::deque<Sent> awaited, unsure;  // the oldest first
   int owner = 0;
 };

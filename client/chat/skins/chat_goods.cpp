@@ -5,6 +5,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -54,7 +55,7 @@ bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
 }
 
 void ChatGoods::Buy(int id) {
-  Client::Send<CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = id; });
+  AskedOnce::Ask<CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = id; });
 }
 
 void ChatGoods::NoteBought(const ChatSettingInfo& row) {

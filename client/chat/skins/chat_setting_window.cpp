@@ -2,6 +2,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "engine/base/sort.hpp"
 
@@ -45,6 +46,9 @@ void ChatSettingWindow::OnInit() {
   OnTap("Mask/Background/ButtonClose", [this] { UIManager::CloseWindow(Name()); });
   Listen<CS_PacketSetPaoPaoRes>({this, &ChatSettingWindow::onSetPaoPaoRes});
   Listen<CS_PacketBuyPenRes>({this, &ChatSettingWindow::onBuyPenRes});
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it names what is the player's
+    for (auto& [id, element] : skinList) SetSkinUI(id);
+  });
 }
 
 void ChatSettingWindow::OnOpen(Args pars) {

@@ -3,6 +3,7 @@
 #include "client/couples/own_words.hpp"
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/widgets/follow.hpp"
 
@@ -136,7 +137,7 @@ void CoupleInfoWindow::onSendReqClick() {
     return;
   }
   if (couple->couplestatus != COUPLE_STATUS_WEDDING && couple->appmarriagesn == 0) {
-    Client::Send<CS_PacketCoupleMarriageReq>([&](auto& request) { request.itemcode = couple->ringcode; });
+    AskedOnce::Ask<CS_PacketCoupleMarriageReq>([&](auto& request) { request.itemcode = couple->ringcode; });
     couple->appmarriagesn = RoleManager::Instance().UID();  // a refusal asks for the record again
   }
   TreePanels::Show(TreePanels::kCourting);

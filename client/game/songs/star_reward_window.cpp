@@ -4,6 +4,7 @@
 #include "client/model/items/item.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -85,7 +86,7 @@ void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> rew
 void StarRewardItem::OnClickItem() {
   SCRIPTED(StarRewardItem, OnClickItem);
   if (!m_CanGet) return TopUI::Instance().ShowTip(kNotNow);
-  Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = m_Data->id; });
+  AskedOnce::Ask<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = m_Data->id; });
   GetChild("Canget")->SetActive(false);
   MethodCallback1 report([code = ItemCode(), count = m_Data->num] {
     AliCollection::gainItems(Helper::GetLanguage(kSourceOfGain), code, count);

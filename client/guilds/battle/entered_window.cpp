@@ -5,7 +5,7 @@
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item.hpp"
-#include "client/model/session/awaited_answer.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
@@ -58,7 +58,6 @@ class GuildBattleEnteredWindow : public UIWindow {
 
  private:
   void ShowSignedUp(bool isSigned);
-  AwaitedAnswer signUp;
 };
 CLASS(GuildBattleEnteredWindow, UIWindow);
 FIELDS(GuildBattleEnteredWindow, _timelab, _baoming, _cansai, _rednum, _GuildBattlePlan, _guildbattleticks,
@@ -152,7 +151,6 @@ void GuildBattleEnteredWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
 
 void GuildBattleEnteredWindow::onGuildBattleSignRes(const Bytes& ms) {
   SCRIPTED(GuildBattleEnteredWindow, onGuildBattleSignRes, ms);
-  signUp.End();
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleSignRes>(ms)->res)) return;
   TopUI::Instance().ShowTip(kSignedUp);
   GuildBattleMgr::Instance().SendSignInfoReq();
@@ -161,7 +159,7 @@ void GuildBattleEnteredWindow::onGuildBattleSignRes(const Bytes& ms) {
 
 void GuildBattleEnteredWindow::onbmClick() {
   SCRIPTED(GuildBattleEnteredWindow, onbmClick);
-  signUp.Ask<CS_PacketBattleSignReq>();
+  AskedOnce::Ask<CS_PacketBattleSignReq>();
 }
 
 // The ways on

@@ -9,6 +9,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -48,7 +49,7 @@ void GuildBattleBatDetailWindow::onReBat1Click(Song song) {
 void GuildBattleBatDetailWindow::onReBatClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onReBatClick, song);
   if (!Prepares(song->id)) return;
-  Client::Send<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; });
+  if (!AskedOnce::Ask<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; })) StopStart();
 }
 
 void GuildBattleBatDetailWindow::onGuildBattleBuyTimesRes(const Bytes& ms) {

@@ -6,6 +6,7 @@
 #include "client/model/media/comments.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -66,6 +67,9 @@ void InputVideoReviewWindow::OnInit() {
   SCRIPTED(InputVideoReviewWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketBuyPenRes>({this, &InputVideoReviewWindow::onBuyPenRes});
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // it names what is the player's
+    for (auto& cell : _penCells) cell->reset();
+  });
 }
 
 void InputVideoReviewWindow::OnOpen(Args pars) {

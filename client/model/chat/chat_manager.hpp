@@ -152,7 +152,9 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void HearLine(const std::shared_ptr<Answer>& answer, ChatChannel channel);
   template <class Request>
   void SendLine(const std::string& content, int type, ChatChannel channel);
-  void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent);
+  void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
+                   std::int64_t number = 0);
+  void SettleHorns(const Bytes& ownRecord);
   void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
   void ReturnUnanswered();
   void BlowAutoHorn(float seconds);

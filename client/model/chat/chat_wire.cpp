@@ -6,6 +6,9 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/awaited_answer.hpp"
+#include "client/net/numbered.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -41,6 +44,7 @@ void ChatManager::HearServer() {
   Listen<CS_PacketLeaveDalabaRes>({this, &ChatManager::onLeaveDalabaRes});
   Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
+  Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::SettleHorns});
 }
 
 // Sending
@@ -58,8 +62,9 @@ std::string ChatManager::DraftOf(ChatChannel channel, int partner) {
 }
 
 // Each line has its answer, in the same order. Words that nobody got go back to where they were written.
-void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent) {
-  Drafts::Instance().Await(NameOf(channel), DraftOf(channel, partner), words);
+void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
+                              std::int64_t number) {
+  Drafts::Instance().Await(NameOf(channel), DraftOf(channel, partner), words, sent ? number : 0);
   if (!sent) ReturnUnanswered();
 }
 
@@ -74,8 +79,20 @@ void ChatManager::ReturnUnanswered() {
   if (Drafts::Instance().ReturnAwaited()) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
+// Whether one was blown when its answer was lost with the line: nobody pays for a second one unawares.
+void ChatManager::SettleHorns(const Bytes& ownRecord) {
+  auto& drafts = Drafts::Instance();
+  if (!drafts.HasUnsure()) return;
+  if (!drafts.ReturnUnsure(Message::Read<CS_PacketUserinfoSelfRes>(ownRecord)->granted))
+    return AwaitedAnswer::Say(true);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+}
+
 template <class Request>
 void ChatManager::SendLine(const std::string& content, int type, ChatChannel channel) {
+  const bool isHorn = channel == ChatChannel::Area || channel == ChatChannel::World;
+  std::optional<Numbered> paid;
+  if (isHorn) paid.emplace();
   const bool sent = Client::Send<Request>([&](auto& request) {
     request.content = type == ChatMessage::kText ? ValidateText(content) : content;
     request.type = type;
@@ -83,7 +100,7 @@ void ChatManager::SendLine(const std::string& content, int type, ChatChannel cha
   // The automatic horn keeps its own words.
   const bool isWritten = type == ChatMessage::kText &&
                          !(channel == ChatChannel::World && isAutoLaba && content.starts_with(autoLabaText));
-  AwaitAnswer(channel, 0, isWritten ? content : "", sent);
+  AwaitAnswer(channel, 0, isWritten ? content : "", sent, paid ? paid->number : 0);
 }
 
 void ChatManager::SendChatXiaoLaBaReq(std::string content, int type) {

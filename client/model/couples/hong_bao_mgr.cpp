@@ -4,6 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/net/answers.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -114,7 +115,7 @@ void HongBaoMgr::onHongBaoInfoRes(const Bytes& stream) {
 
 void HongBaoMgr::HongBaoGetReq(int id) {
   SCRIPTED(HongBaoMgr, HongBaoGetReq, id);
-  Client::Send<CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
+  AskedOnce::Ask<CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
 }
 
 void HongBaoMgr::onHongBaoGetRes(const Bytes& stream) {

@@ -67,10 +67,8 @@ LoversTreeMgr::LoversTreeMgr()
                     "SeparateLetter",         "CreateWeddinRoomWindow", "RecvConfessionWindow",
                     "CoupleChangeRingWindow", "ProposedTipWindow",      "LoversTreeCloseLimitWindow",
                     "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"},
-      letter([](bool isGranted) {
-        AwaitedAnswer::Say(isGranted);
-        if (isGranted) UIManager::CloseWindow("ConfessReCheckWindow", true);
-      }) {
+      letter(AwaitedAnswer::Deliver<CS_PacketCoupleConfessionRes>),
+      blessing(AwaitedAnswer::Deliver<CS_PacketBlessRes>) {
   Listen(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset});
   Listen(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked});
   Listen<CS_PacketCoupleInfoRes>({this, &LoversTreeMgr::OnCoupleInfoRes});
@@ -96,6 +94,7 @@ LoversTreeMgr::LoversTreeMgr()
   Listen<CS_PacketWeddingRoomlistRes>({this, &LoversTreeMgr::onWeddingListRes});
   Listen<CS_PacketWeddingRoomUpdateRes>({this, &LoversTreeMgr::onWeddingUpdateBroadcast});
   Listen<CS_PacketRoomWeddingStaffRewardRes>({this, &LoversTreeMgr::onWeddingStaffRewardRes});
+  Listen<CS_PacketBlessRes>([this](const Bytes&) { blessing.End(); });
   Listen<CS_PacketBlessRes>({this, &LoversTreeMgr::onCoupleBlessRes});
   Listen<CS_PacketBlesscostRes>({this, &LoversTreeMgr::onBlessCostRes});
   auto askAgain = [this](const Bytes&) { SendCoupleInfoReq(); };  // the record has the babies, too

@@ -41,7 +41,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
   std::vector<Gain> redPacketGains;                       // the oldest first
   Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
-  AwaitedAnswer letter;  // the latest that was sent, also when its sheet has closed
+  AwaitedAnswer letter, blessing;  // the latest that was sent, also when its sheet has closed
 
   LoversTreeMgr();
   static LoversTreeMgr& Ins() { return Instance(); }

@@ -7,6 +7,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -55,7 +56,12 @@ void Accept(int guild) {
 }
 }  // namespace
 
-GuildManager::GuildManager() {
+GuildManager::GuildManager()
+    : enlargement([this](bool isGranted) {  // perhaps not all that she wanted
+        if (!isGranted || !SelfGuildInfoDetail) return AwaitedAnswer::Say(isGranted);
+        TopUI::Instance().ShowTip(
+            Format(Helper::GetLanguage("guild_room_now"), SelfGuildInfoDetail->maxuser));
+      }) {
   Listen(MH_RESET, MA_RESET, {this, &GuildManager::reset});
   Listen<CS_PacketGuildMyInfoRes>({this, &GuildManager::onGuildMyInfoRes});
   Listen<CS_PacketGuildInviteRes>({this, &GuildManager::onGuildInviteRes});
@@ -101,7 +107,7 @@ void GuildManager::removeCandidate(int usersn) {
 
 void GuildManager::RenameReq(std::string name) {
   SCRIPTED(GuildManager, RenameReq, name);
-  Client::Send<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
+  AskedOnce::Ask<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
 }
 
 bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {

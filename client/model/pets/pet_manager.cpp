@@ -132,7 +132,6 @@ void PetManager::Apply(const Bytes& ms, Change change) {
 
 void PetManager::onPetUpgradeRes(const Bytes& ms) {
   SCRIPTED(PetManager, onPetUpgradeRes, ms);
-  growth.End();
   Apply<CS_PacketPetEvolRes>(ms, [](auto& pet, auto& answer) { pet.maxevol = answer.evol; });
 }
 
@@ -151,7 +150,6 @@ void PetManager::onPetRenameRes(const Bytes& ms) {
 
 void PetManager::onPetFeedRes(const Bytes& ms) {
   SCRIPTED(PetManager, onPetFeedRes, ms);
-  meal.End();
   Apply<CS_PacketPetFeedRes>(ms, [](auto& pet, auto& answer) {
     pet.feed = std::min(pet.feed + ItemDataManager::Instance().GetItem(answer.itemcode)->Value, kFull);
   });

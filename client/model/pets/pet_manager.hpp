@@ -1,6 +1,5 @@
 #pragma once
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/model/session/awaited_answer.hpp"
 #include "client/net/ears.hpp"
 
 namespace Qm {
@@ -18,7 +17,6 @@ class PetManager : public Singleton<PetManager>, public Ears {
   std::vector<Record> pets;
   Held<Qm::PetInfo> currentPet;                 // the one taken along
   bool isLevelUp = false, needMsgFeed = false;  // whoever tells the player clears them
-  AwaitedAnswer meal, growth;                   // the latest, also when the window has closed
 
   PetManager();
   void petInfoReq();

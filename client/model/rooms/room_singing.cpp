@@ -2,6 +2,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -153,7 +154,7 @@ void Room::GetAnchorRoomInfoReq() {
 
 void Room::AnchorSelectSongReq(int musicid) {
   SCRIPTED_STATIC(Room, AnchorSelectSongReq, musicid);
-  Client::Send<CS_PacketAchorAddsongReq>([&](auto& request) { request.musicid = musicid; });
+  AskedOnce::Ask<CS_PacketAchorAddsongReq>([&](auto& request) { request.musicid = musicid; });
 }
 
 void Room::AnchorDeleteSongReq(int usersn, int musicid) {

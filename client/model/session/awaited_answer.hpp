@@ -9,6 +9,13 @@ class AwaitedAnswer : Ears {
   // What became of a request when its answer was lost; as a rule the player is told.
   using Outcome = std::function<void(bool isGranted)>;
   static void Say(bool isGranted);
+  // As if the answer had come, for handlers that need nothing but its `res`.
+  template <class Answer>
+  static void Deliver(bool isGranted) {
+    if (!isGranted) return Say(false);
+    const auto answer = Message::New<Answer>();
+    Client::Dispatcher().Dispatch(answer->kFamily, answer->kMessage, Bytes(answer->Encode()));
+  }
 
   explicit AwaitedAnswer(Outcome whenLost = Say);
   AwaitedAnswer(const AwaitedAnswer&) = delete;

@@ -77,14 +77,18 @@ void CreateRoomWindow::OnClickOK(Node* go) {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
   if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
     return TopUI::Instance().ShowTip(kForbiddenName);
-  if (!creation.Begin()) return;
   auto request = Message::New<CS_PacketRoomCreateReq>();
   request->roomname = name;
   request->roomkind = _roomkind;
   request->passwd = _roomPwd->Value();
   request->teammode = _teamMode;
   OnSetParams(request);
-  Client::Channel().Send(request);
+  asked = request;
+  Send();
+}
+
+void CreateRoomWindow::Send() {
+  creation.Ask([this] { Client::Channel().Send(asked); });
 }
 
 void CreateRoomWindow::CreateRoomRes(const Bytes& ms) {

@@ -35,7 +35,11 @@ class CreateRoomWindow : public UIWindow {
 
  private:
   void Turn(int step);
-  AwaitedAnswer creation;  // a second tap would open a second room
+  void Send();
+  Held<Message> asked;
+  AwaitedAnswer creation{[this](bool isGranted) {  // when the way in was lost, another room is as good
+    isGranted ? Send() : AwaitedAnswer::Say(false);
+  }};
 };
 
 class CreateDanceRoomWindow : public CreateRoomWindow {

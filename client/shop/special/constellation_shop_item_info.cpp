@@ -3,6 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -66,7 +67,7 @@ void Cell::OnBuy() {
 void Cell::OnEnsureBuy(bool b) {
   SCRIPTED(ConstellationShopItemInfo, OnEnsureBuy, b);
   if (!b) return;
-  Client::Send<Qm::CS_PacketItemExchangeReq>(
+  AskedOnce::Ask<Qm::CS_PacketItemExchangeReq>(
       [&](auto& request) { request.exchangeshopid = _ExhchangeData->shopid; });
   if (_OnBuy) _OnBuy(_ExhchangeData);
 }

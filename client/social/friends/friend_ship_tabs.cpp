@@ -6,6 +6,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
@@ -90,7 +91,7 @@ void FriendShipGift::SetItemData(Node* item, std::shared_ptr<FriendGift> gift) {
 
 void FriendShipGift::OnGotReward(Node* go) {
   SCRIPTED(FriendShipGift, OnGotReward, go);
-  Client::Send<CS_PacketFriendQuestGetReq>([&](auto& request) { request.id = NumberOf(go->Parent()); });
+  AskedOnce::Ask<CS_PacketFriendQuestGetReq>([&](auto& request) { request.id = NumberOf(go->Parent()); });
 }
 
 void FriendShipGift::AddRewardButton(Button* button, std::shared_ptr<Item> item) {

@@ -18,6 +18,13 @@ function AskServer(name, fields, answered, kind)
   end)
 end
 
+-- For what costs or brings something: one of its kind is on its way at a time, and after a lost line the player hears what
+-- became of it.
+function AskServerOnce(name, fields, answered, kind)
+  local ids = Messages.New(name)
+  return AskedOnce.Send(ids.id1, ids.id2, function() AskServer(name, fields, answered, kind) end)
+end
+
 -- Whoever hears has ears. Until they stop, they hear each message of a name, and each local event of a key:
 --
 --   self.ears = Ears()

@@ -19,7 +19,7 @@ function FragmentItemTipWindow:OnOpen(pars)
   make:SetIsEnabled(owned >= fragment.Value)
   self:OnTap('Mask/Board/btn_make', function()
     make:SetIsEnabled(false)
-    AskServer('CS_PacketFragExchangeReq', { itemcode = whole, fragments = fragment.Value })
+    AskServerOnce('CS_PacketFragExchangeReq', { itemcode = whole, fragments = fragment.Value })
     self:onBtnCloseClicked()
   end)
 end

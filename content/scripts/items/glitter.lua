@@ -38,7 +38,7 @@ end
 function Glitter.Suits(item) return item.Type == Qm.BIGTYPE.BIGTYPE_AVATAR and BagDataManager.Instance:CheckHasItem(item.ID) end
 
 local function change(name, fields)
-  AskServer(name, fields, function(answer)
+  AskServerOnce(name, fields, function(answer)
     if answer and Helper.CheckServerErrorCode(answer.res) then GameNetHandler.Instance:GetSelfUserInfoReq() end
   end)
 end

@@ -5,7 +5,7 @@ NameCard = {}
 local kHasNone = 1071
 
 local function ask(name)
-  AskServer('CS_PacketChangeNickReq', { newnick = name }, function(answer)
+  AskServerOnce('CS_PacketChangeNickReq', { newnick = name }, function(answer)
     if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
     Hint('name_card_done', name)
     GameNetHandler.Instance:GetSelfUserInfoReq()

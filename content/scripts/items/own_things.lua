@@ -117,7 +117,7 @@ end
 function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
   local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, OwnThings.Proceeds(item, number), number)
-  Box.Ask(item.Name, question, function() AskServer('CS_PacketItemSellReq', { itemcode = { item.ID } }) end, nil, Text 'bag_sell')
+  Box.Ask(item.Name, question, function() AskServerOnce('CS_PacketItemSellReq', { itemcode = { item.ID } }) end, nil, Text 'bag_sell')
 end
 
 function OwnThings.ShowUse(answer)

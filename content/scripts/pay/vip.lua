@@ -66,7 +66,7 @@ local function fillManagers()
 end
 
 function VipManager:ReqeustVipReward()
-  AskServer('CS_PacketVipOnceRewardGetReq', { viplevel = Vips.daily })
+  AskServerOnce('CS_PacketVipOnceRewardGetReq', { viplevel = Vips.daily })
 end
 
 function VipWelfare:OnGotReward() VipManager.Ins:ReqeustVipReward() end

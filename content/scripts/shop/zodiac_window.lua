@@ -80,6 +80,6 @@ function ConstellationShopWindow:Redraw()
   Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', self.redrawCost),
     function()
       self.redrawCost = nil  -- until the new offers are there: a draw on its way is not paid again
-      AskServer 'CS_PacketExchangeShopResetReq'
+      AskServerOnce 'CS_PacketExchangeShopResetReq'
     end)
 end

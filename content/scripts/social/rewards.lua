@@ -31,6 +31,6 @@ function ListNaiveBoyWindow:setCell(cell)
   row:SetActive(task ~= nil)
   if not task then return end
   showReward(row, task.giftid, task.content, entry._curvalue, task.val1, false,
-    function() AskServer('CS_PacketInviteMaskTaskGetReq', { taskid = task.id }) end)
+    function() AskServerOnce('CS_PacketInviteMaskTaskGetReq', { taskid = task.id }) end)
   Listener.Get(row:Find 'Thing'):SetClick(function() ItemCell.ShowTip(task.giftid) end)
 end

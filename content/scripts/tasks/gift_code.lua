@@ -22,7 +22,7 @@ function GiftCode.Send(window)
   if not ok:IsEnabled() then return end  -- the answer is on its way
   if not code:find '%S' then return TopUI.Instance:ShowTip(Text 'code_none', kTipStays, nil) end
   ok:SetIsEnabled(false)
-  AskServer('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
+  AskServerOnce('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
     if window.isOpen then ok:SetIsEnabled(true) end
     if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
     if window.isOpen then window.window:GetChild('Code'):SetActive(false) end

@@ -38,7 +38,7 @@ function Holiday.Take()
   if not readyAt then return end  -- a second tap
   if not Holiday.IsReady() then return TopUI.Instance:ShowTip(Holiday.About(), 0.5, nil) end
   readyAt = nil
-  AskServer('CS_PacketHolidayRewardGetReq', {}, function(answer)
+  AskServerOnce('CS_PacketHolidayRewardGetReq', {}, function(answer)
     Holiday.Ask()  -- also when no answer has come
     if answer and Helper.CheckServerErrorCode(answer.res) then
       Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })

@@ -99,14 +99,15 @@ function TaskWindow:BuyPlan()
   if own.Diamond < values.FUNDS_COST then return Riches.OfferTopUp() end
   local plan = TaskLists.plan
   Box.Ask(Text 'task_plan', Text('task_plan_ask', values.FUNDS_COST, TaskLists.offer.count, plan[#plan].goal),
-    function() AskServer 'CS_PacketBuyGrowReq' end)
+    function() AskServerOnce 'CS_PacketBuyGrowReq' end)
 end
 
 function TaskWindow:Take(task)
   if self.taking then return end
-  self.taking, self.taken = true, task
   local tab = kTabs[self.tab]
-  AskServer(tab.take, { [tab.key] = task.id, id = self.tab == 'Online' and kTimeOnline or nil })
+  if AskServerOnce(tab.take, { [tab.key] = task.id, id = self.tab == 'Online' and kTimeOnline or nil }) then
+    self.taking, self.taken = true, task
+  end
 end
 
 function TaskWindow:Taken(answer)

@@ -61,6 +61,7 @@ Texts.Add('en', {
   guild_settings = 'Guild setup',
   guild_general = 'General',
   guild_more_room = 'More room',
+  guild_room_now = 'Your guild has room for {0} members now.',
   guild_open_door = 'Anybody may join at once',
   guild_words = 'Your guild',
   guild_new_name = 'New name',

@@ -1,5 +1,6 @@
 // Words that are written and have not arrived.
 #include "tests/client/chat/in_chat_window.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 
 using namespace Qm;
@@ -68,6 +69,20 @@ TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   Open("ChatWindow", {ChatChannel::Private, 77001});  // whom nobody knows
   Write("Anybody?");
   Until("a refused line", [&] { return Written(input) == "Anybody?"; });
+}
+
+TEST_F(Drafting, NobodyPaysForASecondHornUnawares) {
+  const std::string input = kHorn + "InputChat";
+  server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
+  Open("ChatWindow", {ChatChannel::World});
+  Type(input, "Hello town");
+  LoseTheAnswer<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
+  HearThat(*this, "That went through after all.");
+  EXPECT_EQ(Written(input), "");
+
+  Type(input, "Who dances?");
+  LoseWithTheLine<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
+  Until("what nobody got", [&] { return Written(input) == "Who dances?"; });
 }
 
 }  // namespace

@@ -96,7 +96,7 @@ TEST_F(LateLine, TakesThePriceOnceInTown) {
   Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_setting");
   const std::vector<std::string> room{"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes};
   ExpectOne<CS_PacketGuildEnlargeReq>(room);
-  ExpectWord<CS_PacketGuildEnlargeReq>(room);
+  ExpectWord<CS_PacketGuildEnlargeReq>(room, "Your guild has room for 40 members now.");
   UIManager::CloseWindow("GuildSetWindow", true);
   UIManager::ReturnOpenWindow();
   Open("PetWindow");
@@ -177,6 +177,45 @@ TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsTher
   Type(form + "Information/input_guild_name", "Roof Cats");
   LoseTheAnswer<CS_PacketGuildCreateReq>(*this, [&] { Tap(form + "Bottom/btn_ensure"); });
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
+}
+
+TEST_F(LateLine, LeavesTheLetterToSomebodyElseOpen) {
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+  const std::string letter = "ConfessReCheckWindow/Mask/Background/";
+  Open("ConfessReCheckWindow", {ada.usersn});
+  LoseTheAnswer<CS_PacketCoupleConfessionReq>(*this, [&] {
+    Tap(letter + "OKOne");
+    Tap(letter + "ButtonClose");
+    Open("ConfessReCheckWindow", {ben.usersn});
+  });
+  HearThat(*this, "Your letter is on its way.");
+  EXPECT_TRUE(Sees(letter));
+}
+
+TEST_F(LateLine, TellsWhatBecameOfWhatNoWindowWaitsFor) {
+  constexpr int kHoodie = 20400, kNameCard = 100030;
+  const std::string things = "BagWindow/Right/Page/", name = "ModifyNameWindow/Mask/Board/";
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kHoodie, Server::Bag::kForEver);
+    Server::Bag::Give(server, usersn, kNameCard, 1);
+  });
+  Seconds(1);
+  Open("BagWindow");
+  Tap(things + "Kind3");
+  Tap(things + "Things/View/Grid/Choice1");
+  ExpectWord<CS_PacketItemSellReq>({"BagWindow/Right/Sell", kYes});
+
+  auto rename = [&](const std::string& to) {
+    Lua("NameCard.Use()");
+    Type(name + "input_name", to);
+    Tap(name + "Buttons/OK");
+  };
+  LoseWithTheLine<CS_PacketChangeNickReq>(*this, [&] { rename(" June"); });
+  HearThat(*this, "That did not work. Please try again.");
+  rename("s");
+  const std::string tip = "TopUI/Tips/Tip(Clone)";
+  Until("a greeting", [&] { return Sees(tip) && Text(tip).starts_with("Hello"); });
+  EXPECT_EQ(Text(tip), "Hello, Juno Junes!");
 }
 
 TEST_F(LateLine, OpensOneChestWhileSheDresses) {

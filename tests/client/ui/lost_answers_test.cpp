@@ -151,8 +151,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     Tap("HallWindow/BottomRight/Create");
     Tap("CreateDanceRoomWindow/Ensure");
   });
-  Tap("CreateDanceRoomWindow/Ensure");
-  WaitFor("DanceWaitingWindow");
+  WaitFor("DanceWaitingWindow");  // the way in was lost, and is asked for anew
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }
 
