@@ -292,8 +292,11 @@ void GameNetHandler::LeaveAccount() {
 // Two frames, so that all who hear of the reset have done with it before scene and windows go.
 void GameNetHandler::ReturnLoginUI() {
   SCRIPTED(GameNetHandler, ReturnLoginUI);
+  if (isLeaving || UIManager::GetWindow("LaunchWindow")) return;
+  isLeaving = true;
   UIManager::CloseAllWindow();  // what is written there is kept while it is known who has written it
   ForgetSession();
+  Client::Instance().tcpClient->Close();  // what is still on its way would sign in again
   AliCollection::offlineRole();
   auto reset = MethodCallback1([] { ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {}); });
   Upstairs::AddWorkLead(Args{0.0f, reset, 0.0f, MethodCallback1(this, &GameNetHandler::LeaveScenes),
@@ -307,6 +310,7 @@ void GameNetHandler::LeaveScenes() {
 }
 
 void GameNetHandler::OpenLaunchWindow() {
+  isLeaving = false;
   Client::Instance().tcpClient->Close();
   TopUI::Instance().HideAll();
   UIManager::CloseAllWindow();

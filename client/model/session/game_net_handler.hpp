@@ -106,6 +106,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
  private:
   void LeaveScenes();
   void OpenLaunchWindow();
+  bool isLeaving = false;  // from the sign-out until the launch window opens
   void NoWayIn();
   void TablesFailed();
   void WatchLink(Args = nullptr);

@@ -14,3 +14,21 @@ TEST_F(Playing, AServerThatSaysNothingMoreIsCalledAnew) {
   Open("DanceHallWindow");
   WaitFor("HallWindow/Page/Scroll View/Grid");
 }
+
+// The answers to the new sign-in are still on their way then.
+TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
+  const std::string out = "ReconnectServerWindow/Board/SignIn", in = "LoginWindow/Welcome/Continue";
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {
+      session.server.After(0.1, [line = session.weak_from_this(), body] {
+        if (const auto to = line.lock()) to->SendBody(body);
+      });
+    };
+  });
+  server.CutLines();
+  Until("the search", [&] { return Reaches(out); });
+  Tap(PointOf(WaitFor(out)));
+  WaitFor(in, 60);
+  Seconds(3);
+  EXPECT_TRUE(Reaches(in));
+}
