@@ -47,7 +47,7 @@ void BabyModifyNameWindow::onBtnOkClicked() {
       sentName.find_first_of("\n\r\t") != std::string::npos || sentName.ends_with(' '))
     return TopUI::Instance().ShowTip(Texts::kForbiddenName);
   if (!baby || sentName == baby->name) return onBtnCancelClicked();
-  AskedOnce::Ask<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
+  AskedOnce::AskAlone<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
     request.babyid = babyid;
     request.name = sentName;
   });

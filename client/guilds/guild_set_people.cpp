@@ -135,6 +135,7 @@ void GuildSetWindow::onGuildMyInfoRes(const Bytes& ms) {
   if (!IsOpen() || !GuildManager::Instance().SelfGuildId) return;
   members = GuildManager::Instance().members;
   ShowMemberCount();
+  setGuildName({});
   if (showtype == kMembers) showMembers();
   if (showtype == kApplications) RefreshApplications();  // another officer may have decided
   ShowRedDot();

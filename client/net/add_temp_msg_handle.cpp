@@ -36,6 +36,7 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
                      [wait](Args news) {  // it brings no answer to this, but to the next
                        if (news.Get<bool>(1, false)) wait->Finish({});
                      }};
+    wait->signOut = {MH_RESET, MA_RESET, [wait](Args) { wait->Recover(); }};
   }
   Client::Channel().Send(request);
   return wait;
@@ -62,6 +63,7 @@ void AddTempMsgHandle::Recover() {
 void AddTempMsgHandle::OnDestroy() {
   listening = {};
   newLine = {};
+  signOut = {};
   std::erase(AskingForPlayers(), this);
   TimerManager::Instance().DelTimer({this, &AddTempMsgHandle::OnTimeOut});
 }

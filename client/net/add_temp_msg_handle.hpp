@@ -28,7 +28,7 @@ class AddTempMsgHandle : public Object {
   void Finish(Value answer);
 
   Qm::MsgListening listening;
-  Listening newLine;
+  Listening newLine, signOut;
   MethodCallback2 callback;
   Frames::Ids ids;
   std::optional<int> player;

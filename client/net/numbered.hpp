@@ -18,11 +18,19 @@ class Numbered {
 
   static bool IsWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
+  // What answers a request repeats its number. Of a server that has never done so, anything may be the
+  // answer.
+  static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
+  static void NoteHeard(std::int64_t number) {
+    heard = number;
+    areRepeated |= number != 0;
+  }
   // For scripts; 0 when the line did not take it.
   static std::int64_t Send(const std::shared_ptr<Message>& request);
 
  private:
   static std::int64_t New();
   const std::int64_t before;
-  static inline std::int64_t wanted = 0;
+  static inline std::int64_t wanted = 0, heard = 0;  // of the next request; of the latest message
+  static inline bool areRepeated = false;
 };

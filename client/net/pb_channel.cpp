@@ -38,6 +38,8 @@ void PBChannel::Handle(Bytes body) {
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
   Answers::NoteHeard(ids);
+  Numbered::NoteHeard(ids.number);
+  body.erase(0, Frames::NumberInFront(ids.number).size());
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }
 

@@ -215,9 +215,17 @@ bool GameServer::Do(const std::function<void()>& job) {
   return done.get_future().get();
 }
 
+namespace {
+struct Served {  // a request, while its handler runs
+  Served(Session& session, std::int64_t number) : session(session) { session.number = number; }
+  ~Served() { session.number = 0; }
+  Session& session;
+};
+}  // namespace
+
 void GameServer::Handle(Session& session, std::string_view body) {
   const auto ids = Frames::ReadIds(body);
-  session.number = ids.number;
+  const Served served{session, ids.number};
   if (recordsRequests && !session.isInhabitant) {
     auto& kept = received[ids.Key()];
     kept.emplace_back(body);

@@ -118,10 +118,11 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message, bool isNews) {
-  std::string body = message.Encode();
+  const std::string head = Frames::NumberInFront(number);  // what answers a request repeats its number
+  std::string body = head + message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     server.LogOnce(LogLevel::Error, Format("{0} is too long to be sent.", message.Members().name));
-    body = Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+    body = head + Shortened(message, Qm::ret_error_code::ERROR_OPERATE_FAILED);
   }
   server.outbox.push_back(
       {.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body), .isNews = isNews});

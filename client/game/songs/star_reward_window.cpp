@@ -11,6 +11,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -97,6 +98,7 @@ void StarRewardItem::OnClickItem() {
 void StarRewardWindow::OnInit() {
   SCRIPTED(StarRewardWindow, OnInit);
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &StarRewardWindow::OnRoomStarGetRes});
+  Listen<Qm::CS_PacketStarInfoRes>([this](const Bytes&) { UpdateUI(); });
   OnTap("Mask", {this, &StarRewardWindow::OnClickClose});
   OnTap("Board/Close", {this, &StarRewardWindow::OnClickClose});
 }
@@ -105,6 +107,7 @@ void StarRewardWindow::OnOpen(Args pars) {
   SCRIPTED(StarRewardWindow, OnOpen, pars);
   m_CurMode = pars.Get<Qm::GAMEMODE>(0);
   UpdateUI();
+  AskWhileOpen::Again(Root, [] { MusicManager::Instance().GetStarInfoReq(); });
 }
 
 void StarRewardWindow::UpdateUI() {

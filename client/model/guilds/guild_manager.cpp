@@ -107,7 +107,7 @@ void GuildManager::removeCandidate(int usersn) {
 
 void GuildManager::RenameReq(std::string name) {
   SCRIPTED(GuildManager, RenameReq, name);
-  AskedOnce::Ask<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
+  AskedOnce::AskAlone<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
 }
 
 bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {

@@ -1,20 +1,36 @@
 #pragma once
-#include <map>
+#include <list>
+#include <set>
 
 #include "client/model/session/awaited_answer.hpp"
+#include "client/net/frames.hpp"
 
-// Requests that cost or bring something, and that no window need wait for: each kind is on its way once, and
-// after a lost line the player hears what became of it. Scripts say AskServerOnce.
+// Requests that cost or bring something, and that no window need wait for: each is on its way once, and after
+// a lost line the player hears what became of it. Scripts say AskServerOnce.
 class AskedOnce : public Singleton<AskedOnce>, public Ears {
  public:
   // AskedOnce::Ask<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = id; });
   // False when it did not go out, which the player has heard.
   template <class Request>
-  static bool Ask(const std::function<void(Request&)>& fill = nullptr) {
-    return Send(Request::kFamily, Request::kMessage, [&] { Client::Send<Request>(fill); });
+  static bool Ask(const std::function<void(Request&)>& fill = nullptr, bool isAlone = false) {
+    const auto request = Message::New<Request>();
+    if (fill) fill(*request);
+    return Send(request, isAlone, [&] { Client::Channel().Send(request); });
   }
-  static bool Send(Qm::PacketID family, Qm::PacketID2 message, const MethodCallback1& send);
+  // The same, for what is pointless twice, as another name is before the first has been answered.
+  template <class Request>
+  static bool AskAlone(const std::function<void(Request&)>& fill) {
+    return Ask(fill, true);
+  }
+  static bool Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send);
 
  private:
-  std::map<std::pair<Qm::PacketID, Qm::PacketID2>, AwaitedAnswer> latest;
+  struct Asked {
+    std::uint32_t kind = 0;
+    std::string request;
+    AwaitedAnswer answer;
+  };
+  void HearKind(Frames::Ids ids);
+  std::list<Asked> all;  // the oldest first
+  std::set<std::uint32_t> heardKinds;
 };

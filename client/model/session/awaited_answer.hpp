@@ -28,6 +28,7 @@ class AwaitedAnswer : Ears {
   }
   bool Ask(const std::function<void()>& send);
   bool IsOnItsWay() const { return number != 0; }  // what was asked so
+  std::int64_t Number() const { return number; }
   void AskForLost();  // when the server has answered what came after it, and not this
 
   bool Begin();  // for who sends it himself; false while the last one is still on its way

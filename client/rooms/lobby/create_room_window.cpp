@@ -83,12 +83,7 @@ void CreateRoomWindow::OnClickOK(Node* go) {
   request->passwd = _roomPwd->Value();
   request->teammode = _teamMode;
   OnSetParams(request);
-  asked = request;
-  Send();
-}
-
-void CreateRoomWindow::Send() {
-  creation.Ask([this] { Client::Channel().Send(asked); });
+  creation.Ask([&] { Client::Channel().Send(request); });
 }
 
 void CreateRoomWindow::CreateRoomRes(const Bytes& ms) {

@@ -35,11 +35,8 @@ class CreateRoomWindow : public UIWindow {
 
  private:
   void Turn(int step);
-  void Send();
-  Held<Message> asked;
-  AwaitedAnswer creation{[this](bool isGranted) {  // when the way in was lost, another room is as good
-    isGranted ? Send() : AwaitedAnswer::Say(false);
-  }};
+  // A second tap would open a second room. When the answer is lost, so is the way into the first one.
+  AwaitedAnswer creation{[](bool) { AwaitedAnswer::Say(false); }};
 };
 
 class CreateDanceRoomWindow : public CreateRoomWindow {

@@ -18,11 +18,10 @@ function AskServer(name, fields, answered, kind)
   end)
 end
 
--- For what costs or brings something: one of its kind is on its way at a time, and after a lost line the player hears what
--- became of it.
+-- For what costs or brings something: the same is on its way once, and after a lost line the player hears what became of it.
+-- False when it did not go out.
 function AskServerOnce(name, fields, answered, kind)
-  local ids = Messages.New(name)
-  return AskedOnce.Send(ids.id1, ids.id2, function() AskServer(name, fields, answered, kind) end)
+  return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end
 
 -- Whoever hears has ears. Until they stop, they hear each message of a name, and each local event of a key:

@@ -22,10 +22,11 @@ function GiftCode.Send(window)
   if not ok:IsEnabled() then return end  -- the answer is on its way
   if not code:find '%S' then return TopUI.Instance:ShowTip(Text 'code_none', kTipStays, nil) end
   ok:SetIsEnabled(false)
-  AskServerOnce('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
+  local isSent = AskServerOnce('CS_PacketCDkeyExchangeReq', { cdkey = code }, function(answer)
     if window.isOpen then ok:SetIsEnabled(true) end
     if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
     if window.isOpen then window.window:GetChild('Code'):SetActive(false) end
     Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
   end, 'CS_PacketItemUseRes')
+  if not isSent then ok:SetIsEnabled(true) end
 end

@@ -38,10 +38,11 @@ function Holiday.Take()
   if not readyAt then return end  -- a second tap
   if not Holiday.IsReady() then return TopUI.Instance:ShowTip(Holiday.About(), 0.5, nil) end
   readyAt = nil
-  AskServerOnce('CS_PacketHolidayRewardGetReq', {}, function(answer)
+  local isSent = AskServerOnce('CS_PacketHolidayRewardGetReq', {}, function(answer)
     Holiday.Ask()  -- also when no answer has come
     if answer and Helper.CheckServerErrorCode(answer.res) then
       Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
     end
   end, 'CS_PacketItemUseRes')
+  if not isSent then Holiday.Ask() end
 end

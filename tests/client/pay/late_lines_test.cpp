@@ -160,6 +160,15 @@ TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
                                         "SendRedPackets/Mask/ButtonOK"};
   ExpectOne<CS_PacketCoupleHongBaoReq>(packet);
   ExpectWord<CS_PacketCoupleHongBaoReq>(packet);
+
+  server.Do([&] { Server::Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 500); });
+  ben.Send<CS_PacketHongbaoSendReq>([](auto& request) { request.mcash = 50, request.cnt = 5; });
+  Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
+  Seconds(1);
+  SlowDown();
+  for (Button* button : UIManager::GetWindow("HongBaoListWindow")->Root->AllInChildren<Button>())
+    if (button->node->name == "ButtonGet" && button->IsActive()) Tap(PointOf(button->node));
+  Until("hers and Ben's", [&] { return server.Received<CS_PacketHongbaoGetReq>().size() == 2; }, 3);
 }
 
 TEST_F(LateLine, LosesNoLoveLetterWithoutAWordAndLeavesNoFormForAGuildThatIsThere) {

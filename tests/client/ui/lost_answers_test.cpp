@@ -151,7 +151,8 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     Tap("HallWindow/BottomRight/Create");
     Tap("CreateDanceRoomWindow/Ensure");
   });
-  WaitFor("DanceWaitingWindow");  // the way in was lost, and is asked for anew
+  Tap("CreateDanceRoomWindow/Ensure");
+  WaitFor("DanceWaitingWindow");
   isSilentAfter("way_out", [&] { Tap("DanceWaitingWindow/Container/TopLeft/Return"); });
 }
 
