@@ -31,6 +31,10 @@ FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, sentName,
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
+  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // it has the name, though the answer was lost
+    const auto baby = BabyManager::Instance().GetBaby(babyid);
+    if (baby && baby->name == sentName) onBtnCancelClicked();
+  });
 }
 void BabyModifyNameWindow::OnDestroy() {
   SCRIPTED(BabyModifyNameWindow, OnDestroy);

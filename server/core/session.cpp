@@ -178,7 +178,8 @@ void Session::TellThatNothingIsKept() {
     if (step.to.get() != this || !step.kind->Find("res")) continue;
     auto answer = step.kind->Make();
     answer->Decode(step.body);
-    answers.push_back(Shortened(*answer, kNothingIsKept));
+    answers.push_back(Frames::NumberInFront(Frames::ReadIds(step.body).number) +
+                      Shortened(*answer, kNothingIsKept));
   }
   server.TakeBack();
   if (answers.empty() && gameServer && Allows("news of a full disk", 1, kMinute)) {

@@ -22,6 +22,7 @@ TEST(FullDiskTest, WhoAsksHearsThatNothingIsKeptAndNothingIs) {
   GameServer server({.database = file});
   Line player(server.Port()), newcomer(server.Port());
   player.EnterAsGuest();
+  player.number = 1000;
   const auto guest = newcomer.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
       [](auto& request) { request.mac = "the other's device"; });
   Line(server.Port()).SignIn(guest->username, guest->passwd);  // who comes from elsewhere has to wait
@@ -48,6 +49,7 @@ TEST(FullDiskTest, WhoAsksHearsThatNothingIsKeptAndNothingIs) {
   {
     const FullDisk full(file + "-wal");
     for (auto result : {learn(), enter(), join()}) EXPECT_EQ(result, kNothingIsKept);
+    EXPECT_EQ(player.answered, player.number);
     // Its answer has no place for a result.
     player.Say<CS_PacketHideInviteSettingReq>([](auto& request) { request.accept_invite_hide = false; });
     const auto notice = player.Hear<CS_PacketSystemNoticeRes>();

@@ -29,7 +29,8 @@ class Line {
     if (fill) fill(*request);
     std::string bytes;
     while (times-- > 0)
-      bytes += *Frames::Pack(request->Encode() + static_cast<char>(index++), Rc4::BuiltInKey());
+      bytes += *Frames::Pack(Frames::NumberInFront(number) + request->Encode() + static_cast<char>(index++),
+                             Rc4::BuiltInKey());
     send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
   }
   template <class Reply>
@@ -38,7 +39,10 @@ class Line {
       if (!Read(body, Frames::Length(head.data()) - Frames::kHead)) break;
       ++heard;
       Frames::Decipher(body, Rc4::BuiltInKey());
-      if (Frames::ReadIds(body).Key() == Server::IdsOf<Reply>()) return Message::Read<Reply>(body);
+      const auto ids = Frames::ReadIds(body);
+      if (ids.Key() != Server::IdsOf<Reply>()) continue;
+      answered = ids.number;
+      return Message::Read<Reply>(body);
     }
     return nullptr;
   }
@@ -66,7 +70,8 @@ class Line {
         ->res;
   }
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  int heard = 0;  // messages of any kind
+  int heard = 0;                          // messages of any kind
+  std::int64_t number = 0, answered = 0;  // of the requests; of the latest answer
 
  private:
   bool Read(std::string& bytes, std::size_t size) {

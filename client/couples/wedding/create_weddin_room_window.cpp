@@ -118,3 +118,9 @@ void CreateWeddinRoomWindow::CreateRoomRes(const Bytes& ms) {
     AliCollection::Instance().Pop(kReport);
   CreateRoomWindow::CreateRoomRes(ms);
 }
+
+// What is paid stays open: the tree leads into it.
+void CreateWeddinRoomWindow::HearOfLost(bool isGranted) {
+  AwaitedAnswer::Say(isGranted);
+  if (isGranted) UIManager::CloseWindow(Name(), true);
+}

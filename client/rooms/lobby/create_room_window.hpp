@@ -30,13 +30,14 @@ class CreateRoomWindow : public UIWindow {
   std::vector<int> _sceneIds;
 
  protected:
-  bool MayUseScene(int jurisdiction, bool needsVip);  // says why not
-  void Select(const std::vector<int>& scenes);        // the first
+  bool MayUseScene(int jurisdiction, bool needsVip);            // says why not
+  void Select(const std::vector<int>& scenes);                  // the first
+  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // so is the way into the first room
 
  private:
   void Turn(int step);
-  // A second tap would open a second room. When the answer is lost, so is the way into the first one.
-  AwaitedAnswer creation{[](bool) { AwaitedAnswer::Say(false); }};
+  // A second tap would open a second room.
+  AwaitedAnswer creation{[this](bool isGranted) { HearOfLost(isGranted); }};
 };
 
 class CreateDanceRoomWindow : public CreateRoomWindow {
