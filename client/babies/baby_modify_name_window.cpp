@@ -33,7 +33,7 @@ void BabyModifyNameWindow::OnInit() {
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
   Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // it has the name, though the answer was lost
     const auto baby = BabyManager::Instance().GetBaby(babyid);
-    if (baby && baby->name == sentName) onBtnCancelClicked();
+    if (baby && !sentName.empty() && baby->name == sentName) onBtnCancelClicked();
   });
 }
 void BabyModifyNameWindow::OnDestroy() {
