@@ -52,6 +52,7 @@ void PBChannel::Reset() {
   SetKey(Rc4::BuiltInKey());
   messageIndex = 0;
   Answers::Forget();
+  Numbered::Forget();
 }
 
 }  // namespace Qm
