@@ -24,6 +24,7 @@
 #include "client/model/tasks/task_manager.hpp"
 #include "client/model/voice/audio_tool.hpp"
 #include "client/net/client.hpp"
+#include "client/net/numbered.hpp"
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couple_house.hpp"
@@ -175,6 +176,7 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
+  const Numbered first;  // of each line: from now on it is known that answers repeat their number
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 

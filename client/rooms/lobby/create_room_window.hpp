@@ -32,7 +32,7 @@ class CreateRoomWindow : public UIWindow {
  protected:
   bool MayUseScene(int jurisdiction, bool needsVip);            // says why not
   void Select(const std::vector<int>& scenes);                  // the first
-  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // so is the way into the first room
+  virtual void HearOfLost(bool) { AwaitedAnswer::Say(false); }  // also when it was made: she is not in it
 
  private:
   void Turn(int step);
