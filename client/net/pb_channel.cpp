@@ -52,7 +52,6 @@ void PBChannel::Reset() {
   SetKey(Rc4::BuiltInKey());
   messageIndex = 0;
   Answers::Forget();
-  Numbered::Forget();
 }
 
 }  // namespace Qm

@@ -117,6 +117,7 @@ int GameNetHandler::ServerSynchroTime() {
 
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
+  Numbered::Forget();
   PetManager::Instance().petInfoReq();
   BabyManager::Instance().Init();
   GuildManager::Instance().MyInfoReq();
@@ -176,7 +177,7 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
-  const Numbered first;  // of each line: from now on it is known that answers repeat their number
+  const Numbered one;  // its answer tells early on each line whether numbers are repeated
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 

@@ -19,7 +19,7 @@ function AskServer(name, fields, answered, kind)
 end
 
 -- For what costs or brings something: the same is on its way once, and after a lost line the player hears what became of it.
--- False when it did not go out. With a function it waits for others of its kind, too: that would take their answers.
+-- False when it did not go out. With a function, one of its kind at a time: it would take the others' answers.
 function AskServerOnce(name, fields, answered, kind)
   return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end
