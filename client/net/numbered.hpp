@@ -25,7 +25,7 @@ class Numbered {
     heard = number;
     areRepeated |= number != 0;
   }
-  static void Forget() { areRepeated = false; }  // this line may lead to another server
+  static void Forget() { areRepeated = false; }  // she signs in, perhaps at another server
   // For scripts; 0 when the line did not take it.
   static std::int64_t Send(const std::shared_ptr<Message>& request);
 

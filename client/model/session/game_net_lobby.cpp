@@ -117,7 +117,7 @@ int GameNetHandler::ServerSynchroTime() {
 
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
-  Numbered::Forget();
+  if (!isInGame) Numbered::Forget();
   PetManager::Instance().petInfoReq();
   BabyManager::Instance().Init();
   GuildManager::Instance().MyInfoReq();
@@ -177,7 +177,7 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
-  const Numbered one;  // its answer tells early on each line whether numbers are repeated
+  const Numbered one;  // its answer tells early whether this server repeats them
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 
