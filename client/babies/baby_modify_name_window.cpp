@@ -22,11 +22,11 @@ class BabyModifyNameWindow : public UIWindow {
   Ref<Button> okBtn, cancelBtn;
   Ref<InputField> babyNameInput;
   std::string sentName;
-  int babyid = 0;
+  int babyid = 0, price = 0;  // as it is shown
 };
 
 CLASS(BabyModifyNameWindow, UIWindow);
-FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, sentName, babyid);
+FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, sentName, babyid, price);
 
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
@@ -54,6 +54,7 @@ void BabyModifyNameWindow::onBtnOkClicked() {
   AskedOnce::AskAlone<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
     request.babyid = babyid;
     request.name = sentName;
+    request.price = price;
   });
 }
 

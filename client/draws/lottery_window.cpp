@@ -263,7 +263,10 @@ void LotteryWindow::RequestLottery(bool isFive) {
     if (ItemDataManager::Instance().GetItem(code)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
         PetManager::Instance().petExist(code))
       petsBefore.push_back(code);
-  IsLotterying = payment.Ask<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
+  IsLotterying = payment.Ask<CS_PacketLotteryReq>([&](auto& request) {
+    request.batch = isFive;
+    request.price = isFive ? iFiveCost : LabFreeCost->node->Active() ? 0 : iOneCost;
+  });
   if (IsLotterying) ShowUsable(false);
 }
 

@@ -60,6 +60,9 @@ class GuildExpansionWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildExpansionWindow, OnInit);
     Listen<CS_PacketGuildEnlargeRes>({this, &GuildExpansionWindow::onGuildEnlargeRes});
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // others buy room, too, and the next costs more
+      if (!awaited) Offer();
+    });
     Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
       if (awaited && news.Get<bool>(1, false))
         onBtnCancelClicked();  // the page behind tells what has been paid
@@ -71,6 +74,7 @@ class GuildExpansionWindow : public UIWindow {
     OnTap("Mask/Bottom/btn_cancel", {this, &GuildExpansionWindow::onBtnCancelClicked});
     OnTap("Mask/Board/Number/btn_increase", {this, &GuildExpansionWindow::onBtnIncClicked});
     OnTap("Mask/Board/Number/btn_decrease", {this, &GuildExpansionWindow::onBtnDecClicked});
+    number = 0;
     Offer();
   }
   void refreshCost() {
@@ -89,7 +93,7 @@ class GuildExpansionWindow : public UIWindow {
   }
   void onBtnEnsureClicked() {
     SCRIPTED(GuildExpansionWindow, onBtnEnsureClicked);
-    if (!awaited && GuildManager::Instance().Enlarge()) WaitFor(Times());
+    if (!awaited) Buy(Times());
   }
   void onBtnCancelClicked() {
     SCRIPTED(GuildExpansionWindow, onBtnCancelClicked);
@@ -97,14 +101,13 @@ class GuildExpansionWindow : public UIWindow {
   }
   void onGuildEnlargeRes(const Bytes& ms) {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
-    if (!awaited) return Offer();  // another window has bought some: the next costs more
+    if (!awaited) return Offer();  // another window has bought some
     if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
       WaitFor(0);  // the manager has told the player why not
       return Offer();
     }
-    WaitFor(awaited - 1);
-    if (awaited)
-      GuildManager::Instance().Enlarge();
+    if (awaited > 1)
+      Buy(awaited - 1);
     else
       onBtnCancelClicked();
   }
@@ -114,13 +117,26 @@ class GuildExpansionWindow : public UIWindow {
   int Times() const { return number / std::max(minValue, 1); }
   void Offer() {
     const auto& guild = GuildManager::Instance().MyGuild();
-    minValue = number = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+    minValue = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
     maxValue = DataManager::Instance()._guildLevelDatas->GetUnit(guild.level - 1)->maxuser - guild.maxuser;
-    refreshCost();
+    Step(0);
   }
   void Step(int more) {
     number = std::max(std::min(number + more, maxValue), minValue);
     refreshCost();
+  }
+  // The next of so many steps, while all of them cost what the player was shown.
+  void Buy(int steps) {
+    auto& guild = GuildManager::Instance();
+    const int price = guild.EnlargePrice();
+    const bool isAsShown = guild.EnlargePrice(steps) == expandCost;
+    if (!isAsShown) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+    const bool isOnItsWay = isAsShown && guild.Enlarge(price);
+    WaitFor(isOnItsWay ? steps : 0);
+    if (isOnItsWay)
+      expandCost -= price;
+    else
+      Offer();
   }
   void WaitFor(int answers) {
     awaited = answers;

@@ -239,7 +239,7 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
            [self = Ref(this), price = enlargeCost] {
              auto& manager = GuildManager::Instance();
              if (price == manager.EnlargePrice())
-               manager.Enlarge();
+               manager.Enlarge(price);
              else if (self)  // a late answer has changed it
                self->onBtnExpandGuildClicked();
            });

@@ -12,7 +12,7 @@
 CLASS(Riches, RichesLabels);
 FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton, physicalButton, discountBtn,
        wawajiBtn, goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton, physical,
-       remainSec, currentOpType, BuyWaWaCount);
+       remainSec, currentOpType, BuyWaWaCount, offeredPrice);
 
 namespace {
 

@@ -53,12 +53,12 @@ void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, 
 
 void Riches::sendBuyMoneyReq() {
   SCRIPTED(Riches, sendBuyMoneyReq);
-  AskedOnce::Ask<CS_PacketBuyMoneyReq>();
+  AskedOnce::Ask<CS_PacketBuyMoneyReq>([this](auto& request) { request.price = offeredPrice; });
 }
 
 void Riches::sendBuyTiliReq() {
   SCRIPTED(Riches, sendBuyTiliReq);
-  AskedOnce::Ask<CS_PacketBuyHeartReq>();
+  AskedOnce::Ask<CS_PacketBuyHeartReq>([this](auto& request) { request.price = offeredPrice; });
 }
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
@@ -114,7 +114,7 @@ void Riches::OnBuyWaWaIconClick() {
       return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
       return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
-    AskedOnce::Ask<CS_PacketClawToyTokenBuyReq>();
+    AskedOnce::Ask<CS_PacketClawToyTokenBuyReq>([&](auto& request) { request.price = offer->price; });
   });
 }
 

@@ -7,6 +7,7 @@
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/player/news.hpp"
+#include "server/player/prices.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/shop/till.hpp"
 
@@ -168,9 +169,10 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   auto& baby = Babies::Own(player, request.babyid);
   Require(IsCallable(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   if (baby.name == name) return;  // asked twice, and paid once
-  if (!std::exchange(baby.firstname, false))
-    Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_RENAME_PRICE")},
-              ERROR_BABY_RENAME_NOMONEY);
+  const int cost =
+      std::exchange(baby.firstname, false) ? 0 : player.server.catalogue.Value("BABY_RENAME_PRICE");
+  Prices::RequireShown(request.price, cost);
+  if (cost) Till::Pay(player, {.diamonds = cost}, ERROR_BABY_RENAME_NOMONEY);
   baby.name = name;
   if (baby.usersn) Babies::Show(player.server, baby.usersn);
   Babies::TellPartner(player, answer);

@@ -9,6 +9,7 @@
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
+#include "server/player/prices.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds.hpp"
@@ -149,10 +150,12 @@ void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyI
   LetTheTownPlay(player.server);
 }
 
-void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq&, CS_PacketClawToyTokenBuyRes& answer) {
+void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
+               CS_PacketClawToyTokenBuyRes& answer) {
   auto& machine = OfToday(player);
   auto& offers = player.server.Rows<ClawBuyCoin>("clawcoin");
   auto& offer = offers.at(std::min<std::size_t>(machine.purchases++, offers.size() - 1));
+  Prices::RequireShown(request.price, offer.price);
   Wallet::Pay(player, offer.moneytype, offer.price, ERROR_CLAWTOY_ERROR);
   answer.tokens = machine.tokens += offer.coin;
 }

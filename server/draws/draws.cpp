@@ -9,6 +9,7 @@
 #include "server/core/days.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/prices.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -57,30 +58,33 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
   return prizes;
 }
 
-void PayLottery(Session& player, bool isBatch) {
+void PayLottery(Session& player, bool isBatch, int shownPrice) {
   auto& values = player.server.catalogue;
   auto& free = Today(player);
-  if (!isBatch && MayDrawFree(player)) {
+  if (!isBatch && MayDrawFree(player)) {  // also when she has been shown a price
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
     ShowDot(player);
     player.After(free.nextAt - Now() + 1, ShowDot);
     return;
   }
-  Till::Pay(player, {.diamonds = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1")},
-            ERROR_LOTTERY_NOMONEY);
+  const int cost = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1");
+  Prices::RequireShown(shownPrice, cost);
+  Till::Pay(player, {.diamonds = cost}, ERROR_LOTTERY_NOMONEY);
   Players::Base(player.server, player.usersn).lottery +=
       values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
   Players::TellValues(player.server, player.usersn);
 }
 
-void PaySpins(Session& player, int game, int spins) {
+void PaySpins(Session& player, int game, int spins, int shownPrice) {
   const int free = std::min(FreeLeft(player, game), spins);
   Today(player).used[game] += free;
   if (free == spins) return;
   Till::Bill bill;
-  (game == kGoldReels ? bill.gold : bill.diamonds) =
+  const int cost =
       (spins - free) * player.server.catalogue.Value(game == kGoldReels ? "REELS_GOLD" : "REELS_DIAMONDS");
+  Prices::RequireShown(shownPrice, cost);
+  (game == kGoldReels ? bill.gold : bill.diamonds) = cost;
   Till::Pay(player, bill, ERROR_LOTTERY_NOMONEY);
 }
 
@@ -118,7 +122,8 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   const auto prizes = Prizes(server, request.reels);
   Require(request.reels >= kLottery && request.reels < kGames && !prizes.empty(), ERROR_OPERATE_FAILED);
   const int draws = request.batch ? kBatch : 1;
-  request.reels == kLottery ? PayLottery(player, request.batch) : PaySpins(player, request.reels, draws);
+  request.reels == kLottery ? PayLottery(player, request.batch, request.price)
+                            : PaySpins(player, request.reels, draws, request.price);
 
   for (int i = 0; i < draws; ++i) {
     auto& prize = AnyByOdds(prizes, &DrawPrize::weight);

@@ -7,6 +7,7 @@
 #include "server/core/days.hpp"
 #include "server/core/names.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/prices.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
@@ -154,7 +155,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   Guilds::TellMembers(player.server, guild, player.usersn);
 }
 
-void Enlarge(Session& player, const CS_PacketGuildEnlargeReq&, CS_PacketGuildEnlargeRes&) {
+void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_PacketGuildEnlargeRes&) {
   auto& catalogue = player.server.catalogue;
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_ENLARGE_NO_DUTY);
   auto& guild = place.guild;
@@ -165,6 +166,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq&, CS_PacketGuildEnl
           ERROR_GUILD_ENLARGE_LIMIT);
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
+  Prices::RequireShown(request.price, cost);
   Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;

@@ -10,6 +10,7 @@
 #include "server/media/albums.hpp"
 #include "server/media/uploads.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/prices.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/lobby.hpp"
@@ -127,6 +128,7 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   song.nick = Players::Base(room.server, player.usersn).nick;
   song.sec = Now();
   song.mcash = player.usersn == anchor ? 0 : PriceOf(room.server, anchor);
+  Prices::RequireShown(request.price, song.mcash);
   if (song.mcash) Wallet::Pay(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
   player.My<Kept::PaidRequests>().diamonds += song.mcash;
   Queue(room).push_back(song);

@@ -6,6 +6,7 @@
 #include "server/draws/draws.hpp"
 #include "server/pay/pay_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/player/prices.hpp"
 
 namespace Server {
 
@@ -22,9 +23,10 @@ Kept::DailyPurchases& OfToday(Session& player) {
 }
 
 template <class Row>
-const Row& PayForNext(Session& player, const char* table, int& purchases) {
+const Row& PayForNext(Session& player, const char* table, int& purchases, int shownPrice) {
   auto& rows = player.server.Rows<Row>(table);
   auto& row = rows.at(std::min<std::size_t>(purchases++, rows.size() - 1));
+  Prices::RequireShown(shownPrice, row.mcash);
   Wallet::Pay(player, MONEYTYPE::MCASH, row.mcash, kTooFewDiamonds);
   return row;
 }
@@ -35,14 +37,14 @@ void Describe(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoR
   answer.freelottery = Draws::FreeLotteries(player);
 }
 
-void BuyGold(Session& player, const CS_PacketBuyMoneyReq&, CS_PacketBuyMoneyRes&) {
-  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", OfToday(player).gold);
+void BuyGold(Session& player, const CS_PacketBuyMoneyReq& request, CS_PacketBuyMoneyRes&) {
+  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", OfToday(player).gold, request.price);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, row.gcash);
 }
 
-void BuyHearts(Session& player, const CS_PacketBuyHeartReq&, CS_PacketBuyHeartRes&) {
+void BuyHearts(Session& player, const CS_PacketBuyHeartReq& request, CS_PacketBuyHeartRes&) {
   Hearts::Give(player.server, player.usersn,
-               PayForNext<BuyTiliInfo>(player, "buytili", OfToday(player).hearts).tili);
+               PayForNext<BuyTiliInfo>(player, "buytili", OfToday(player).hearts, request.price).tili);
 }
 
 const Handlers kExchange{Answer(Describe), Answer(BuyGold), Answer(BuyHearts)};

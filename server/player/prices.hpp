@@ -8,4 +8,9 @@ namespace Server::Prices {
 // none.
 const Qm::CatalogueOffer* ForDays(GameServer& server, int code, int days);
 
+// What is paid is what the player was shown. Others may have changed it since; who does not say agrees.
+inline void RequireShown(int shown, std::int64_t cost) {
+  Require(shown < 0 || shown == cost, Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+}
+
 }  // namespace Server::Prices

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
+#include "server/player/prices.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/shop/till.hpp"
 
@@ -139,8 +140,9 @@ void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketE
   answer.mcash = ZodiacRedrawCost(player);
 }
 
-void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&,
+void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
                   CS_PacketExchangeShopResetRes& answer) {
+  Prices::RequireShown(request.price, ZodiacRedrawCost(player));
   Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
   auto& draw = Zodiac(player);
   ++draw.redraws;

@@ -201,7 +201,9 @@ int GuildManager::EnlargePrice(int times) {
   return NearestInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
 }
 
-bool GuildManager::Enlarge() { return enlargement.Ask<CS_PacketGuildEnlargeReq>(); }
+bool GuildManager::Enlarge(int price) {
+  return enlargement.Ask<CS_PacketGuildEnlargeReq>([=](auto& request) { request.price = price; });
+}
 
 Held<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
   SCRIPTED_STATIC(GuildManager, RightsOf, duty);

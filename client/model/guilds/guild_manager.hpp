@@ -52,7 +52,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   bool MayGrow();                   // now, or from a later level on
   bool OffersRoom();                // now; if not, the player learns which level brings more
   int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
-  bool Enlarge();                   // false while the last step is on its way
+  bool Enlarge(int price);          // as the player was shown it; false while the last step is on its way
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }

@@ -1,6 +1,7 @@
 // The seats and the queue of songs in karaoke rooms, and the same in an anchor's room.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/session/asked_once.hpp"
 #include "client/net/client.hpp"
@@ -154,7 +155,12 @@ void Room::GetAnchorRoomInfoReq() {
 
 void Room::AnchorSelectSongReq(int musicid) {
   SCRIPTED_STATIC(Room, AnchorSelectSongReq, musicid);
-  AskedOnce::Ask<CS_PacketAchorAddsongReq>([&](auto& request) { request.musicid = musicid; });
+  AskedOnce::Ask<CS_PacketAchorAddsongReq>([&](auto& request) {
+    request.musicid = musicid;
+    const auto room = CurrentRoom();
+    if (room && room->anchorInfo && room->anchorInfo->usersn != RoleManager::Instance().UID())
+      request.price = room->anchorInfo->mcash;  // as all windows show it
+  });
 }
 
 void Room::AnchorDeleteSongReq(int usersn, int musicid) {

@@ -2,8 +2,8 @@
 
 local function showPrice(self)
   local baby = BabyManager.Instance:GetBaby(self.babyid)
-  self.tipsLab.text = baby and baby.firstname and Text 'baby_first_name' or
-    Text('baby_other_name', Helper.GetGlobalConfig 'BABY_RENAME_PRICE')
+  self.price = baby and baby.firstname and 0 or Helper.GetGlobalConfig 'BABY_RENAME_PRICE'
+  self.tipsLab.text = self.price == 0 and Text 'baby_first_name' or Text('baby_other_name', self.price)
 end
 
 -- When the partner was quicker, a free name is free no longer.

@@ -96,7 +96,9 @@ end
 
 function LuckyDrawWindow:RequestSpin(spins)
   self.LotCount, self.spunAt = spins, Client.Instance:ServerTime() - kClocksDiffer
-  if self.spin:Ask('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 }) then self.m_bIsTurning = true end
+  local free = VipManager.Ins[kTabs[self.TabType].free]
+  local request = { reels = self.TabType, batch = spins > 1, price = self.CostOnce * math.max(spins - free, 0) }
+  if self.spin:Ask('CS_PacketLotteryReq', request) then self.m_bIsTurning = true end
 end
 
 for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do

@@ -21,6 +21,7 @@ function Riches:onDailyInfoRes(ms)
     AliCollection.Instance:Push(kind.report, function()
       AliCollection.consumeCoins(Text(kind.name), AliCollection.moneytype(Qm.MONEYTYPE.MCASH), row.mcash)
     end)
+    self.offeredPrice = row.mcash
     self[kind.send](self)
   end
   if kind ~= kinds[kGold] then return Box.Ask(Text(kind.name), words, buy) end

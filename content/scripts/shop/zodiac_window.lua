@@ -76,10 +76,11 @@ function ConstellationShopWindow:Mark(code)
 end
 
 function ConstellationShopWindow:Redraw()
-  if not self.redrawCost then return end
-  Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', self.redrawCost),
+  local cost = self.redrawCost
+  if not cost then return end
+  Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', cost),
     function()
       self.redrawCost = nil  -- until the new offers are there: a draw on its way is not paid again
-      AskServerOnce 'CS_PacketExchangeShopResetReq'
+      AskServerOnce('CS_PacketExchangeShopResetReq', { price = cost })
     end)
 end

@@ -1,0 +1,123 @@
+// Somebody else changes the price that she looks at, and she taps before she can hear of it.
+#include "client/model/babies/baby_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct ShownPrices : AtKaraoke {
+  ShownPrices() {
+    server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
+    Until("her diamonds", [] { return RoleManager::Instance().SelfData()->Diamond >= 1000; });
+  }
+  int Diamonds() {
+    int diamonds = 0;
+    server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });
+    return diamonds;
+  }
+  void ExpectARefusal(const std::function<void()>& changes, const std::string& button) {
+    WaitFor(button);
+    {
+      HeldNews late(*this);
+      changes();
+      Tap(button);
+    }
+    HearThat(*this, "Prices have just changed. Open this again to see them.");
+  }
+  Guest ada{server, "Ada"};
+};
+
+}  // namespace
+
+TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
+  int number = 0, points = 0;
+  server.Do([&] {
+    number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Enroll(server, number, ada.usersn);
+    auto& guild = *Server::Guilds::Find(server, number);
+    guild.points = 1000;
+    guild.level = 4;
+    Server::Guilds::Member(guild, ada.usersn)->duty = Server::Guilds::kDeputy;
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [&] { return GuildManager::Instance().SelfGuildId != 0; });
+  const std::string mine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/",
+                    more = "GuildExpansionWindow/Mask/";
+  auto adaBuysOne = [&] {
+    ada.Send<CS_PacketGuildEnlargeReq>();
+    server.Do([&] { points = Server::Guilds::Find(server, number)->points; });
+  };
+  auto expectThatNothingIsPaid = [&] {
+    server.Do([&] { EXPECT_EQ(Server::Guilds::Find(server, number)->points, points); });
+  };
+  Open("GuildWindow");
+  Tap(mine + "Info/btn_more_room");
+  Tap(more + "Board/Number/btn_increase");
+  ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
+  expectThatNothingIsPaid();
+  Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
+  Tap(more + "Bottom/btn_cancel");
+
+  Tap(mine + "buttons/btn_setting");
+  Tap("GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild");
+  ExpectARefusal(adaBuysOne, "MessageBoxWindow/Mask/Background/OK");
+  expectThatNothingIsPaid();
+  UIManager::CloseWindow("GuildSetWindow", true);
+}
+
+TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
+  server.Do([&] {
+    const int couple = Server::Couples::Join(server, usersn, ada.usersn, "Us");
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+    Server::Couples::Grow(server, couple, 5000);
+  });
+  ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+  Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  const int before = Diamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
+  const std::string form = "ModifyNameWindow/Mask/Board/";
+  Open("BabyModifyNameWindow", {baby});
+  Type(form + "input_name", "Coda");
+  ExpectARefusal(
+      [&] {
+        ada.Send<CS_PacketBabyRenameReq>(
+            [&](auto& request) { request.babyid = baby, request.name = "Polka"; });
+      },
+      form + "Buttons/OK");
+  EXPECT_EQ(Diamonds(), before);
+  Until("the price", [&] { return Text(form + "lab_tips").find("5") != std::string::npos; });
+  Tap(form + "Buttons/OK");
+  Until("her name", [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with("Coda"); });
+  EXPECT_EQ(Diamonds(), before - 5);
+}
+
+TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
+  int number = 0;
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    number = Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)).info.roomno;
+  });
+  Client::Send<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number; });
+  const int before = Diamonds();
+  auto request = [&] {
+    Tap(kStudio + "BottomRight/SelectSong");
+    TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+  };
+  request();
+  ExpectARefusal([&] { ada.Send<CS_PacketAchorSetPriceReq>([](auto& price) { price.mcash = 30; }); },
+                 "AnchorSelectSongWindow/OtherOK");
+  EXPECT_EQ(Diamonds(), before);
+  request();
+  EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "30");
+  Tap("AnchorSelectSongWindow/OtherOK");
+  Until("her song", [&] { return room().anchorSongList.size() == 1; });
+  EXPECT_EQ(Diamonds(), before - 30);
+}
