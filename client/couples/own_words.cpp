@@ -8,6 +8,27 @@
 
 using namespace Qm;
 
+namespace {
+
+// The server hears all three, and takes what does not only repeat.
+void Change(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
+  const auto couple = LoversTreeMgr::Ins().coupleInfo;
+  if (!couple) return;
+  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+    request.name = couple->name;
+    request.notice = couple->notice;
+    request.ring = couple->ringcode;
+    request.samename = request.samenotice = request.samering = true;
+    change(request);
+  });
+}
+
+void Say(const std::string& words) {
+  Change([&](auto& request) { request.notice = words, request.samenotice = false; });
+}
+
+}  // namespace
+
 OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
     if (drafts.empty()) return;
@@ -27,16 +48,15 @@ void OwnWords::Send(InputField& written) {
   if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = false;
-  Ask(*couple, couple->name, couple->ringcode);
+  Say(drafts.back());
 }
 
-void OwnWords::Ask(const CoupleInfo& couple, const std::string& name, int ring) {
-  const bool areOnTheirWay = !drafts.empty() && writtenFor == couple.coupleid;
-  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
-    request.name = name;
-    request.notice = areOnTheirWay ? drafts.back() : couple.notice;
-    request.ring = ring;
-  });
+void OwnWords::Rename(const std::string& name) {
+  Change([&](auto& request) { request.name = name, request.samename = false; });
+}
+
+void OwnWords::Wear(int ring) {
+  Change([&](auto& request) { request.ring = ring, request.samering = false; });
 }
 
 // The first record on a new line tells whether they have arrived, or the partner has written others.
@@ -47,7 +67,7 @@ void OwnWords::Compare(const Bytes& record) {
   if (!hasNewLine || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
   hasNewLine = false;
   if (couple->notice != drafts.back() && std::ranges::count(drafts, couple->notice))
-    Ask(*couple, couple->name, couple->ringcode);
+    Say(drafts.back());
   else
     drafts.clear();
 }

@@ -3,14 +3,15 @@
 
 class InputField;
 
-// What the couple says of itself, until the server has it. Words that went with the line are sent again on
-// the next one, also when their window is gone by then, but never over what the partner has written since.
+// What the couple says of itself, each in a request that leaves alone what the partner has made of the
+// others. Words that went with the line are sent again on the next one, also when their window is gone by
+// then, but never over what the partner has written since.
 class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
   void Send(InputField& written);  // which then shows what is sent
-  // The server takes all three at once; words that are still on their way go along.
-  void Ask(const Qm::CoupleInfo& couple, const std::string& name, int ring);
+  static void Rename(const std::string& name);
+  static void Wear(int ring);
 
  private:
   void Compare(const Bytes& record);

@@ -193,7 +193,7 @@ void CoupleChangeRingWindow::TryOn(int ring) {
 void CoupleChangeRingWindow::Use(int ring) {
   auto& couple = *LoversTreeMgr::Ins().coupleInfo;
   if (IsMarried(couple)) {
-    OwnWords::Instance().Ask(couple, couple.name, ring);
+    OwnWords::Wear(ring);
     OnClickClose();
   } else if (_dlgtype == kToPropose) {
     UIManager::OpenWindow("CoupleProposeWindow", {ring});

@@ -66,27 +66,24 @@ void Describe(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketC
   answer.coupleinfo = Couples::Info(player.server, request.coupleid);
 }
 
+// What a request only repeats stays as the partner may just have made it.
 void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketCoupleModifyRes& answer) {
   auto& couple = Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS);
   answer.name = couple.name;
   answer.notice = couple.notice;
   answer.ring = couple.ring;
-  Require(IsCallable(request.name, kLongestName) && IsPlainText(request.notice, kLongestNotice),
+  Require((request.samename || IsCallable(request.name, kLongestName)) &&
+              (request.samenotice || IsPlainText(request.notice, kLongestNotice)),
           ERROR_COUPLE_MODIFY_FAILED);
   // Before the wedding, a ring is chosen by proposing with it.
-  Require(request.ring == couple.ring ||
+  Require(request.samering || request.ring == couple.ring ||
               (couple.status == COUPLE_STATUS_MARRIAGE && std::ranges::count(couple.rings, request.ring)),
           ERROR_COUPLE_MODIFY_NORING);
-  answer.name = couple.name = request.name;
-  answer.notice = couple.notice = request.notice;
-  answer.ring = couple.ring = request.ring;
+  if (!request.samename) answer.name = couple.name = request.name;
+  if (!request.samenotice) answer.notice = couple.notice = request.notice;
+  if (!request.samering) answer.ring = couple.ring = request.ring;
   Couples::Publish(player.server, Couples::Of(player.server, player.usersn));
-  Tell<CS_PacketCoupleModifyRes>(player.server, Couples::PartnerOf(player.server, player.usersn),
-                                 [&](auto& push) {
-                                   push.name = request.name;
-                                   push.notice = request.notice;
-                                   push.ring = request.ring;
-                                 });
+  Babies::TellPartner(player, answer);
 }
 
 void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_PacketCoupleBuyRingRes& answer) {

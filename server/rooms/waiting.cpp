@@ -93,16 +93,18 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
 
 void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
   RequireMaster(room, player);
-  Require(Choices::IsName(request.name) && Choices::IsPassword(request.passwd), ERROR_OPERATE_FAILED);
-  room.info.roomname = request.name;
-  const bool isKept = request.passwd == room.info.passwdstr;  // a lock shows a stand-in
-  if (!isKept && request.passwd != room.password) {
+  Require((request.samename || Choices::IsName(request.name)) && Choices::IsPassword(request.passwd),
+          ERROR_OPERATE_FAILED);
+  if (!request.samename) room.info.roomname = request.name;
+  // The stand-in leaves also an open room as it is: the other host may just have opened it.
+  if (request.passwd != kLocked && request.passwd != room.password) {
     Rooms::Lock(room, request.passwd);
     if (!room.password.empty()) room.invited.clear();
   }
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) {
     push.name = room.info.roomname;
     push.passwd = room.info.passwdstr;
+    push.usersn = player.usersn;
   });
   Rooms::Announce(room);
 }

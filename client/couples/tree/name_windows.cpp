@@ -121,7 +121,7 @@ void CoupleModiyNameWindow::OnOKClick() {
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });
   if (name.empty()) return TopUI::Instance().ShowTip(kEmptyName);
   sentName = name;
-  OwnWords::Instance().Ask(*couple, name, couple->ringcode);
+  OwnWords::Rename(name);
 }
 
 void CoupleModiyNameWindow::OnNOClick() {

@@ -56,6 +56,7 @@ void Room::RoomModifyReq(std::string name, std::string passwd) {
   Client::Send<CS_PacketRoomModifyReq>([&](auto& request) {
     request.name = name;
     request.passwd = passwd;
+    request.samename = CurrentRoom() && name == CurrentRoom()->RoomInfo->roomname;
   });
 }
 

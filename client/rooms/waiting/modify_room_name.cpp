@@ -1,5 +1,6 @@
 #include "client/rooms/waiting/modify_room_name.hpp"
 
+#include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -32,5 +33,6 @@ void ModifyRoomName::OnClickCancel(Node* object) {
 
 void ModifyRoomName::RoomModifyRes(const Bytes& stream) {
   SCRIPTED(ModifyRoomName, RoomModifyRes, stream);
-  Qm::UIManager::CloseWindow(Name());
+  const int changedBy = Message::Read<Qm::CS_PacketRoomModifyRes>(stream)->usersn;
+  if (changedBy == RoleManager::Instance().UID()) Qm::UIManager::CloseWindow(Name());
 }

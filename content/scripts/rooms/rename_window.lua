@@ -1,13 +1,31 @@
--- The master's dialog for his room's name, password and teams.
+-- The master's dialog for his room's name, password and teams. A garden has two hosts: what one of them leaves alone follows
+-- the other's changes, and his own words stay.
 
 local kForbiddenName = 2386
 local kTeamTexts = 8120  -- and the two that follow
+local kAsItIs = '*'  -- stands in for a password
 local badges = { [0] = 'pic_zuduifangjian_putong', 'pic_zuduifangjian_zudui', 'pic_xingdong_fangjianmoshi' }
 
+local function roomInfo() return Room.CurrentRoom().RoomInfo end
+
+local function isChanged(field, shown) return shown and field:Value() ~= shown end
+
+-- Gives what the field shows, which may be less.
+local function follow(field, shown, now)
+  if isChanged(field, shown) then return shown end
+  field:SetValue(now)
+  return field:Value()
+end
+
+local function showRoom(self)
+  self.shownName = follow(self._roomName, self.shownName, roomInfo().roomname)
+  self.shownPassword = follow(self._roomPwd, self.shownPassword, roomInfo().passwdstr)
+end
+
 function ModifyRoomName:OnOpen()
-  local info = Room.CurrentRoom().RoomInfo
-  self._roomName:SetValue(info.roomname)
-  self._roomPwd:SetValue(info.passwdstr)  -- a stand-in, which keeps the password as it is
+  local info = roomInfo()
+  self.shownName, self.shownPassword = nil, nil
+  showRoom(self)
   self._lastTeamMode, self._teamMode = info.teammode, info.teammode
   local hasTeams = info.roomkind == Qm.ROOMKIND.ROOMKIND_NORMAL
   self.teamModeObj:SetActive(hasTeams)
@@ -24,16 +42,27 @@ function ModifyRoomName:OnSelectTeamMode()
   self._spriteTeamMode:SetSprite(badges[mode])
 end
 
+function ModifyRoomName:RoomModifyRes(stream)
+  showRoom(self)
+  body(ModifyRoomName, 'RoomModifyRes')(self, stream)
+end
+
 function ModifyRoomName:OnClickOK()
-  local room, name = Room.CurrentRoom(), self._roomName:Value():match '^%s*(.-)%s*$'
-  local info = room.RoomInfo
+  local room, info = Room.CurrentRoom(), roomInfo()
   local mayRename = info.mastersn == RoleManager.Instance:UID() or WeddingRoom.IsHost(room)
   if not mayRename then return self:OnClickCancel(self.Root) end  -- no longer
-  if name == '' then return TopUI.Instance:ShowTip(Text 'room_name_missing', 1, nil) end
-  if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
-    return TopUI.Instance:ShowTip(kForbiddenName, 1, nil)
+  local name, password = info.roomname, kAsItIs
+  if isChanged(self._roomName, self.shownName) then
+    name = self._roomName:Value():match '^%s*(.-)%s*$'
+    if name == '' then return TopUI.Instance:ShowTip(Text 'room_name_missing', 1, nil) end
+    if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
+      return TopUI.Instance:ShowTip(kForbiddenName, 1, nil)
+    end
+  end
+  if isChanged(self._roomPwd, self.shownPassword) then
+    password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place
+    if self.shownPassword == kAsItIs then password = password:match '^%*(.+)' or password end
   end
   if self._teamMode ~= self._lastTeamMode then RoomRound.SendMode(info.gamemode, self._teamMode, info.randmode) end
-  local password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place
-  Room.RoomModifyReq(name, info.passwdstr ~= '' and password:match '^%*(.+)' or password)
+  Room.RoomModifyReq(name, password)
 end

@@ -11,6 +11,7 @@
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/signing_in.hpp"
 
 namespace {
@@ -26,6 +27,11 @@ struct Partners : InLove {
   void OpenTab() {
     Open("PersonalWindow");
     Tap("PersonalWindow/Mask/Tabs/Tab4");
+  }
+  void Rename(const std::string& ending) {
+    Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
+    Type("CoupleModiyNameWindow/Mask/InputCoupleName", ending);
+    Tap("CoupleModiyNameWindow/Mask/ButtonOK");
   }
   static Camera& FiguresEye() { return *World::Find("RoleCamera")->Need("Camera")->Need<Camera>(); }
 };
@@ -210,19 +216,45 @@ TEST_F(Partners, LostWordsGiveWayToThePartnersLaterOnes) {
 }
 
 TEST_F(Partners, ANewNameLeavesWordsOnTheirWayAlone) {
-  using Change = CS_PacketCoupleModifyReq;
   Join(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", "Łukasz & me");
-  server.Replace<Change>([](Server::Session&, const Change&) {});  // its answer is late
-  Input::PostKey(Key::Return);
-  Until("what is sent", [&] { return !server.Received<Change>().empty(); });
-  server.Restore<Change>();
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
-  Type("CoupleModiyNameWindow/Mask/InputCoupleName", "s");
-  Tap("CoupleModiyNameWindow/Mask/ButtonOK");
+  {
+    HeldNews late(*this);
+    Input::PostKey(Key::Return);
+    Rename("s");
+  }
   Until("the name", [] { return LoversTreeMgr::Ins().coupleInfo->name == "NextDances"; });
   EXPECT_EQ(LoversTreeMgr::Ins().coupleInfo->notice, "Łukasz & me");
+}
+
+TEST_F(Partners, WhatBothChangeAtOnceStays) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  Marry({kRibbon, kPearl});
+  auto& own = LoversTreeMgr::Ins().coupleInfo;
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  auto adaSends = [&](std::function<void(CS_PacketCoupleModifyReq&)> change) {
+    ada.Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+      request.samename = request.samenotice = request.samering = true;
+      change(request);
+    });
+  };
+  Type(kOwn + "InputManifesto", "In step");
+  {
+    HeldNews late(*this);
+    adaSends([](auto& request) { request.name = "Left Foot", request.samename = false; });
+    Input::PostKey(Key::Return);
+  }
+  Until("both", [&] { return own->name == "Left Foot" && own->notice == "In step"; });
+  {
+    HeldNews late(*this);
+    adaSends([](auto& request) { request.notice = "Two hearts", request.samenotice = false; });
+    adaSends([](auto& request) { request.ring = kPearl, request.samering = false; });
+    Rename("s");
+  }
+  Until("all three",
+        [&] { return own->name == "LeftFoots" && own->notice == "Two hearts" && own->ringcode == kPearl; });
 }
 
 TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {

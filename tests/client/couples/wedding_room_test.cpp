@@ -13,7 +13,7 @@
 #include "server/couples/red_packets_kept.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/held_news.hpp"
 
 namespace {
 
@@ -199,6 +199,58 @@ TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
   Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); });
   Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); }, kCeremony);
   EXPECT_FALSE(Sees(kRoom + "BottomRight/Begin"));
+}
+
+TEST_F(WeddingRoom, WhatBothHostsSaveAtOnceStays) {
+  const std::string form = "ModifyRoomName/Board/", name = form + "Name/Input",
+                    lock = form + "Password/Input";
+  Guest ada(server, "Ada");
+  Engage("Ada");
+  OpenGarden();
+  Enter(ada);
+  auto& room = *Room::CurrentRoom()->RoomInfo;
+  auto password = [&] {
+    std::string kept;
+    server.Do([&] { kept = Server::Rooms::Of(*server.FindPlayer(usersn))->password; });
+    return kept;
+  };
+  auto adaSaves = [&](const std::string& name, const std::string& password) {
+    ada.Send<CS_PacketRoomModifyReq>([&](auto& request) {
+      request.name = name;
+      request.passwd = password;
+      request.samename = name.empty();
+    });
+  };
+  struct Clash {
+    const char *adasName, *adasPassword, *field, *typed, *keptName, *keptPassword;
+  };
+  adaSaves("Garden", "");
+  for (auto& clash : {Clash{"", "7", "Name", "1", "Garden1", "7"}, Clash{"", "", "Name", "2", "Garden12", ""},
+                      Clash{"Roses", "*", "Password", "8", "Roses", "8"},
+                      Clash{"Tulips", "*", "Password", "9", "Tulips", "9"}}) {
+    SCOPED_TRACE(clash.keptName);
+    Seconds(0.5);
+    Tap(kRoom + "TopLeft/BG");
+    Type(form + clash.field + "/Input", clash.typed);
+    {
+      HeldNews late(*this);
+      adaSaves(clash.adasName, clash.adasPassword);
+      Tap(form + "OK");
+    }
+    Until("the end of the form", [&] { return !Sees("ModifyRoomName"); });
+    EXPECT_EQ(room.roomname, clash.keptName);
+    EXPECT_EQ(password(), clash.keptPassword);
+  }
+
+  Tap(kRoom + "TopLeft/BG");
+  Type(name, " & more");
+  adaSaves("Lilies", "");
+  Until("her name", [&] { return room.roomname == "Lilies"; });
+  EXPECT_EQ(WaitFor(name)->Get<InputField>()->Value(), "Tulips & more");
+  EXPECT_EQ(WaitFor(lock)->Get<InputField>()->Value(), "") << "what she leaves alone follows";
+  Tap(form + "OK");
+  Until("her own", [&] { return room.roomname == "Tulips & more"; });
+  EXPECT_EQ(password(), "");
 }
 
 TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
