@@ -116,8 +116,11 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   auto& server = player.server;
   const int sender = answer.targetsn = request.sourcesn;
   const bool accept = answer.accept = request.accept;
-  Require(TakeLetter(server, player.usersn, sender), ERROR_COUPLE_CONFESSION_REPLY_FAILED);
+  const bool isPartner = sender && Couples::PartnerOf(server, player.usersn) == sender;
+  Require(TakeLetter(server, player.usersn, sender) || (accept && isPartner),
+          ERROR_COUPLE_CONFESSION_REPLY_FAILED);
   answer.targetnick = Players::Base(server, sender).nick;
+  if (isPartner) return;  // who has written, too, was quicker with the same yes
   auto tell = [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_REPLY_NOTICE;
     push.targetsn = player.usersn;

@@ -93,7 +93,7 @@ TEST_F(Lovers, NobodyGetsTwoPartnersWhateverCrossesOnTheWay) {
 
   EXPECT_EQ(Reply(ben, ada), kYes);
   EXPECT_EQ(ada.Heard<CS_PacketCoupleReplynRes>().at(0)->res, ERROR_COUPLE_CONFESSION_REPLY_NOTICE);
-  EXPECT_EQ(Reply(ada, ben), ERROR_COUPLE_CONFESSION_REPLY_FAILED);
+  EXPECT_EQ(Reply(ada, ben), kYes) << "she has said so to his letter, too";
   EXPECT_EQ(Reply(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
   EXPECT_EQ(Reply(ben, cleo), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
   EXPECT_EQ(Write(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
