@@ -270,11 +270,11 @@ void GuildSetWindow::OnInvite(Candidate user) {
 
 void GuildSetWindow::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildInviteRes, ms);
-  const int usersn = invitations.Accepted(ms);
-  if (!usersn) return;
-  TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
-  std::erase_if(inviteUsers, [&](auto& user) { return user->sn == usersn; });
-  std::erase_if(friends, [&](auto& each) { return each->usersn == usersn; });
+  const auto answer = invitations.Take(ms);
+  if (!answer.usersn) return;
+  if (answer.isInvited) TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
+  std::erase_if(inviteUsers, [&](auto& user) { return user->sn == answer.usersn; });
+  std::erase_if(friends, [&](auto& each) { return each->usersn == answer.usersn; });
   showCandidates();
 }
 

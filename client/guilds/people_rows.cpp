@@ -40,13 +40,14 @@ void GuildPeople::Invitations::Send(int usersn) {
   GuildManager::Instance().inviteUserReq(usersn);
 }
 
-int GuildPeople::Invitations::Accepted(const Bytes& answer) {
+GuildPeople::Invitations::Answered GuildPeople::Invitations::Take(const Bytes& answer) {
   const auto result = Message::Read<CS_PacketGuildInviteRes>(answer)->res;
   // An invitation for the player himself is no answer.
-  if (result == ret_error_code::ERROR_GUILD_INVITE_NOTICE || asked.empty()) return 0;
+  if (result == ret_error_code::ERROR_GUILD_INVITE_NOTICE || asked.empty()) return {};
   const int usersn = asked.front();
   asked.pop_front();
-  return Helper::CheckServerErrorCode(result) ? usersn : 0;
+  const bool isInvited = Helper::CheckServerErrorCode(result);
+  return {isInvited || result == ret_error_code::ERROR_GUILD_INVITE_NOTAVIABLE ? usersn : 0, isInvited};
 }
 
 InvitationUserInfo::InvitationUserInfo(Node* root) : ChildWindow(root) {

@@ -21,7 +21,13 @@ class Invitations : public Ears {
  public:
   Invitations();
   void Send(int usersn);
-  int Accepted(const Bytes& answer);  // whom it is about; 0 when he cannot be invited: the player reads why
+  // Who leaves the list, if anybody: he is invited, or has joined a guild meanwhile. The player reads why
+  // not.
+  struct Answered {
+    int usersn = 0;
+    bool isInvited = false;
+  };
+  Answered Take(const Bytes& answer);
   bool AreAnswered() const { return asked.empty(); }
 
  private:

@@ -164,7 +164,7 @@ class GuildInviteWindow : public UIWindow {
   }
   void onGuildInviteRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onGuildInviteRes, ms);
-    const int usersn = invitations.Accepted(ms);
+    const int usersn = invitations.Take(ms).usersn;
     if (usersn) {
       OnSelectPlayer(usersn, false);
       std::erase_if(candidates, [&](auto& player) { return player->usersn == usersn; });

@@ -34,6 +34,7 @@ void PetWindow::OnInit() {
   Listen<CS_PacketPetChangeEvolRes>({this, &PetWindow::onPetChangeShowRes});
   Listen<CS_PacketPetRenameRes>({this, &PetWindow::onPetRenameRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &PetWindow::onSelfInfoRes});
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { showUpgrade(); });  // her gold may suffice now
 }
 
 void PetWindow::OnOpen(Args pars) {

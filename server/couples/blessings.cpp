@@ -76,6 +76,7 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
   answer.id = request.id;
   std::erase_if(Couples::Own(player, ERROR_COUPLE_NO_EXISTS).blessings,
                 [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
+  Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may read them, too
 }
 
 // The most blessed first. The friends' board has each couple once, also when both partners are friends.

@@ -116,6 +116,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(follows.size() < FriendLists::kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
   Relations::Link(server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
+  ListAnew(server, usersn);  // has a fan more, whether the notice may come or not
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
       !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))

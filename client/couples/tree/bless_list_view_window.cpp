@@ -2,6 +2,7 @@
 #include "client/media/media_log.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/lists/table_view.hpp"
@@ -44,6 +45,7 @@ class BlessListViewWindow : public UIWindow {
 
  private:
   Held<TableView::TableScrollView<SelfBlessCell>> _blesscells;
+  double changedAt = 0;
 };
 CLASS(BlessListViewWindow, UIWindow);
 FIELDS(BlessListViewWindow, _UserBlessInfos, reViewHeight);
@@ -105,6 +107,7 @@ void BlessListViewWindow::OnInit() {
   UIWindow::OnInit();
   Listen<CS_PacketBlessInfoRes>({this, &BlessListViewWindow::onBlessListRes});
   Listen<CS_PacketBlessDelRes>({this, &BlessListViewWindow::onBlessDelRes});
+  Listen<CS_PacketCoupleInfoRes>([this](const Bytes&) { SendMsg(); });  // comes with each blessing
 }
 
 void BlessListViewWindow::OnOpen(Args pars) {
@@ -162,14 +165,17 @@ Blessing BlessListViewWindow::updateBlessCell(int slot) {
 
 void BlessListViewWindow::BlessClick(int slot) {
   SCRIPTED(BlessListViewWindow, BlessClick, slot);
-  if (DoubleTap::IsSecond()) return;
+  constexpr double kComesUp = 0.4;  // so long, a tap was meant for the row that lay there before
+  if (DoubleTap::IsSecond() || Time::Real() < changedAt + kComesUp) return;
   Client::Send<CS_PacketBlessDelReq>([&](auto& request) { request.id = {updateBlessCell(slot)->id}; });
 }
 
 void BlessListViewWindow::onBlessListRes(const Bytes& stream) {
   SCRIPTED(BlessListViewWindow, onBlessListRes, stream);
-  _UserBlessInfos = Message::Read<CS_PacketBlessInfoRes>(stream)->blessinfo;
-  setBlessUI(false);
+  const auto before = std::exchange(_UserBlessInfos, Message::Read<CS_PacketBlessInfoRes>(stream)->blessinfo);
+  constexpr auto id = &UserBlessInfo::id;
+  if (!std::ranges::equal(before, _UserBlessInfos, {}, id, id)) changedAt = Time::Real();
+  setBlessUI(!before.empty());
 }
 
 void BlessListViewWindow::onBlessDelRes(const Bytes& stream) {

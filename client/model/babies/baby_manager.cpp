@@ -188,12 +188,21 @@ void BabyManager::OnBabyCallBackRes(const Bytes& ms) {
   });
 }
 
+namespace {
+// What the partner uses, open windows hear with the record.
+void NoteUse(auto& answer) {
+  if (answer.usersn == RoleManager::Instance().UID())
+    BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
+  else
+    BabyManager::GetBabyInfo();
+}
+}  // namespace
+
 void BabyManager::OnBabyFeedRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyFeedRes, ms);
   Apply<CS_PacketBabyFeedRes>(ms, [this](auto& answer) {
     if (auto baby = GetBaby(answer.babyid)) baby->feed = answer.feed;
-    if (answer.usersn == RoleManager::Instance().UID())
-      BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
+    NoteUse(answer);
   });
 }
 
@@ -201,8 +210,7 @@ void BabyManager::OnBabyPlayRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyPlayRes, ms);
   Apply<CS_PacketBabyPlayRes>(ms, [this](auto& answer) {
     if (auto baby = GetBaby(answer.babyid)) baby->happy = answer.happy;
-    if (answer.usersn == RoleManager::Instance().UID())
-      BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
+    NoteUse(answer);
   });
 }
 

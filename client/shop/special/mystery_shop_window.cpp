@@ -227,9 +227,8 @@ void PartyDanceShopWindow::InitElement() {
     if (const auto bar = Riches::Instance()) bar->OnGoldClick();
   });
   OnTap("Mask/Riches/Riches/PartyCoin/Button", {this, &PartyDanceShopWindow::OnPartyCoin});
-  Listen<CS_PacketMysteryShopBuyRes>({this, &PartyDanceShopWindow::ShowRiches});
   Listen<CS_PacketUserinfoSelfRes>({this, &PartyDanceShopWindow::ShowRiches});
-  Listen<CS_PacketMysteryShopInfoRes>({this, &PartyDanceShopWindow::ShowRiches});  // after a new draw
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { ShowRiches(); });
   ShowRiches();
 }
 
