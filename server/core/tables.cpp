@@ -20,6 +20,9 @@ constexpr const char* kPriceList = "PRICES";  // among the values: the number of
 // Nothing has a price in these. All others count, so a new one is right from its first day.
 constexpr std::array kFree{"banner", "dancesong", "ksong", "loadingbg", "scene"};
 
+// Not for games: what is secret, or in the package.
+constexpr std::array<std::string_view, 4> kOwn{"drawprize", "giftcode", "outlines", "RedBag"};
+
 // What holds now.
 struct PriceList {
   int number = 0;
@@ -145,10 +148,9 @@ void GameServer::LoadTables(const std::string& folder) {
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
     rows.clear();
-    const auto name = entry.path().stem();
-    if (name == "drawprize" || name == "giftcode" || name == "RedBag")
-      continue;  // the first two are secret; the package has the other
-    auto number = NumberOf(name.string());
+    const std::string name = entry.path().stem().string();
+    if (std::ranges::count(kOwn, name)) continue;
+    auto number = NumberOf(name);
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;

@@ -1,9 +1,11 @@
 #include "server/rooms/choices.hpp"
 
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/rounds.hpp"
 
 namespace Server {
 
@@ -22,8 +24,12 @@ struct Chosen {
   bool inTheWaitingRoom = false;
 };
 
-bool HasChart(const DanceSongInfo& song, int mode) {
-  return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
+// A new song's row may be here before its charts.
+bool HasCharts(GameServer& server, const DanceSongInfo& song, int mode) {
+  if (("#" + song.model + "#").find(Format("#{0}#", mode)) == std::string::npos) return false;
+  for (int diff = Choices::kEasy; diff <= Choices::kHard; ++diff)
+    if (!Rounds::ChartOf(server, song.id, mode, diff)) return false;
+  return true;
 }
 
 bool IsLent(Session& player, int stage) {
@@ -32,6 +38,24 @@ bool IsLent(Session& player, int stage) {
   return may;
 }
 
+// Games that ran before a song came can dance it only when they have started anew. For an evening nobody
+// draws it for them; whoever has it may choose it at once.
+struct NewSongs {
+  std::map<int, double> came;
+};
+constexpr double kEvening = 6 * 3600;
+
+bool IsNew(GameServer& server, int song) {
+  const auto [known, isFirst] = server.notes.Of<NewSongs>().came.try_emplace(song, Time::Real());
+  return Time::Real() - known->second < kEvening;
+}
+
+void LearnSongs(GameServer& server) {
+  for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
+    server.notes.Of<NewSongs>().came[song.id] = Time::Real() - kEvening;
+}
+
+const Handlers kSongs{Starts(LearnSongs)};
 const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Dance}};
 
 }  // namespace
@@ -66,22 +90,39 @@ int Choices::SocialStage(GameServer& server) {
 
 const DanceSongInfo* Choices::Song(GameServer& server, int id, int mode) {
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
-    if (song.id == id && HasChart(song, mode)) return &song;
+    if (song.id == id && HasCharts(server, song, mode)) return &song;
   return nullptr;
 }
 
 bool Choices::IsLesson(const DanceSongInfo& song) { return song.bq == kLesson; }
 
 int Choices::DrawSong(GameServer& server, int mode) {
-  std::vector<int> songs;
+  std::vector<int> songs, newSongs;
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
-    if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
+    if (song.isopen && !IsLesson(song) && HasCharts(server, song, mode))
+      (IsNew(server, song.id) ? newSongs : songs).push_back(song.id);
+  if (songs.empty()) songs = newSongs;
   return songs.empty() ? 0 : AnyOf(songs);
 }
 
 void Choices::ChooseSong(Room& room, int song) {
   room.info.musicid = song;
   room.notes.Of<Chosen>().inTheWaitingRoom = true;
+}
+
+void Choices::TellSong(Room& room) {
+  room.Tell<CS_PacketChangeMusicRes>([&](auto& push) {
+    push.musicid = room.info.musicid;
+    push.diff = room.info.diff;
+    push.speed = room.info.speed;
+    push.isrand = room.info.randmusic;
+  });
+}
+
+void Choices::ReplaceLostSong(Room& room) {
+  if (Song(room.server, room.info.musicid, room.Mode())) return;
+  room.info.musicid = DrawSong(room.server, room.Mode());
+  TellSong(room);
 }
 
 int Choices::DancedSong(Room& room) {

@@ -22,13 +22,15 @@ struct WantsStage {
 };
 int SocialStage(GameServer& server);
 
-const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode
+const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without charts for the mode
 bool IsLesson(const Qm::DanceSongInfo& song);
 int DrawSong(GameServer& server, int mode);  // 0: there is none
 // The teacher's own rooms begin with the lesson. Whoever chooses its song in a waiting room has no teacher,
 // and dances a newcomer's first song: this says which song a round is danced to.
 void ChooseSong(Room& room, int song);
 int DancedSong(Room& room);
+void TellSong(Room& room);
+void ReplaceLostSong(Room& room);  // by another: it has been taken back, or has no charts for the room's mode
 // What a new room for dancing begins with.
 void Dance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
 

@@ -1,7 +1,5 @@
 #include "server/rooms/rounds.hpp"
 
-#include <fstream>
-
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/base/random.hpp"
@@ -31,7 +29,7 @@ struct Dancer {
 
 struct Round {
   int serial = 0;
-  std::shared_ptr<ChartOutline> chart;
+  ChartOutline chart;
   double seconds = 0, ends = 0;   // of the music: how long, and when
   std::map<int, Dancer> dancers;  // by player
   std::set<int> loaded;           // watchers too
@@ -123,6 +121,7 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
   if (rules.start) return rules.start(room, player, request);
   Require(rules.isRuled && rules.hasRounds, ERROR_OPERATE_FAILED);
   Rounds::RequireReady(room, player);
+  Choices::ReplaceLostSong(room);
   Rounds::Start(room);
 }
 
@@ -256,11 +255,11 @@ void Rounds::RequireReady(Room& room, Session& player) {
 void Rounds::Start(Room& room) {
   const int danced = Choices::DancedSong(room);
   auto* song = Choices::Song(room.server, danced, room.Mode());
-  auto chart = ChartOf(room.server, danced, room.Mode(), room.info.diff);
+  auto* chart = ChartOf(room.server, danced, room.Mode(), room.info.diff);
   Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;
-  round.chart = chart;
+  round.chart = *chart;
   round.seconds = Choices::IsLesson(*song) ? kLongestLesson : song->duration;
   for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
   room.info.state = FIELD_STATE_START;
@@ -274,20 +273,15 @@ void Rounds::Start(Room& room) {
   Rooms::Announce(room);
 }
 
-std::shared_ptr<ChartOutline> Rounds::ChartOf(GameServer& server, int song, int mode, int diff) {
-  auto& known = server.notes.Of<ChartOutlines>();
-  if (known.charts.empty()) {
-    std::ifstream in(server.options.content + "/outlines.bytes", std::ios::binary);
-    known.Decode(std::string(std::istreambuf_iterator<char>(in), {}));
-  }
-  for (auto& chart : known.charts)
-    if (chart->song == song && chart->mode == mode && chart->diff == diff) return chart;
+const ChartOutline* Rounds::ChartOf(GameServer& server, int song, int mode, int diff) {
+  for (auto& chart : server.Rows<ChartOutline>("outlines"))
+    if (chart.song == song && chart.mode == mode && chart.diff == diff) return &chart;
   return nullptr;
 }
 
 bool Rounds::Runs(Room& room) { return Serial(room) != 0; }
 int Rounds::Serial(Room& room) { return RoundOf(room).serial; }
-const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
+const ChartOutline& Rounds::Chart(Room& room) { return RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};

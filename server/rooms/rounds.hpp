@@ -10,7 +10,7 @@ void Start(Room& room);  // with its song and mode, whoever is ready; refuses wh
 bool Runs(Room& room);
 int Serial(Room& room);                     // tells one round of a server from the next; 0 between them
 const Qm::ChartOutline& Chart(Room& room);  // of the one that runs
-std::shared_ptr<Qm::ChartOutline> ChartOf(GameServer& server, int song, int mode, int diff);  // or none
+const Qm::ChartOutline* ChartOf(GameServer& server, int song, int mode, int diff);  // or none
 
 // Back to waiting; everybody hears the results, also who has no line just now.
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);

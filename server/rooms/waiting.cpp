@@ -32,15 +32,6 @@ void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAI
   Require(!RoomKind::Of(room).isDuel, otherwise);
 }
 
-void TellSong(Room& room) {
-  room.Tell<CS_PacketChangeMusicRes>([&](auto& push) {
-    push.musicid = room.info.musicid;
-    push.diff = room.info.diff;
-    push.speed = room.info.speed;
-    push.isrand = room.info.randmusic;
-  });
-}
-
 void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& request) {
   RequireMaster(room, player);
   const bool exists = Choices::Song(room.server, request.musicid, room.Mode());
@@ -49,7 +40,7 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
   room.info.diff = std::clamp(request.diff, Choices::kEasy, Choices::kHard);
   room.info.speed = std::clamp(request.speed, kSlowest, kFastest);
   room.info.randmusic = request.isrand;
-  TellSong(room);
+  Choices::TellSong(room);
   Rooms::Announce(room);
 }
 
@@ -84,10 +75,7 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
   });
   int teams = static_cast<int>(request.gamemode) / kModesInFamily;
   if (std::exchange(room.info.teammode, teams) != teams) DealTeams(room);
-  if (!Choices::Song(room.server, room.info.musicid, room.Mode())) {
-    room.info.musicid = Choices::DrawSong(room.server, room.Mode());
-    TellSong(room);
-  }
+  Choices::ReplaceLostSong(room);
   Rooms::Announce(room);
 }
 

@@ -3,8 +3,10 @@
 #include "client/config/rows/outlines.hpp"
 
 #include "client/model/records/recordings.hpp"
+#include "client/model/songs/bms_data.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/notes.hpp"
+#include "client/model/songs/osu_data.hpp"
 #include "tools/build/build.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -12,7 +14,7 @@ namespace {
 
 using Qm::ChartOutline;
 
-constexpr int kClassic = 1, kDifficulties = 3;
+constexpr int kClassic = 1, kFalling = 2, kDifficulties = 3;
 constexpr const char* kFolders[] = {"Classic", "Vos", "Taigu", "Bubble"};  // by mode, from 1
 
 int Milliseconds(const DanceSongData& song, int line) {
@@ -58,37 +60,86 @@ void OutlineNotes(ChartOutline& chart, const DanceSongData& song, const NotesInf
     if (pause->IsShowTime()) chart.shows.push_back(Milliseconds(song, pause->StartLine()));
 }
 
-void WriteOutlines(Build& build) {
-  const auto table = build.content / "tables/server/dancesong.table";
-  auto inputs = build.Files("songs/charts", "");
-  inputs.push_back(table);
-  if (!build.Changed("outlines of charts", inputs)) return;
-  Qm::ChartOutlines all;
-  for (auto& row : TableText::Read(Build::Read(table), table.string()).rows) {
-    auto& info = static_cast<Qm::DanceSongInfo&>(*row);
-    DanceSongData song(info);
-    for (int mode = kClassic; mode <= std::ssize(kFolders); ++mode)
-      for (int diff = 1; diff <= kDifficulties; ++diff) {
-        auto file = build.content / "songs/charts" / kFolders[mode - 1] /
-                    Format("{0}-{1}.{2}", info.id, diff, mode == kClassic ? "bytes" : "txt");
-        if (!std::filesystem::exists(file)) continue;
-        auto& chart = *all.charts.emplace_back(std::make_shared<ChartOutline>());
-        chart.song = info.id;
-        chart.mode = mode;
-        chart.diff = diff;
-        try {
-          if (mode == kClassic)
-            OutlineSteps(chart, song, Build::Read(file));
-          else
-            OutlineNotes(chart, song, *song.GetNotesInfo(static_cast<Qm::GAMEMODE>(mode), Build::Read(file)));
-        } catch (const std::exception& fault) {
-          throw std::runtime_error(file.string() + ": " + fault.what());
-        }
-      }
-  }
-  Build::Write(build.output / "server/outlines.bytes", all.Encode());
+// The game reads the tempo off the song's row (a lesson stops at each note, whatever its tempo), and has four
+// keys; the drum has one for all its notes.
+void RequirePlayable(const NotesInfo& notes, const DanceSongData& song, int mode, float tempo) {
+  using enum DanceKeyIndex;
+  if (song.ID() != DanceSongData::kLesson && tempo && std::abs(tempo - static_cast<float>(song.BPM())) >= 1)
+    throw DamagedChart(Format("its tempo is {0}, but the song has {1}", tempo, song.BPM()));
+  const std::set<DanceKeyIndex> keys =
+      mode == kFalling ? std::set{DKI_Left1, DKI_Left2, DKI_Right1, DKI_Right2} : std::set{DKI_Left1};
+  auto check = [&](DanceKeyIndex key, int line) {
+    if (!keys.contains(key))
+      throw DamagedChart(
+          Format("the game has no key for its note in measure {0}", line / ChartText::kLinesPerMeasure));
+  };
+  for (auto& note : notes.shortNotes) check(note->KeyIndex(), note->Line());
+  for (auto& head : notes.longNotes)
+    for (const LongNote* part = head.get(); part; part = part->NextNote())
+      check(part->KeyIndex(), part->StartLine());
 }
 
-const bool added = Build::AddStep(Build::Stage::Assets, "outlines", WriteOutlines);
+void Outline(ChartOutline& chart, DanceSongData& song, const std::string& file) {
+  if (chart.mode == kClassic) return OutlineSteps(chart, song, file);
+  const auto mode = static_cast<Qm::GAMEMODE>(chart.mode);
+  const auto notes = song.GetNotesInfo(mode, file);
+  const auto bms = song.GetBmsData(mode, file);
+  RequirePlayable(*notes, song, chart.mode,
+                  bms ? static_cast<float>(bms->Bpm()) : song.GetOsuData(mode, file)->Bpm());
+  OutlineNotes(chart, song, *notes);
+}
+
+// Throws for what its row promises and nobody has made.
+void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOutlines& all) {
+  DanceSongData song(info);
+  const auto songs = build.content / "songs";
+  auto require = [&](const Build::Path& file) {
+    if (!std::filesystem::exists(file))
+      throw std::runtime_error(Format("'{0}' needs {1}, which is not there", info.name,
+                                      file.lexically_relative(build.content.parent_path()).generic_string()));
+  };
+  if (info.id != DanceSongData::kLesson) require(songs / "music" / Format("{0}.mp3", info.id));
+  for (int mode = kClassic; mode <= std::ssize(kFolders); ++mode)
+    for (int diff = 1; diff <= kDifficulties && song.IsInModel(static_cast<Qm::GAMEMODE>(mode)); ++diff) {
+      const auto file = songs / "charts" / kFolders[mode - 1] /
+                        Format("{0}-{1}.{2}", info.id, diff, mode == kClassic ? "bytes" : "txt");
+      require(file);
+      auto& chart = *all.charts.emplace_back(std::make_shared<ChartOutline>());
+      chart.song = info.id;
+      chart.mode = mode;
+      chart.diff = diff;
+      try {
+        Outline(chart, song, Build::Read(file));
+      } catch (const std::exception& fault) {
+        throw std::runtime_error(file.string() + ": " + fault.what());
+      }
+    }
+}
+
+Build::Path Made(const Build& build) { return build.output / "outlines.bytes"; }
+
+void MakeOutlines(Build& build) {
+  const auto file = build.content / "tables/server/dancesong.table";
+  auto inputs = build.Files("songs/charts", "");
+  for (auto& music : build.Files("songs/music", ".mp3")) inputs.push_back(music);
+  inputs.push_back(file);
+  if (!build.Changed("outlines of charts", inputs, "2")) return;
+  const auto table = TableText::Read(Build::ReadText(file), file.string());
+  Qm::ChartOutlines all;
+  for (std::size_t i = 0; i < table.rows.size(); ++i) try {
+      OutlineSong(build, static_cast<Qm::DanceSongInfo&>(*table.rows[i]), all);
+    } catch (const std::exception& fault) {
+      throw std::runtime_error(Format("{0}:{1}: {2}", file.string(), table.lines[i], fault.what()));
+    }
+  Build::Write(Made(build), all.Encode());
+}
+
+void ReleaseOutlines(Build& build) {
+  if (build.Changed("outlines for the server", {Made(build)}))
+    Build::Write(build.output / "server/tables/outlines.bytes", Build::Read(Made(build)));
+}
+
+const bool added = Build::AddStep(Build::Stage::Check, "outlines", MakeOutlines) &&
+                   Build::AddStep(Build::Stage::Package, "outlines for the server", ReleaseOutlines);
 
 }  // namespace

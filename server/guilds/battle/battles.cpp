@@ -44,6 +44,14 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
+// One that the town has taken back meanwhile makes room for another.
+void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
+  for (auto& song : battle.songs) {
+    const int mode = static_cast<int>(song->gamemode) % kModesInFamily;
+    if (!Choices::Song(server, song->musicid, mode)) song->musicid = Choices::DrawSong(server, mode);
+  }
+}
+
 void Begin(GameServer& server, Kept::GuildBattle& battle) {
   DrawSongs(server, battle);
   Battles::Pair(server, battle);
@@ -238,6 +246,7 @@ Kept::GuildBattle& Battles::Current(GameServer& server) {
     SignTheTownUp(server, battle);
   }
   if (battle.songs.empty() && plan.step >= Step::Battle) Begin(server, battle);
+  ReplaceLostSongs(server, battle);
   return battle;
 }
 

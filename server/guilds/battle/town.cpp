@@ -20,7 +20,7 @@ void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
     if (!guild || !std::ranges::count(guild->dancers, one->usersn)) continue;
     for (int i = 0; i < songsEach; ++i) {
       auto& song = *battle.songs[static_cast<std::size_t>(one->usersn + i) % battle.songs.size()];
-      auto chart =
+      auto* chart =
           Rounds::ChartOf(server, song.musicid, static_cast<int>(song.gamemode) % kModesInFamily, song.diff);
       if (!chart) continue;
       const int number = AddRun(server, battle, one->usersn, song.id);
