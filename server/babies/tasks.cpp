@@ -46,6 +46,10 @@ void Renew(GameServer& server, Kept::Nursery& nursery) {
 
 Kept::Nursery& Board(Session& player) {
   auto& nursery = Babies::Nursery(player);
+  // Who is at a task that the town has taken back comes home.
+  std::erase_if(nursery.tasks, [kinds = player.server.catalogue.Value("BABY_TASKS")](auto& task) {
+    return task->taskid > kinds;
+  });
   const int seconds = player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
   Shorten(nursery.tasksUntil, seconds);
   for (auto& task : nursery.tasks)

@@ -19,9 +19,12 @@ struct Task {
   int goal, gold, diamonds;
 };
 
-Task TaskOf(GameServer& server, int badge) {
+// A badge without one can be neither earned nor claimed, and hinders no other.
+std::optional<Task> TaskOf(GameServer& server, int badge) try {
   auto value = [&](const char* what) { return server.catalogue.Value(Format("BADGE_{0}_{1}", badge, what)); };
-  return {static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};
+  return Task{static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};
+} catch (const std::exception&) {
+  return std::nullopt;
 }
 
 bool Owns(GameServer& server, int usersn, int badge) {
@@ -35,8 +38,8 @@ int Progress(GameServer& server, int usersn, Deed deed) {
 }
 
 bool CanClaim(GameServer& server, int usersn, int badge) {
-  const Task task = TaskOf(server, badge);
-  return !Owns(server, usersn, badge) && Progress(server, usersn, task.deed) >= task.goal;
+  const auto task = TaskOf(server, badge);
+  return task && !Owns(server, usersn, badge) && Progress(server, usersn, task->deed) >= task->goal;
 }
 
 void ShowDot(GameServer& server, int usersn) {
@@ -50,14 +53,15 @@ void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes&
   if (!Players::Exists(server, player.usersn)) return;
   answer.done_id = player.My<Kept::Badges>().owned;
   for (auto& badge : server.Rows<BadgeInfo>("badge")) {
-    const Task task = TaskOf(server, badge.badgeid);
+    const auto task = TaskOf(server, badge.badgeid);
+    if (!task) continue;
     auto& line = *answer.process_info.emplace_back(std::make_shared<QuestProcessInfo>());
     line.id = badge.badgeid;
     line.process = Owns(server, player.usersn, badge.badgeid)
-                       ? task.goal
-                       : std::min(task.goal, Progress(server, player.usersn, task.deed));
-    line.gcash = task.gold;
-    line.mcash = task.diamonds;
+                       ? task->goal
+                       : std::min(task->goal, Progress(server, player.usersn, task->deed));
+    line.gcash = task->gold;
+    line.mcash = task->diamonds;
   }
   ShowDot(server, player.usersn);  // the list is asked for after each claim, too
 }
@@ -68,7 +72,7 @@ void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRe
   Require(std::ranges::count(server.Rows<BadgeInfo>("badge"), request.achid, &BadgeInfo::badgeid) &&
               CanClaim(server, player.usersn, request.achid),
           ERROR_QUEST_ACH_GET_FAIL);
-  const Task task = TaskOf(server, request.achid);
+  const Task task = *TaskOf(server, request.achid);
   player.My<Kept::Badges>().owned.push_back(request.achid);
   if (task.gold) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, task.gold);
   if (task.diamonds) Wallet::Give(server, player.usersn, MONEYTYPE::MCASH, task.diamonds);
@@ -105,8 +109,8 @@ void DecorateInhabitants(GameServer& server) {
   std::vector<Deed> deeds;
   auto& badges = server.Rows<BadgeInfo>("badge");
   for (auto& badge : badges)
-    if (Deed deed = TaskOf(server, badge.badgeid).deed; !std::ranges::count(deeds, deed))
-      deeds.push_back(deed);
+    if (auto task = TaskOf(server, badge.badgeid); task && !std::ranges::count(deeds, task->deed))
+      deeds.push_back(task->deed);
   for (Session* one : Inhabitants::All(server)) {
     auto& base = Players::Base(server, one->usersn);
     auto& owned = one->My<Kept::Badges>().owned;
@@ -115,7 +119,8 @@ void DecorateInhabitants(GameServer& server) {
       const Deed deed = deeds[static_cast<std::size_t>(one->usersn + kind * kKinds) % deeds.size()];
       int grades = base.level / kLevelsForAGrade - kind, best = 0;
       for (auto& badge : badges)
-        if (TaskOf(server, badge.badgeid).deed == deed && grades-- > 0) owned.push_back(best = badge.badgeid);
+        if (auto task = TaskOf(server, badge.badgeid); task && task->deed == deed && grades-- > 0)
+          owned.push_back(best = badge.badgeid);
       if (best && kind < base.level / kLevelsToWearOne) base.badgeid.push_back(best);
     }
   }

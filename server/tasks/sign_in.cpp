@@ -31,12 +31,14 @@ void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
   auto& server = player.server;
   Require(!HasSigned(player), ret_error_code::ERROR_QUEST_GET_ALREADY);
   auto& sheet = Sheet(player);
-  auto& row = server.Rows<SignInfo>("dailysign").at(static_cast<std::size_t>(sheet.count++));
+  auto& rows = server.Rows<SignInfo>("dailysign");
+  const auto row = std::ranges::find(rows, ++sheet.count, &SignInfo::id);
+  Require(row != rows.end(), ret_error_code::ERROR_OPERATE_FAILED);
   sheet.lastDay = DayOf(Now());
   auto& base = Players::Base(server, player.usersn);
   Bag::Reward(server, player.usersn,
-              base.gender == GENDER::GENDER_MALE ? row.male_rewardid : row.female_rewardid,
-              row.cnt > 0 && base.vip >= row.viplevel ? row.cnt * row.ratio : row.cnt);
+              base.gender == GENDER::GENDER_MALE ? row->male_rewardid : row->female_rewardid,
+              row->cnt > 0 && base.vip >= row->viplevel ? row->cnt * row->ratio : row->cnt);
   Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_SIGN);
   Deeds::Count(server, player.usersn, Deed::SignIn);
 }
