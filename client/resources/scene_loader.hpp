@@ -15,6 +15,7 @@ class SceneAsyncLoader : public Object {
   static std::shared_ptr<SceneAsyncLoader> Start(std::string sceneName, bool additive);
   float Progress();  // 0 to 1, never less than before
   bool IsDone();
+  bool HasFailed() const { return _async && !_async->Error().empty(); }  // there is no such scene
   void Dispose();
 
  private:

@@ -20,17 +20,16 @@
 #include "client/ui/window_rows.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/data/json.hpp"
-#include "engine/device/files.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
+#include "tests/client/releasing.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tests/server/replacing.hpp"
 #include "tools/journey/claw_player.hpp"
 #include "tools/journey/journeys.hpp"
-#include "tools/tables/table_text.hpp"
 
 using namespace Qm;
 
@@ -38,34 +37,7 @@ namespace {
 
 constexpr int kKite = 990001;  // comes while the game runs
 
-std::string OwnContent() {
-  const std::string own = Device::persistentPath + "/content";
-  std::filesystem::create_directories(own);
-  for (auto& part : std::filesystem::directory_iterator(Server::ServerOptions().content)) {
-    const auto place = own / part.path().filename();
-    if (part.is_directory() && part.path().filename() != "tables")
-      std::filesystem::create_directory_symlink(std::filesystem::absolute(part.path()), place);
-    else
-      std::filesystem::copy(part.path(), place);
-  }
-  return own;
-}
-
-struct ReleaseJourney : Shopping {
-  ReleaseJourney() : Shopping(OwnContent()) {}
-
-  void Release(const std::function<void(Catalogue&)>& change) {
-    const std::string file = server.options.content + "/catalogue.bytes";
-    auto all = Message::Read<Catalogue>(*Files::Read(file));
-    change(*all);
-    Files::Write(file, all->Encode());
-  }
-  template <class Row>
-  void ReleaseTable(const std::string& name, const std::function<void(Row&)>& change) {
-    auto table = TableText::Read(*Files::Read("content/tables/server/" + name + ".table"), name);
-    for (auto& row : table.rows) change(static_cast<Row&>(*row));
-    Files::Write(server.options.tables + "/" + name + ".bytes", table.Encode());
-  }
+struct ReleaseJourney : Releasing<Shopping> {
   ret_error_code Buys(Guest& guest, int thing) {
     return guest
         .Ask<CS_PacketItemShopBuyRes, CS_PacketItemShopBuyReq>([&](auto& request) {

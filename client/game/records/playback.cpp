@@ -1,5 +1,6 @@
 // From a recording's file to its room on the stage. The match then runs as any other, but reads the recorder.
 #include "client/config/data_manager.hpp"
+#include "client/core/helper.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/recording_limits.hpp"
@@ -95,8 +96,10 @@ void GameRecordManager::ReplayGame(std::string fileName) {
       room->Singers.push_back(info.self);
       room->Songs.push_back(static_cast<SingGameRecorder&>(*recorder).ktvGameRecord->songId);
       room->CheckDownloadSong();
+      auto& stages = *DataManager::Instance()._sceneDatas;
+      const int stage = info.roominfo->stageid;  // which may have been taken back since
       SceneManager::Instance().ChangeScene(
-          DataManager::Instance()._sceneDatas->GetUnit(info.roominfo->stageid)->model,
+          stages.GetUnit(stages.ContainsKey(stage) ? stage : Helper::GetGlobalConfig("KARAOKE_STAGE"))->model,
           {this, &GameRecordManager::EnterRoomSceneFinish}, kKaraokePicture);
     } else {
       if (Room::CurrentRoom()) Room::CurrentRoom()->ClearRoles();

@@ -72,8 +72,8 @@ void DanceGameInfoTip::setInfo() {
   }
   _dancemode->SetText(Helper::GetLanguage(kBeforeModes + static_cast<int>(info.gamemode) % 100));
   _dancediff->SetText(Helper::GetLanguage(kBeforeDifficulties + info.diff));
-  if (auto stage = DataManager::Instance()._sceneDatas->GetUnit(info.stageid))
-    _scenename->SetText(stage->name);
+  if (auto& stages = DataManager::Instance()._sceneDatas; stages->ContainsKey(info.stageid))
+    _scenename->SetText(stages->GetUnit(info.stageid)->name);
 }
 
 void DanceGameInfoTip::setTime() {

@@ -64,7 +64,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   bool IsSigned() const;
   void ShowSide(bool isLeft);
   void ShowMarks();
-  bool Prepares(int song);  // false when another run is being prepared
+  bool Prepares(const Song& song);  // false when another run is being prepared
   void FetchRuns(const GuildBattles::Runs& runs);
   void StopStart();  // and the mask with it
   void AskForNews();

@@ -10,9 +10,11 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
 #include "client/model/session/asked_once.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/random.hpp"
 #include "engine/device/files.hpp"
@@ -27,16 +29,20 @@ constexpr int kBattleTeams = 4;
 const std::string kMask = "GuildBattleMaskWindow";
 }  // namespace
 
-bool GuildBattleBatDetailWindow::Prepares(int song) {
+bool GuildBattleBatDetailWindow::Prepares(const Song& song) {
   if (Room::CurrentRoom() || waitsForRoom || !awaited.empty()) return false;  // a run is on its way
-  _batsongid = song;
+  if (!MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song->musicid))) {
+    TopUI::Instance().ShowTip(Helper::GetLanguage("match_new_song"));
+    return false;
+  }
+  _batsongid = song->id;
   UIManager::OpenWindow(kMask);
   return true;
 }
 
 void GuildBattleBatDetailWindow::onBatClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onBatClick, song);
-  if (!Prepares(song->id)) return;
+  if (!Prepares(song)) return;
   _battag = true;
   GuildBattleMgr::Instance().SendSongInfoReq();
 }
@@ -48,7 +54,7 @@ void GuildBattleBatDetailWindow::onReBat1Click(Song song) {
 
 void GuildBattleBatDetailWindow::onReBatClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onReBatClick, song);
-  if (!Prepares(song->id)) return;
+  if (!Prepares(song)) return;
   if (!AskedOnce::Ask<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; })) StopStart();
 }
 

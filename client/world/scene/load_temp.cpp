@@ -51,10 +51,11 @@ void LoadTemp::Fetched(bool isHere) {
   isFetching = false;
   auto& scenes = SceneManager::Instance();
   if (scene != scenes.Current()) return;  // another one is wanted by now
-  if (isHere) {
-    scenes.Loader = Common::SceneLoader::LoadSceneAsync(scene);
-    return;
-  }
+  if (!isHere) return Fail();
+  scenes.Loader = Common::SceneLoader::LoadSceneAsync(scene);
+}
+
+void LoadTemp::Fail() {
   TopUI::Instance().ShowTip(kNotFetched, kTipSeconds);
   TurnBack();
 }
@@ -78,6 +79,7 @@ void LoadTemp::Update() {
   if (scenes.Loader) Show(scenes.Loader->Progress(), false);
   if (scenes.Loader && !scenes.Loader->IsDone()) return;
   if (scene != scenes.Current()) return Load();
+  if (scenes.Loader && scenes.Loader->HasFailed() && !std::exchange(hasFailed, true)) return Fail();
   finished = true;
   Run(Leave());
   scenes.ChangeSceneFinish();

@@ -3,7 +3,7 @@
 
 // Stands in the small scene between two others: loads the next one step by step and tells the loading screen
 // how far it has come. When another one is wanted by then, that is loaded in its place. One that cannot be
-// fetched is reported (MH_Loading, MA_RESET), so that who has led there lets go of it, and leads back.
+// had is reported (MH_Loading, MA_RESET), so that who has led there lets go of it, and leads back.
 class LoadTemp : public LuaBehaviour {
  public:
   static bool IsUnderWay() { return underWay && !underWay->finished; }
@@ -16,9 +16,10 @@ class LoadTemp : public LuaBehaviour {
   Routine Leave();
   void Load();  // fetches first what the package lacks of it
   void Fetched(bool isHere);
+  void Fail();
   void TurnBack();
   static inline Ref<LoadTemp> underWay;
   std::string scene;
-  bool finished = false, isFetching = false;
+  bool finished = false, isFetching = false, hasFailed = false;
   double began = 0;  // to fetch
 };

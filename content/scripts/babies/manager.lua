@@ -26,9 +26,8 @@ function IsBabyOnTask(id)
 end
 
 local function canTake(task, baby)
-  local needs = BabyTasks[task.taskid]
-  return task.babyid == 0 and baby.feed >= (needs.feed or 0) and baby.happy >= (needs.happy or 0) and
-    baby.activity >= (needs.activity or 0)
+  local needs = BabyTasks.Of(task.taskid)
+  return task.babyid == 0 and baby.feed >= needs.feed and baby.happy >= needs.happy and baby.activity >= needs.activity
 end
 
 -- A task ends without a message: then the dots are looked at once more.

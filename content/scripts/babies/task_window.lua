@@ -35,7 +35,7 @@ end
 
 function BabyTaskItemInfo:SetData(pars)
   local task, chosen = pars[1], BabyManager.Instance:GetBaby(pars[2])
-  local rules, isFree = BabyTasks[task.taskid], task.babyid == 0
+  local rules, isFree = BabyTasks.Of(task.taskid), task.babyid == 0
   self.m_task, self.m_isFinish = task, false
   self:Part('Label', 'lab_name').text = Text(rules.text)
   self:Part('Label', 'time/lab_time').text = timeOf(rules.minutes)
@@ -44,8 +44,8 @@ function BabyTaskItemInfo:SetData(pars)
   self.m_Root:Find 'Cost':SetActive(isFree)
   for value, word in pairs(kValues) do
     local cost = rules[value]
-    self.m_Root:Find('Cost/spritecost' .. value):SetActive(cost ~= nil)
-    if cost then
+    self.m_Root:Find('Cost/spritecost' .. value):SetActive(cost > 0)
+    if cost > 0 then
       self:Part('Label', 'Cost/labelcost').text =
         (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost, Text(word))
     end

@@ -16,6 +16,17 @@ BabyTasks = {
   { text = 'baby_task_8', minutes = 240, activity = 40, growth = 140, gift = kSun, gifts = 2 },
 }
 
+-- As the town has them now: a game that ran before knows all of a new one but its name.
+function BabyTasks.Of(id)
+  local task = { text = BabyTasks[id] and BabyTasks[id].text or 'item_new' }
+  for member, name in pairs { minutes = 'SECONDS', feed = 'FEED', happy = 'HAPPY', activity = 'ACTIVITY', growth = 'GROWTH',
+                              gift = 'GIFT', gifts = 'GIFTS' } do
+    task[member] = Helper.GetGlobalConfig('BABY_TASK_' .. id .. '_' .. name)
+  end
+  task.minutes = task.minutes // 60
+  return task
+end
+
 GlobalConfig.Add { BABY_TASKS = #BabyTasks }
 for id, task in ipairs(BabyTasks) do
   for name, value in pairs { SECONDS = task.minutes * 60, FEED = task.feed or 0, HAPPY = task.happy or 0,

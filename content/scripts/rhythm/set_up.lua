@@ -2,7 +2,7 @@
 
 Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
 
-local kWaitsForOthers, kUnreadableSteps, kNoSong = 814000, 814002, 814003
+local kWaitsForOthers, kUnreadableSteps, kNoSong, kNewSong = 814000, 814002, 814003, 'match_new_song'
 
 local FRAMES_PER_SECOND = 60
 USUAL_MUSIC_OFFSET = 0.08
@@ -99,6 +99,9 @@ end
 
 -- A step a frame, so that none is long.
 local function prepare(game)
+  if game:IsLive() and not (game.m_SongData and game.m_SongData:IsInModel(game.m_GameMode)) then
+    return giveUp(game, kNewSong) -- another's game knows it
+  end
   if not game.m_IsReplay then game:SetRecorder() end
   game:OnAwake()
   local loaded, fault = pcall(game.LoadGameData, game)

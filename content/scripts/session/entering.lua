@@ -3,6 +3,7 @@
 -- All tables are there: after entering a server, or because they have changed in the middle of the game.
 function GameNetHandler:CheckFileFinish()
   for _, name in pairs(self.tableNames) do DataManager.Instance:LoadServerTable(name) end
+  NewRows.Drop()
   MusicManager.Instance:InitDatas()
   Prices.Take()
   if not self.isEntering then return end

@@ -12,4 +12,5 @@ Texts.Add('en', {
   [814006] = 'Hide stage',
   [814007] = 'Half a drum: hit its side. A whole one: hit both',
   [814008] = 'Hold camera',
+  match_new_song = 'This song came while you played. Start the game again to dance to it.',
 })

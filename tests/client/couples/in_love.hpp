@@ -5,6 +5,7 @@
 
 // Juno, who may have a partner.
 struct InLove : Playing {
+  using Playing::Playing;
   bool IsOpen(const char* window) {
     const auto found = Qm::UIManager::GetWindow(window);
     return found && found->IsOpen();

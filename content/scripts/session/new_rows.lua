@@ -1,0 +1,36 @@
+-- A release brings its rows to games that run, but their files and scripts only when they start the next time. Until then a
+-- game does not know what it could not show: nobody chooses a song without steps, or a place that is not there.
+
+require 'Lua.badges.tasks'
+
+NewRows = {}
+
+local kCharts = { 'Classic/%d-1.bytes', 'Vos/%d-1.txt', 'Taigu/%d-1.txt', 'Bubble/%d-1.txt' }  -- by mode
+
+local function isHere(path) return Common.ResourceLoader.Exists(path) end
+
+-- By table: whether the game has what a row needs.
+local kIsWhole = {
+  dancesong = function(song)
+    local modes = {}
+    for mode in song.model:gmatch '%d+' do
+      if isHere('music/' .. kCharts[tonumber(mode)]:format(song.id)) then table.insert(modes, mode) end
+    end
+    song.model = table.concat(modes, '#')
+    return #modes > 0
+  end,
+  scene = function(place) return isHere(place.model .. '.scene') end,
+  badge = function(badge) return BadgeTasks[badge.badgeid] and isHere('UI/LD/Badge/' .. badge.pic .. '.png') end,
+  loadingbg = function(picture) return isHere('UI/LD/LoadingTexture/' .. picture.icon) end,
+}
+
+function NewRows.Drop()
+  for name, isWhole in pairs(kIsWhole) do
+    local rows, whole, all = DataManager.Instance._serverDataLoaders[name][1], {}, 0
+    for _, row in pairs(rows:GetUnits()) do
+      all = all + 1
+      if isWhole(row) then table.insert(whole, row) end
+    end
+    if #whole < all then rows:LoadList(whole) end
+  end
+end
