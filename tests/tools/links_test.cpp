@@ -53,6 +53,15 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/dailysign.table: there is no id 2"},
       {"tables/server/pictask.table", "table Qm.PicTaskInfo by puznum id\n\nid  puznum\n1  1",
        "content/tables/server/pictask.table: there is no puznum 2"},
+      {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n99  dancer_gold",
+       "content/tables/server/badge.table: the badge 99 has no task"},
+      {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n1  kite",
+       "content/tables/server/badge.table:4: 'pic' needs UI/LD/Badge/kite.png"},
+      {"tables/server/scene.table",
+       "\xEF\xBB\xBFtable Qm.SceneInfo by id\n\nid  model  thumbnail\n1  lighthouse  harbour_stage",
+       "content/tables/server/scene.table:4: 'model' needs lighthouse.scene"},
+      {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
+       "scene.table:4: this is not in UTF-8"},
       {"tables/server/charmlevellist.table", "table int32",
        "content/tables/server/charmlevellist.table: there is no row 1"},
       {goods,
@@ -77,6 +86,39 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       Build build(folder / "content", folder / "out");
       build.Run("scripts");
       build.Run("catalogue");
+    } catch (const std::exception& error) {
+      told = error.what();
+    }
+    EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
+    EXPECT_FALSE(fs::exists(folder / "out/server")) << "nothing is released";
+  }
+}
+
+// A song of falling notes, with one thing wrong.
+TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
+  const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
+  const std::string chart = "#BPM 124\n#00116:01";
+  const struct {
+    std::string file, text, error;  // no text: the file is not there
+  } cases[] = {
+      {"charts/Vos/7-2.txt", chart, "nothing"},
+      {"charts/Vos/7-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/7-2.txt"},
+      {"music/7.mp3", "", "dancesong.table:2: 'Kite' needs content/songs/music/7.mp3"},
+      {"charts/Vos/7-2.txt", "#BPM 90\n#00116:01", "7-2.txt: its tempo is 90, but the song has 124"},
+      {"charts/Vos/7-2.txt", "#BPM 124\n#00213:01", "7-2.txt: the game has no key for its note in measure 2"},
+  };
+  for (auto& wrong : cases) {
+    fs::remove_all(folder);
+    Files::Write((folder / "content/tables/server/dancesong.table").string(),
+                 "table Qm.DanceSongInfo by id\n[7]\nname = Kite\nbpm, meter, model = 124, 4, 2");
+    Files::Write((songs / "music/7.mp3").string(), "la");
+    for (int diff = 1; diff <= 3; ++diff)
+      Files::Write((songs / Format("charts/Vos/7-{0}.txt", diff)).string(), chart);
+    wrong.text.empty() ? void(fs::remove(songs / wrong.file))
+                       : Files::Write((songs / wrong.file).string(), wrong.text);
+    std::string told = "nothing";
+    try {
+      Build(folder / "content", folder / "out").Run("outlines");
     } catch (const std::exception& error) {
       told = error.what();
     }

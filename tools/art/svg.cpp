@@ -9,7 +9,9 @@
 
 Svg::Svg(std::string source) : text(std::move(source)) {
   auto size = [&](std::string_view name) {
-    auto number = ToNumber<double>(Attribute(name));
+    std::string_view written = Attribute(name);
+    if (written.ends_with("px")) written.remove_suffix(2);
+    auto number = ToNumber<double>(written);
     if (!number || *number < 1 || *number > 4096)
       throw std::runtime_error("the drawing has no " + std::string(name));
     return static_cast<int>(std::lround(*number));

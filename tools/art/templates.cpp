@@ -18,7 +18,7 @@ void PutTemplates(Build& build) {
   for (auto kind : {".tmpl", ".mat", ".anim", ".controller"})
     for (auto& file : build.Files("ui", kind)) {
       const std::string path = *put.insert(AssetPath(build, file)).first;
-      if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::Read(file));
+      if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::ReadText(file));
     }
   const auto assets = build.output / "assets";
   std::vector<Build::Path> left;  // their sources are gone

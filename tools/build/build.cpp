@@ -102,6 +102,17 @@ std::string Build::Read(const Path& file) {
   return bytes;
 }
 
+std::string Build::ReadText(const Path& file) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin with it
+  std::string text = Read(file);
+  if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+  for (int line = 0; auto words : Split(text, '\n'))
+    if (++line; Repaired(words) != words)
+      throw std::runtime_error(
+          Format("{0}:{1}: this is not in UTF-8: save the file as such", file.string(), line));
+  return text;
+}
+
 void Build::Write(const Path& file, std::string_view bytes) {
   std::filesystem::create_directories(file.parent_path());
   Path beside = file;

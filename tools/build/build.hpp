@@ -32,6 +32,7 @@ class Build {
   void Copy(const Path& file, const std::string& path);  // is an asset for as long as the file is there
 
   static std::string Read(const Path& file);
+  static std::string ReadText(const Path& file);  // what people write; throws unless it is in UTF-8
   static void Write(const Path& file, std::string_view bytes);
 
  private:

@@ -12,7 +12,7 @@ namespace {
 
 std::vector<int> Starters(const Build::Path& table) {
   std::vector<int> codes;
-  for (auto& row : TableText::Read(Build::Read(table), table.string()).rows)
+  for (auto& row : TableText::Read(Build::ReadText(table), table.string()).rows)
     for (auto code : Split(static_cast<Qm::RoleInitial&>(*row).model, '|'))
       codes.push_back(ToNumber<int>(code).value_or(0));
   return codes;

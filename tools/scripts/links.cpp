@@ -95,7 +95,7 @@ std::set<int> UpTo(int last) {
 // What stands there in a table's column. Rows without it go by their places.
 std::set<int> Column(const Build& build, const std::string& name, const char* column) {
   const auto table =
-      TableText::Read(Build::Read(build.content / "tables/server" / (name + ".table")), name + ".table");
+      TableText::Read(Build::ReadText(build.content / "tables/server" / (name + ".table")), name + ".table");
   const auto* member = table.type ? table.type->Find(column) : nullptr;
   if (!member) return UpTo(static_cast<int>(table.rows.size() + table.numbers.size()));
   std::set<int> numbers;
@@ -136,6 +136,47 @@ void HaveTheirRows(const Build& build) {
   }
 }
 
+// What a row's text names among the built assets: "UI/LD/Badge/{0}.png".
+struct Named {
+  const char *table, *member, *asset;
+};
+
+void HaveTheirAssets(const Build& build) {
+  for (auto& [name, member, asset] : {Named{"badge", "pic", "UI/LD/Badge/{0}.png"},
+                                      {"ladderlevellist", "battebage", "UI/LD/Badge/{0}.png"},
+                                      {"loadingbg", "icon", "UI/LD/LoadingTexture/{0}"},
+                                      {"pictask", "pic_puz", "UI/LD/PinTu/{0}.png"},
+                                      {"scene", "model", "{0}.scene"}}) {
+    const auto file = build.content / "tables/server" / Format("{0}.table", name);
+    const auto table = TableText::Read(Build::ReadText(file), file.filename().string());
+    for (std::size_t i = 0; i < table.rows.size(); ++i) {
+      const auto path =
+          Format(asset, *static_cast<std::string*>(table.type->Find(member)->In(table.rows[i].get())));
+      if (!std::filesystem::exists(build.output / "assets" / path))
+        throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
+                                 Format("'{0}' needs {1}, which is not there", member, path));
+    }
+  }
+}
+
+// What their windows have room for.
+void FitTheirWindows(const Build& build) {
+  for (auto& [name, column, most] :
+       {std::tuple{"dailysign", "id", 28}, {"pictask", "id", 12}, {"pictask", "task_type", 4}})
+    if (const auto there = std::ssize(Column(build, name, column)); there > most)
+      throw std::runtime_error(
+          Format("content/tables/server/{0}.table: there are {1} of '{2}', but its window has room for {3}",
+                 name, static_cast<int>(there), column, most));
+}
+
+// Each badge asks for something (content/scripts/badges/tasks.lua).
+void HaveTheirTasks(const Build& build) {
+  for (int badge : Column(build, "badge", "badgeid"))
+    if (!Script::Run(Format("return BadgeTasks[{0}] ~= nil", badge), "badges").To<bool>())
+      throw std::runtime_error(
+          Format("content/tables/server/badge.table: the badge {0} has no task in BadgeTasks", badge));
+}
+
 // A thing that also stands in the world has a model there.
 void HasModel(const Build& build, const std::string& where, const std::string& model) {
   if (!std::filesystem::exists(build.content / "world" / (model + ".prefab")))
@@ -146,7 +187,7 @@ void HasModel(const Build& build, const std::string& where, const std::string& m
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
   for (auto& file : build.Files("tables/server", ".table")) {
-    const auto table = TableText::Read(Build::Read(file), file.filename().string());
+    const auto table = TableText::Read(Build::ReadText(file), file.filename().string());
     if (file.stem() == "giftcode") GiftCodesDiffer(build, file, table);
     for (std::size_t i = 0; i < table.rows.size(); ++i)
       for (auto& member : table.type->members) {
@@ -167,6 +208,9 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
       }
   }
   HaveTheirRows(build);
+  HaveTheirAssets(build);
+  HaveTheirTasks(build);
+  FitTheirWindows(build);
 }
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {
@@ -190,7 +234,7 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
 
 void Links::OfWindows(const Build& build) {
   const auto windows = build.content / "tables/client/WindowConfig.table";
-  const auto table = TableText::Read(Build::Read(windows), windows.filename().string());
+  const auto table = TableText::Read(Build::ReadText(windows), windows.filename().string());
   std::set<std::string> rows;
   for (std::size_t i = 0; i < table.rows.size(); ++i) {
     const auto& row = static_cast<Qm::WindowConfig&>(*table.rows[i]);
@@ -211,7 +255,7 @@ void Links::OfWindows(const Build& build) {
   auto check = [&](std::string_view folder, std::string_view suffix, const std::string& pattern,
                    const std::function<bool(std::string)>& isThere, const char* kind) {
     for (auto& file : build.Files(folder, suffix))
-      EachName(WithoutComments(Build::Read(file)), std::regex(pattern),
+      EachName(WithoutComments(Build::ReadText(file)), std::regex(pattern),
                [&](const std::string& name, int line) {
                  if (!isThere(name))
                    throw std::runtime_error(PlaceIn(build, file, line) +

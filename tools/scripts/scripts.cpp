@@ -18,7 +18,7 @@ void PackScripts(Build& build) {
   for (auto& file : files) {
     std::string name =
         file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
-    archive.Add("Lua/" + name + ".lua", Build::Read(file));
+    archive.Add("Lua/" + name + ".lua", Build::ReadText(file));
     if (name != "Main") all += "require 'Lua." + Replace(name, "/", ".") + "'\n";
   }
   archive.Add("Lua/All.lua", all);

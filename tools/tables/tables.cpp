@@ -12,7 +12,7 @@
 namespace {
 
 TableText ReadTable(const Build& build, const Build::Path& file) {
-  return TableText::Read(Build::Read(file),
+  return TableText::Read(Build::ReadText(file),
                          file.lexically_relative(build.content.parent_path()).generic_string());
 }
 
