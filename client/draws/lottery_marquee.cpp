@@ -6,7 +6,7 @@
 CLASS(LotteryHorseLampMsg, Object);
 FIELDS(LotteryHorseLampMsg, _vipLv, _msg);
 CLASS(LotteryHorseLamp, LuaBehaviour);
-FIELDS(LotteryHorseLamp, label, widget, PIXEL_PS, mLabels, m_HorseLampMsgList, mCurrentContent);
+FIELDS(LotteryHorseLamp, ins, label, widget, PIXEL_PS, mLabels, m_HorseLampMsgList, mCurrentContent);
 
 LotteryHorseLampMsg::LotteryHorseLampMsg(std::shared_ptr<Qm::LotteryLog> log)
     : _vipLv(log->viplevel), _msg(Winner(*log) + Prize(*log)) {}

@@ -26,7 +26,7 @@ class Guide2Window : public UIWindow {
   Ref<Node> targetGO;
 
  private:
-  void waiteSendMessage(Args);
+  void waiteSendMessage(Args pars);
   std::optional<Vector2> BubbleOffset(int mode, int arrow, Vector2 half);
   Vector2 shownAt{0}, shownIn{0};  // the target's point and the screen's size at the last layout
   Ref<Node> pressed;
@@ -173,7 +173,8 @@ void Guide2Window::onBtnHoleClicked() {
   TimerManager::Instance().AddFarmeTimer(1, {this, &Guide2Window::waiteSendMessage});
 }
 
-void Guide2Window::waiteSendMessage(Args) {
+void Guide2Window::waiteSendMessage(Args pars) {
+  SCRIPTED(Guide2Window, waiteSendMessage, pars);
   const Ref<Node> target = pressed;  // the answer may close this window
   GuideParts::Answer();
   if (target) InterfaceCamera::Click(target.get());

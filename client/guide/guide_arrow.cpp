@@ -18,7 +18,10 @@ class GuideArrow : public LuaBehaviour {
  public:
   void SetInfo(Node* go, std::string str);
   void ClickBtnCallback();
-  void ClickTargetCallBack(Node*) { ClickBtnCallback(); }
+  void ClickTargetCallBack(Node* go) {
+    SCRIPTED(GuideArrow, ClickTargetCallBack, go);
+    ClickBtnCallback();
+  }
   void OnTargetHide();
   void OnDisable() override { OnTargetHide(); }
   void Update() override;

@@ -30,10 +30,11 @@ class GuideWindow : public UIWindow {
   Ref<Node> targetGO;
 
  private:
-  void DelayPlayAnim(Args) { showAnim(); }
-  void cbTwnScale(Args);
-  void cbSetItems(Args) { setItems(); }
-  void cbCloseEnable(Args) { canClick = true; }
+  // By timers
+  void DelayPlayAnim(Args pars);
+  void cbTwnScale(Args pars);
+  void cbSetItems(Args pars);
+  void cbCloseEnable(Args pars);
   void PointAtTarget();
 };
 
@@ -104,7 +105,23 @@ void GuideWindow::showAnim() {
   GetChildComponent<TweenAlpha>(kPicture)->PlayForward();
 }
 
-void GuideWindow::cbTwnScale(Args) {
+void GuideWindow::DelayPlayAnim(Args pars) {
+  SCRIPTED(GuideWindow, DelayPlayAnim, pars);
+  showAnim();
+}
+
+void GuideWindow::cbSetItems(Args pars) {
+  SCRIPTED(GuideWindow, cbSetItems, pars);
+  setItems();
+}
+
+void GuideWindow::cbCloseEnable(Args pars) {
+  SCRIPTED(GuideWindow, cbCloseEnable, pars);
+  canClick = true;
+}
+
+void GuideWindow::cbTwnScale(Args pars) {
+  SCRIPTED(GuideWindow, cbTwnScale, pars);
   if (Root) GetChildComponent<TweenScale>(kSpeech)->PlayForward();
 }
 
@@ -190,7 +207,10 @@ class GuideStartWindow : public UIWindow {
   Ref<AudioSource> au;
 
  private:
-  void cbCloseEnable(Args) { canClick = true; }
+  void cbCloseEnable(Args pars) {
+    SCRIPTED(GuideStartWindow, cbCloseEnable, pars);
+    canClick = true;
+  }
   void Choose(bool sings);
 };
 

@@ -72,15 +72,22 @@ class GuildInviteInfo : public ChildWindow {
   explicit GuildInviteInfo(Node* root) : ChildWindow(root) {
     GetChildComponent<Toggle>("tog_select")->SetChange({this, &GuildInviteInfo::OnSwitchToggle});
   }
-  void SetFriend(const FriendInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    PlayerRow::Show(GetChild("Content"), info.usersn, info.name, info.level, info.headicon, info.headiconurl,
-                    info.md5);
-    Bind(info.usersn, isChosen, std::move(chosen));
-  }
-  void SetPlayer(const UserListInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    PlayerRow::Show(GetChild("Content"), info.usersn, info.nick, info.level, info.icon, info.head_url,
-                    info.head_md5);
-    Bind(info.usersn, isChosen, std::move(chosen));
+  enum Kind { kFriend, kPlayer };  // a FriendInfo, a UserListInfo
+  void SetData(int type, Value data, bool isChosen, OnSelectPlayer chosen) {
+    SCRIPTED(GuildInviteInfo, SetData, type, data, isChosen, chosen);
+    _onSelect = nullptr;  // the row belonged to somebody else
+    GetChildComponent<Toggle>("tog_select")->SetValue(isChosen);
+    Node* content = GetChild("Content");
+    if (type == kFriend) {
+      const auto one = data.To<Held<FriendInfo>>();
+      ID = one->usersn;
+      PlayerRow::Show(content, ID, one->name, one->level, one->headicon, one->headiconurl, one->md5);
+    } else {
+      const auto one = data.To<Held<UserListInfo>>();
+      ID = one->usersn;
+      PlayerRow::Show(content, ID, one->nick, one->level, one->icon, one->head_url, one->head_md5);
+    }
+    _onSelect = std::move(chosen);
   }
   bool getSelectStatus() {
     SCRIPTED(GuildInviteInfo, getSelectStatus);
@@ -93,12 +100,6 @@ class GuildInviteInfo : public ChildWindow {
   int ID = 0;
 
  private:
-  void Bind(int usersn, bool isChosen, OnSelectPlayer chosen) {
-    _onSelect = nullptr;  // the row belonged to somebody else
-    GetChildComponent<Toggle>("tog_select")->SetValue(isChosen);
-    ID = usersn;
-    _onSelect = std::move(chosen);
-  }
   OnSelectPlayer _onSelect;
 };
 CLASS(GuildInviteInfo, ChildWindow);
@@ -133,11 +134,11 @@ class GuildInviteWindow : public UIWindow {
   }
   void showFriends() {
     SCRIPTED(GuildInviteWindow, showFriends);
-    Fill("friend_", friends, &GuildInviteInfo::SetFriend);
+    Fill("friend_", friends, GuildInviteInfo::kFriend);
   }
   void showCandidates() {
     SCRIPTED(GuildInviteWindow, showCandidates);
-    Fill("player_", candidates, &GuildInviteInfo::SetPlayer);
+    Fill("player_", candidates, GuildInviteInfo::kPlayer);
   }
   void onUserListRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
@@ -179,13 +180,14 @@ class GuildInviteWindow : public UIWindow {
 
  private:
   bool ShowsFriends() { return GetChildComponent<Toggle>("Mask/Board/TopButtons/Friend_Tog")->Value(); }
-  template <class Person, class Set>
-  void Fill(const std::string& name, const std::vector<std::shared_ptr<Person>>& people, Set set) {
+  template <class Person>
+  void Fill(const std::string& name, const std::vector<std::shared_ptr<Person>>& people,
+            GuildInviteInfo::Kind kind) {
     FillRows(GetChild("Mask/Board/candidate_list/Grid/GuildInviteInfo"), itemInfoList, people,
              [&](GuildInviteInfo& row, auto& person, int i) {
                row.m_Root->name = name + std::to_string(i);
-               (row.*set)(*person, std::ranges::count(selectedUsers, person->usersn) > 0,
-                          {this, &GuildInviteWindow::OnSelectPlayer});
+               row.SetData(kind, person, std::ranges::count(selectedUsers, person->usersn) > 0,
+                           {this, &GuildInviteWindow::OnSelectPlayer});
              });
     GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends() && isKnown);

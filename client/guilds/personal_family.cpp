@@ -69,10 +69,7 @@ class PersonalFamily : public ChildWindow {
     SCRIPTED(PersonalFamily, ClickAddAFamily);
     UIManager::OpenWindow("GuildWindow");
   }
-  void ClickCreateFamily() {
-    SCRIPTED(PersonalFamily, ClickCreateFamily);
-    UIManager::OpenWindow("CreateGuildWindow");
-  }
+  void ClickCreateFamily();  // for scripts
   void ClickAddToFamily() {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
@@ -122,6 +119,11 @@ CLASS(PersonalFamily, ChildWindow);
 CONSTRUCTOR(PersonalFamily, Node*);
 FIELDS(PersonalFamily, mData, isMine, sendGuildInfoOnce);
 MAY_BE_NONE(PersonalFamily, SetData, data);
+
+void PersonalFamily::ClickCreateFamily() {
+  SCRIPTED(PersonalFamily, ClickCreateFamily);
+  UIManager::OpenWindow("CreateGuildWindow");
+}
 
 void PersonalFamily::SetData(std::shared_ptr<RoleData> data) {
   SCRIPTED(PersonalFamily, SetData, data);

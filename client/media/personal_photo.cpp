@@ -11,6 +11,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/nested_names.hpp"
 
 using namespace Qm;
 
@@ -21,6 +22,7 @@ CONSTRUCTOR(PersonalPhoto, Node*, PersonnalWindowDownPhoto*);
 FIELDS(PersonalPhoto, isMine, mIsMgrPhoto, sendmsgOnce, mHasPhoto, mNoPhoto, mPotoItem, mBtnMgr, mScrollView,
        mGrid, mLabMgr, mData, personnalWindowDownPhoto, mediainfoList);
 MAY_BE_NONE(PersonalPhoto, SetData, data);
+NAMES_OF(PersonalPhoto::PhotoOpType, ReqDel, ReqAdd, ResDel, ResAdd);
 
 namespace {
 

@@ -1,10 +1,11 @@
 #include "client/net/network_helper.hpp"
 
-#include "engine/base/reflect.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/net/sockets.hpp"
 
 RECORD(NetworkHelper);
+NAMES_OF(NetworkHelper::NetworkType, NT_NONE, NT_WIFI, NT_WWAN);
 
 void NetworkHelper::GetIPType(const std::string& serverIp, std::string& newServerIp, int& mIPType) {
   SCRIPTED_STATIC(NetworkHelper, GetIPType, serverIp, newServerIp, mIPType);

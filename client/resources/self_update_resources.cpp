@@ -284,6 +284,7 @@ void SelfUpdateManager::FinishDownload() {
 }
 
 Routine SelfUpdateManager::CheckDownloadingNetWork() {
+  SCRIPTED_ROUTINE(SelfUpdateManager, CheckDownloadingNetWork);
   while (_currentDownloader) {
     if (NetworkHelper::GetNetWorkType() == NetworkHelper::NT_NONE) {
       Fail(1);

@@ -42,6 +42,18 @@ function cases.namesOfTheChat()
   assert(Client.Instance._tcpClient == Client.Instance.tcpClient)
 end
 
+function cases.stepsInAChatsList()
+  local list, order = Qm.UIManager.GetWindow('SmallChatBoard').chatListUI, ''
+  local function step(name) return ChatInfo.SimpleCmd(function() order = order .. name end) end
+  list:AddTask(step 'a', -1)
+  list:SetViewSize(40, 7, 0.2)
+  list:AddTask(step 'c', -1)
+  list:AddTask(step 'b', 0)
+  assert(order == 'a')  -- the board moves
+  wait(1)
+  assert(order == 'abc', order)
+end
+
 -- For scripts that fetch and keep recordings in their own way.
 function cases.recordingsOfScripts()
   local kept, began = MuseumManager.Instance, 0
@@ -171,6 +183,27 @@ function cases.stepChecks()
   brick:SetStepCheck(function() return 0 end)
   assert(done == 'ab' and brick:GetStepCheck() == 0)
   destroy(brick)
+end
+
+function cases.enumerationsWithinClasses()
+  assert(NetworkHelper.NetworkType.NT_WWAN == 2 and RecordPermission.AuthType.UNKnown == 2)
+  assert(PersonalPhoto.PhotoOpType.ResAdd == 3 and MuseumWindow.TabState.None == 5)
+  assert(GuildBattleMgr.BattleStep.BattleReview == 4)
+  local lesson = DanceMovieConfigCell
+  assert(lesson.GameType.paopao == 4 and lesson().movetype == lesson.MoveType.Bezier)
+end
+
+function cases.aChartOfScripts()
+  local chart = NotesInfo()
+  chart:AddShortNote(ShortNote(DanceKeyIndex.DKI_Left1, 32, 1, 0, 0))
+  chart:AddShortNote(ShortNote(DanceKeyIndex.DKI_Left1, 8, 1, 0, 0))
+  chart:SortNotes()
+  assert(chart:GetShorNotes()[1]:Line() == 8 and #chart:GetLongNotes() == 0)
+end
+
+function cases.aMisspeltFieldIsTheCallers()
+  local passed, message = pcall(function() AskServer('CS_PacketItemEquipReq', { itemcod = 1 }) end)
+  assert(not passed and message:find 'script_offers' and message:find 'itemcod', message)
 end
 
 function cases.voiceSocket()

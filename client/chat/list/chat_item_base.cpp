@@ -5,7 +5,7 @@
 using ChatInfo::ChatItemBase, ChatInfo::ChatItemManagerBase;
 
 RECORD(ChatItemBase);
-FIELDS(ChatItemBase, chatItemManager, height, chatInfo, root, lineTemplate, parent, h, bShow);
+FIELDS(ChatItemBase, chatItemManager, height, chatInfo, root, lineTemplate, parent, h, bShow, onceSetUI);
 METHODS(ChatItemBase, GetSlot, IsVisible, RootNotNull);
 RECORD(ChatItemManagerBase);
 MAY_BE_NONE(ChatItemBase, AddToBorad, content);
@@ -35,7 +35,12 @@ void ChatItemBase::InitUI() {
   AddToBorad(parent.get(), h);
   root->SetActive(bShow);
   root->Need<Widget>()->SetHeight(height);
-  SetUI();
+  OnceSetUI();
+}
+
+void ChatItemBase::OnceSetUI() {
+  SCRIPTED(ChatItemBase, OnceSetUI);
+  if (!std::exchange(onceSetUI, true)) SetUI();
 }
 
 void ChatItemBase::Show(bool t) {
@@ -50,6 +55,7 @@ void ChatItemBase::Show(bool t) {
 void ChatItemBase::SetRootEmpty() {
   SCRIPTED(ChatItemBase, SetRootEmpty);
   root = nullptr;
+  onceSetUI = false;
 }
 
 void ChatItemBase::Destroy() {

@@ -24,6 +24,7 @@ class ChatItemBase : public Object {
   void SetData(ChatMessage::Ptr info, Node* original);
   void AddToBorad(Node* content, int top);
   void InitUI();
+  void OnceSetUI();  // fills `root`, unless it is
   void Destroy();
 
   Ref<ChatItemManagerBase> chatItemManager;
@@ -31,7 +32,7 @@ class ChatItemBase : public Object {
   Held<ChatMessage> chatInfo;
   Ref<Node> root, lineTemplate, parent;
   int h = 0;  // from the content's top to its own
-  bool bShow = false;
+  bool bShow = false, onceSetUI = false;
 };
 
 // Makes one item for each message, and hands the copies of hidden items to those that come into view.

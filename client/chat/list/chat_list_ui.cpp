@@ -2,12 +2,22 @@
 
 #include "client/model/chat/chat_manager.hpp"
 
-using ChatInfo::ChatListUI;
+using ChatInfo::ChatListUI, ChatInfo::CHATCMD, ChatInfo::SimpleCmd, ChatInfo::SetViewCmd;
 
 RECORD(ChatListUI);
 FIELDS(ChatListUI, chatItemManager, chatBorad, root, parent, chatWidget, chatDrag, chatScrollView, chatPanel,
        totalheight, chatItemList, scrollviewismove, inbottom, likebottom, shownumlimit, shownumlimitprogress);
 METHODS(ChatListUI, NewestIdx);
+RECORD(ChatListUI::UIPosInfo);
+FIELDS(ChatListUI::UIPosInfo, boardy, boardh, scrolled);
+CLASS(CHATCMD, Object);
+METHODS(CHATCMD, excu);
+CLASS(SimpleCmd, CHATCMD);
+CONSTRUCTOR(SimpleCmd, VoidCallBack);
+FIELDS(SimpleCmd, fun);
+CLASS(SetViewCmd, CHATCMD);
+CONSTRUCTOR(SetViewCmd, float, Pivot, float, SetViewCmd::Resize);
+FIELDS(SetViewCmd, h, point, time, fun);
 
 namespace {
 
@@ -15,6 +25,7 @@ constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // a flood must not 
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
 constexpr float kMargin = 60;                   // lines so near the view have widgets
 constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // moves all the others
+constexpr int kBehind = -1;                     // where a command is queued
 
 // Where in its height a widget has that point: 0 at the bottom, 1 at the top.
 float ShareOf(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
@@ -22,7 +33,9 @@ float ShareOf(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivo
 }  // namespace
 
 ChatListUI::ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up)
-    : chatItemManager(std::move(manager)), chatWindowUpdate(up) {}
+    : chatItemManager(std::move(manager)),
+      chatWindowUpdate(up),
+      follow(std::make_shared<SimpleCmd>(VoidCallBack{this, &ChatListUI::ScrollViewgoMoveButtonSlowExcu})) {}
 
 void ChatListUI::Init(Node* board) {
   SCRIPTED(ChatListUI, Init, board);
@@ -199,85 +212,105 @@ void ChatListUI::ScrollViewgoTop() {
 
 void ChatListUI::PrivateScrollViewgoBottom() {
   SCRIPTED(ChatListUI, PrivateScrollViewgoBottom);
-  AddTask({Command::Jump});
+  AddTask(std::make_shared<SimpleCmd>(VoidCallBack{this, &ChatListUI::ScrollViewgoBottom}), kBehind);
 }
 
 void ChatListUI::ScrollViewgoMoveButtonSlow() {
   SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlow);
-  if (tasklist.empty() || tasklist.back().kind != Command::Follow) AddTask({Command::Follow});
+  if (tasklist.empty() || tasklist.back() != follow) AddTask(follow, kBehind);
 }
 
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
-  if (curtask && curtask->follows) curtask.reset();  // the board around it does not wait
-  tasklist.insert(std::ranges::find(tasklist, Command::Follow, &Command::kind),
-                  {Command::Resize, h, time, point});
+  if (curtask && !curtask->Resizes()) curtask.reset();  // the board around it does not wait
+  tasklist.insert(
+      std::ranges::find(tasklist, follow),
+      std::make_shared<SetViewCmd>(h, point, time, SetViewCmd::Resize{this, &ChatListUI::SetViewSizeExcu}));
   ScrollViewgoMoveButtonSlow();
-  if (!curtask) RunningTask();
+  RunningTask(true);
 }
 
-void ChatListUI::AddTask(Command command) {
-  tasklist.push_back(command);
-  if (!curtask) RunningTask();
+void ChatListUI::AddTask(Command c, int pos) {
+  SCRIPTED(ChatListUI, AddTask, c, pos);
+  tasklist.insert(pos == kBehind ? tasklist.end() : tasklist.begin(), c);
+  RunningTask(true);
 }
 
-void ChatListUI::RunningTask() {
+void ChatListUI::AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun,
+                         MethodCallback1 tickfun, MethodCallback1 endfun) {
+  SCRIPTED(ChatListUI, AddTask, beginpos, endpos, time, beginfun, tickfun, endfun);
+  curtask = {*beginpos, *endpos, time, tickfun, endfun};
+  changeViewTick = 0;
+  if (beginfun) beginfun();
+  Tick(&ChatListUI::TaskUpdate, true);
+}
+
+void ChatListUI::RunningTask(bool flag) {
+  SCRIPTED(ChatListUI, RunningTask, flag);
+  if (flag && curtask) return;
   curtask.reset();
   Tick(&ChatListUI::TaskUpdate, !tasklist.empty());
   if (tasklist.empty()) return;
   const Command next = tasklist.front();
   tasklist.pop_front();
-  if (next.kind == Command::Jump) return ScrollViewgoBottom();
-  next.kind == Command::Follow ? ScrollViewgoMoveButtonSlowExcu()
-                               : SetViewSizeExcu(next.h, next.point, next.time);
-  if (!curtask) RunningTask();  // a script has done it in its own way
-}
-
-void ChatListUI::Begin(UIPosInfo end, float time, bool follows) {
-  curtask = {Geometry(), end, time, follows};
-  changeViewTick = 0;
-  Tick(&ChatListUI::TaskUpdate, true);
+  next->excu();
+  RunningTask(true);  // it may have moved nothing
 }
 
 void ChatListUI::ScrollViewgoMoveButtonSlowExcu() {
   SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlowExcu);
-  UIPosInfo end = Geometry();
-  if (inbottom) end.scrolled = Farthest(end.boardh);
-  Begin(end, std::min(std::abs(end.scrolled - Scrolled()) / kFollowSpeed, kLongestFollow), true);
+  const auto end = std::make_shared<UIPosInfo>(Geometry());
+  if (inbottom) end->scrolled = Farthest(end->boardh);
+  const float time = std::min(std::abs(end->scrolled - Scrolled()) / kFollowSpeed, kLongestFollow);
+  AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, nullptr, nullptr);
 }
 
 void ChatListUI::SetViewSizeExcu(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSizeExcu, h, point, time);
-  UIPosInfo end = Geometry();
-  end.boardh += h;
-  end.boardy += h * (ShareOf(parent->GetPivot()) - ShareOf(point));
-  end.scrolled -= h;  // the lines stay with the lower edge
-  Begin(end, time, false);
+  const auto end = std::make_shared<UIPosInfo>(Geometry());
+  end->boardh += h;
+  end->boardy += h * (ShareOf(parent->GetPivot()) - ShareOf(point));
+  end->scrolled -= h;  // the lines stay with the lower edge
+  AddTask(std::make_shared<UIPosInfo>(Geometry()), end, time, nullptr, {this, &ChatListUI::SetViewTick},
+          nullptr);
+}
+
+void ChatListUI::SetViewTick() {
+  SCRIPTED(ChatListUI, SetViewTick);
+  if (ViewHeight() >= static_cast<float>(totalheight)) ScrollTo(0);
+}
+
+void ChatListUI::AlignTime() {
+  SCRIPTED(ChatListUI, AlignTime);
+  changeViewTick = changeViewLastTick;
 }
 
 void ChatListUI::TaskUpdate(Value time) {
   SCRIPTED(ChatListUI, TaskUpdate, time);
   if (!curtask) return;
   changeViewTick += time.To<float>();
-  const auto [from, to, seconds, follows] = *curtask;
+  const auto [from, to, seconds, tick, end] = *curtask;
   const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
-  if (!follows) {
+  if (curtask->Resizes()) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
   if (!scrollviewismove)
     ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
+  if (tick) tick();
   CheckAllChatState();
   if (done < 1) return;
+  changeViewLastTick = changeViewTick - seconds;
   SetShowNumLimit(shownumlimit);
+  if (end) end();
   if (!scrollviewismove) inbottom = ScrollViewisBottom(kBottomAfterTask);
-  RunningTask();
+  RunningTask(false);
 }
 
 void ChatListUI::ClearTask() {
   SCRIPTED(ChatListUI, ClearTask);
   tasklist.clear();
-  RunningTask();
+  RunningTask(false);
 }
 
 void ChatListUI::Tick(void (ChatListUI::*step)(Value), bool on) {

@@ -8,6 +8,29 @@
 
 namespace ChatInfo {
 
+// What waits for its turn in a chat's list. Scripts queue steps of their own as SimpleCmd(function).
+class CHATCMD : public Object {
+ public:
+  virtual void excu() {}
+};
+class SimpleCmd : public CHATCMD {
+ public:
+  explicit SimpleCmd(VoidCallBack step) : fun(std::move(step)) {}
+  void excu() override { fun(); }
+  VoidCallBack fun;
+};
+class SetViewCmd : public CHATCMD {
+ public:
+  using Resize = Callback<void(float, Pivot, float)>;
+  SetViewCmd(float h, Pivot point, float time, Resize fun)
+      : h(h), point(point), time(time), fun(std::move(fun)) {}
+  void excu() override { fun(h, point, time); }
+  float h;
+  Pivot point;
+  float time;
+  Resize fun;
+};
+
 // The lines of a chat, oldest first, on a board (the piece UI/chat/list). It follows the newest line while
 // the reader is at the bottom, and keeps the newest ChatManager::kKeptLines. Movements run one after the
 // other, ticked by the host.
@@ -41,6 +64,19 @@ class ChatListUI : public Object {
   void ScrollViewgoMoveButtonSlowExcu();  // these two begin a movement whose turn has come
   void SetViewSizeExcu(float h, Pivot point, float time);
 
+  struct UIPosInfo {  // where the board and its lines stand
+    float boardy = 0, boardh = 0, scrolled = 0;
+  };
+  using Command = std::shared_ptr<CHATCMD>;
+  using Place = std::shared_ptr<UIPosInfo>;
+  void AddTask(Command c, int pos);  // -1: behind all others; else before them
+  // Moves at once, from one place to the other. The callbacks may be none.
+  void AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun, MethodCallback1 tickfun,
+               MethodCallback1 endfun);
+  void RunningTask(bool flag);  // the next command, or none any more; true: unless one is moving
+  void SetViewTick();           // at each step of a new height
+  void AlignTime();             // this movement begins with the time that the last one had left
+
   Held<ChatItemManagerBase> chatItemManager;
   Ref<Node> chatBorad, root;
   Ref<Widget> parent, chatWidget, chatDrag;
@@ -54,18 +90,11 @@ class ChatListUI : public Object {
   float shownumlimitprogress = 0;
 
  private:
-  struct UIPosInfo {
-    float boardy, boardh, scrolled;
-  };
   struct ChatTask {
     UIPosInfo beginpos, endpos;
     float time = 0;
-    bool follows = false;  // only scrolls
-  };
-  struct Command {
-    enum { Follow, Resize, Jump } kind;
-    float h = 0, time = 0;
-    Pivot point{};
+    MethodCallback1 tickfun, endfun;
+    bool Resizes() const { return beginpos.boardh != endpos.boardh; }
   };
 
   float ViewHeight() const { return chatPanel->BaseClip().w; }
@@ -76,15 +105,13 @@ class ChatListUI : public Object {
   void Fit();
   void Append(const ChatMessages& list);
   void DropOldest();
-  void AddTask(Command command);
-  void RunningTask();
-  void Begin(UIPosInfo end, float time, bool follows);
   void Tick(void (ChatListUI::*step)(Value), bool on);
 
   Host chatWindowUpdate;
   std::deque<Command> tasklist;
+  Command follow;  // it waits once at the most
   std::optional<ChatTask> curtask;
-  float changeViewTick = 0;
+  float changeViewTick = 0, changeViewLastTick = 0;
 };
 
 }  // namespace ChatInfo

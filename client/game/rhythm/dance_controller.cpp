@@ -202,12 +202,12 @@ void DanceController::UpdateNotes() {
 float DanceController::MoveLine(float startline, float ticktime) {
   SCRIPTED(DanceController, MoveLine, startline, ticktime);
   while (m_AllBmpNotes.size() >= 2) {
-    const BpmNote change = *m_AllBmpNotes.front();
-    const auto line = static_cast<float>(change.noteLine);
+    const std::shared_ptr<BpmNote> change = m_AllBmpNotes.front();
+    const auto line = static_cast<float>(change->noteLine);
     if (line < startline || line >= startline + ticktime * m_LinePerSecond) break;
     ticktime -= (line - startline) / m_LinePerSecond;
     startline = line;
-    SetTempo(static_cast<unsigned>(change.noteBpm));
+    SetTempo(static_cast<unsigned>(change->noteBpm));
     m_AllBmpNotes.erase(m_AllBmpNotes.begin());
   }
   return startline + ticktime * m_LinePerSecond;

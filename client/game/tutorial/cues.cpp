@@ -29,6 +29,12 @@ void Say(const std::string& voice) {
 
 }  // namespace
 
+CLASS(DanceMovieAction, Object);
+FIELDS(DanceMovieAction, uiname);
+CLASS(DanceMovieRing, DanceMovieAction);
+CLASS(DanceMovieFinger, DanceMovieAction);
+CLASS(DanceMovieTalk, DanceMovieAction);
+
 DanceMovieAction::DanceMovieAction(DanceMovieConfigCell::UIName kind, Node* root, EndCallback callback)
     : uiname(kind),
       _root(root),
@@ -36,7 +42,18 @@ DanceMovieAction::DanceMovieAction(DanceMovieConfigCell::UIName kind, Node* root
       _rootinitpos(root->LocalPosition()),
       _callback(std::move(callback)) {}
 
+void DanceMovieAction::setCfg(const DanceMovieConfigCell& cfg) {
+  SCRIPTED(DanceMovieAction, setCfg, cfg);
+  _cfg = cfg;
+}
+
+void DanceMovieAction::setSpeed(float sp) {
+  SCRIPTED(DanceMovieAction, setSpeed, sp);
+  _speed = 1;  // whatever is asked for
+}
+
 void DanceMovieAction::beginMove() {
+  SCRIPTED(DanceMovieAction, beginMove);
   const auto& points = _cfg.movetrace;
   for (Node* each : {_root.get(), _shadow.get()}) {
     each->SetActive(true);
@@ -55,13 +72,17 @@ void DanceMovieAction::beginMove() {
 }
 
 void DanceMovieAction::ActionEndBack() {
+  SCRIPTED(DanceMovieAction, ActionEndBack);
   Tween::Stop(_shadow.get());
   _root->SetActive(false);
   _shadow->SetActive(false);
   _callback(this);
 }
 
-void DanceMovieAction::Tick() { _root->SetLocalPosition(_shadow->LocalPosition()); }
+void DanceMovieAction::Tick() {
+  SCRIPTED(DanceMovieAction, Tick);
+  _root->SetLocalPosition(_shadow->LocalPosition());
+}
 
 Node* DanceMovieAction::ShowVariant(int count) {
   _cfg.type = std::clamp(_cfg.type, 0, count - 1);
@@ -73,6 +94,7 @@ Node* DanceMovieAction::ShowVariant(int count) {
 // DanceMovieFinger
 
 void DanceMovieFinger::setCfg(const DanceMovieConfigCell& cfg) {
+  SCRIPTED(DanceMovieFinger, setCfg, cfg);
   _cfg = cfg;
   _root->SetActive(true);
   activespAnim = ShowVariant(kFingers)->GetInChildren<SpriteAnimation>();
@@ -80,17 +102,20 @@ void DanceMovieFinger::setCfg(const DanceMovieConfigCell& cfg) {
 }
 
 void DanceMovieFinger::setSpeed(float sp) {
+  SCRIPTED(DanceMovieFinger, setSpeed, sp);
   if (!activespAnim) return;
   const int own = ownRates.try_emplace(_cfg.type, activespAnim->framesPerSecond).first->second;
   activespAnim->framesPerSecond = std::max(1, AtSpeed(own, _speed = sp));
 }
 
 void DanceMovieFinger::beginMove() {
+  SCRIPTED(DanceMovieFinger, beginMove);
   DanceMovieAction::beginMove();
   if (_cfg.type >= kFirstThatStays && activespAnim) TinyFade();
 }
 
 void DanceMovieFinger::TinyFade() {
+  SCRIPTED(DanceMovieFinger, TinyFade);
   activespAnim->Rebuild();
   const float run =
       static_cast<float>(activespAnim->Frames() - 1) / static_cast<float>(activespAnim->framesPerSecond);
@@ -112,6 +137,7 @@ DanceMovieTalk::DanceMovieTalk(Node* root, EndCallback callback)
 }
 
 void DanceMovieTalk::setCfg(const DanceMovieConfigCell& cfg) {
+  SCRIPTED(DanceMovieTalk, setCfg, cfg);
   _cfg = cfg;
   ShowVariant(kTalks);
   std::string text = cfg.ext;
@@ -125,12 +151,19 @@ void DanceMovieTalk::setCfg(const DanceMovieConfigCell& cfg) {
   TimerManager::Instance().AddTimer(static_cast<float>(cfg.close), {this, &DanceMovieTalk::TimerCallBack});
 }
 
+void DanceMovieTalk::TimerCallBack(Args pars) {
+  SCRIPTED(DanceMovieTalk, TimerCallBack, pars);
+  _quickstop = true;
+}
+
 void DanceMovieTalk::setSpeed(float sp) {
+  SCRIPTED(DanceMovieTalk, setSpeed, sp);
   _labeleffect->charactersPerSecond = AtSpeed(ownRate, _speed = sp);
   _labeleffect->Restart();
 }
 
 void DanceMovieTalk::Tick() {
+  SCRIPTED(DanceMovieTalk, Tick);
   DanceMovieAction::Tick();
   if (++_rpt > 1) _content->SetAlpha(1);
   const bool tapped =

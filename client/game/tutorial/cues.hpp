@@ -12,11 +12,11 @@ class DanceMovieAction : public Object {
   using EndCallback = Callback<void(DanceMovieAction*)>;
   DanceMovieConfigCell::UIName uiname;
 
-  virtual void setCfg(const DanceMovieConfigCell& cfg) { _cfg = cfg; }
+  virtual void setCfg(const DanceMovieConfigCell& cfg);
   virtual void beginMove();
   virtual void ActionEndBack();
   virtual void Tick();
-  virtual void setSpeed(float /*sp*/) { _speed = 1; }
+  virtual void setSpeed(float sp);
 
  protected:
   DanceMovieAction(DanceMovieConfigCell::UIName kind, Node* root, EndCallback callback);
@@ -59,7 +59,7 @@ class DanceMovieTalk : public DanceMovieAction {
   void setSpeed(float sp) override;
 
  private:
-  void TimerCallBack(Args) { _quickstop = true; }
+  void TimerCallBack(Args pars);
   Ref<Label> _content;
   Ref<Typewriter> _labeleffect;
   bool _quickstop = false, _canclose = false;

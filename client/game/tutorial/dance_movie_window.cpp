@@ -114,15 +114,16 @@ void DanceMovieWindow::MoveTick(float t) {
   while (!_cfgcells.empty() && _cfgcells.front().time <= _totaltime) {
     _handlecfgcells.push_back(std::move(_cfgcells.front()));
     _cfgcells.pop_front();
-    DanceMovieAction& cell = getfreeActionCell2Work(_handlecfgcells.back().uiname);
-    cell.setCfg(_handlecfgcells.back());
-    cell.beginMove();
+    const Ref<DanceMovieAction> cell = getfreeActionCell2Work(_handlecfgcells.back().uiname);
+    cell->setCfg(_handlecfgcells.back());
+    cell->beginMove();
   }
 }
 
 // The cells
 
-DanceMovieAction& DanceMovieWindow::getfreeActionCell2Work(UIName name) {
+DanceMovieAction* DanceMovieWindow::getfreeActionCell2Work(UIName name) {
+  SCRIPTED(DanceMovieWindow, getfreeActionCell2Work, name);
   auto& idle = _freeDanceMovieActions;
   auto& running = _workDanceMovieActions;
   const DanceMovieAction::EndCallback ended{this, &DanceMovieWindow::DestroyCallBack};
@@ -137,10 +138,11 @@ DanceMovieAction& DanceMovieWindow::getfreeActionCell2Work(UIName name) {
   } else {
     running.push_back(std::make_shared<DanceMovieTalk>(copy("bg/talk"), ended));
   }
-  return *running.back();
+  return running.back().get();
 }
 
 void DanceMovieWindow::DestroyCallBack(DanceMovieAction* cell) {
+  SCRIPTED(DanceMovieWindow, DestroyCallBack, cell);
   auto found = std::ranges::find_if(_workDanceMovieActions, [&](auto& each) { return each.get() == cell; });
   if (found == _workDanceMovieActions.end()) return;
   _freeDanceMovieActions.push_back(*found);

@@ -26,7 +26,7 @@ class DanceMovieWindow : public UIWindow {
   void onTick(Args o);
   void IgnoreNextDelay(Args pars);
   void MoveTick(float t);
-  DanceMovieAction& getfreeActionCell2Work(DanceMovieConfigCell::UIName name);
+  DanceMovieAction* getfreeActionCell2Work(DanceMovieConfigCell::UIName name);
   void DestroyCallBack(DanceMovieAction* cell);
   Vector2 FrameSize();
   CoordinateConver& Conver();

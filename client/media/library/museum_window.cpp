@@ -5,6 +5,7 @@
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/let_go.hpp"
+#include "engine/base/nested_names.hpp"
 
 using namespace Qm;
 using enum MEDIA_TYPE;
@@ -19,6 +20,7 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
 METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
 MAY_BE_NONE(MuseumWindow, GetMediaInfoBySlot, 0);
 MAY_BE_NONE(MuseumWindow, GetMyMediaInfoBySlot, 0);
+NAMES_OF(MuseumWindow::TabState, KSong, Dance, News, Mine, Search, None);
 namespace {
 
 constexpr int kFriends = 18, kAll = 103, kKaraoke = 8050, kDance = 8095, kJustShared = 9094,

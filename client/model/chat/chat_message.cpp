@@ -6,6 +6,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "engine/base/nested_names.hpp"
 
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
@@ -120,8 +121,7 @@ constinit const reflect::ClassEntry kSets{
     &typeid(ChatChannelType), nullptr, nullptr, nullptr, false, nullptr, 0, 0, kOfSets, std::size(kOfSets)};
 REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const kSetsEntry = &kSets;
 
-[[maybe_unused]] const auto& kSenders =
-    reflect::DefineEnum(typeid(ChatMessage::CHATSENDER), "SYS=11,OTHER=12,MAX=999");
+NAMES_OF(ChatMessage::CHATSENDER, SYS = 11, OTHER = 12, MAX = 999);
 
 }  // namespace
 

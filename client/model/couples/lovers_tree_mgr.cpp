@@ -202,13 +202,18 @@ void LoversTreeMgr::SetLetterContent(std::string text) {
   Savecfg();
 }
 
-std::string LoversTreeMgr::cfgName() { return Format("{0}LoversTree.bytes", RoleManager::Instance().UID()); }
+std::string LoversTreeMgr::cfgName() {
+  SCRIPTED_STATIC(LoversTreeMgr, cfgName);
+  return Format("{0}LoversTree.bytes", RoleManager::Instance().UID());
+}
 
 std::string LoversTreeMgr::GetFilePath() {
+  SCRIPTED_STATIC(LoversTreeMgr, GetFilePath);
   return RoleData::StandFilePath(Format("{0}/cfg/{1}", Device::persistentPath, cfgName()));
 }
 
 void LoversTreeMgr::Loadcfg() {
+  SCRIPTED(LoversTreeMgr, Loadcfg);
   hasLoaded = true;
   try {
     if (auto bytes = Files::Read(GetFilePath()))
@@ -219,6 +224,7 @@ void LoversTreeMgr::Loadcfg() {
 }
 
 void LoversTreeMgr::Savecfg() {
+  SCRIPTED(LoversTreeMgr, Savecfg);
   ClientCoupleConfig config;
   config.lettercontent = savedLetter;
   try {

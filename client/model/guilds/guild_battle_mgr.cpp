@@ -5,6 +5,7 @@
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/calendar.hpp"
+#include "engine/base/nested_names.hpp"
 
 using BattlePlan = GuildBattleMgr::BattlePlan;
 
@@ -13,6 +14,7 @@ FIELDS(GuildBattleMgr, _roomInfos, _gameRecorders, _battletime, _deluserinfos, _
        _upfileres, _maxwaitupfiletime, _batsongid, _opensofadlgtag);
 RECORD(BattlePlan);
 FIELDS(BattlePlan, step, stependtime, battlebegin, battleend);
+NAMES_OF(GuildBattles::Step, Prepare, Signup, Sleep, Battle, BattleReview);
 
 using namespace Qm;
 

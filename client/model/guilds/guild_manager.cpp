@@ -19,6 +19,7 @@ CLASS(GuildManager, LuaObjectBase);
 FIELDS(GuildManager, SelfGuildId, SelfGuildInfoDetail, Duty, IsSignedToday, ContributeLevel, ContributePoint,
        contributeCnt, selfPoint, JoinDate, candidates, members, contributionLogs, operLogs, iconList);
 MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
+METHODS(GuildManager, getIconType, getIconLevel);
 
 using namespace Qm;
 

@@ -3,9 +3,11 @@
 #include "engine/base/sort.hpp"
 
 RECORD(ShortNote);
+CONSTRUCTOR(ShortNote, DanceKeyIndex, int, int, float, float);
 FIELDS(ShortNote, keyIndex, noteNum, noteLine, noteObj, judgeObj, fingerObj, notePos, judgedLine, notestate);
 METHODS(ShortNote, KeyIndex, NoteNum, Line, NoteObject, JudgeObject, FingerObject, NotePos, JudgedLine);
 RECORD(LongNote);
+CONSTRUCTOR(LongNote, DanceKeyIndex, int, int, int, float, float, std::vector<Vector2>);
 FIELDS(LongNote, keyIndex, noteNum, startLine, endLine, notePos, longPos, nextLongNote, lastLongNote, noteObj,
        lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, holdBarObj, pointObjs, lineObjs, endObj,
        startObj, fingerObj, fingerObj2, touchID, judgeNum, notestate, _setVisible);
@@ -13,10 +15,16 @@ METHODS(LongNote, KeyIndex, NoteNum, StartLine, EndLine, NextNote, LastNote, Not
         JudgeNum, NoteObject, LineObject1, LineObject2, PointObject1, PointObject2, ArrowObject, JudgeObject,
         HoldBarObject, PointObjects, LineObjects, EndObject, StartObject, FingerObject, FingerObject2,
         SetNextNote, SetLastNote);
+CONSTRUCTOR(BpmNote, int, float);
 FIELDS(BpmNote, noteLine, noteBpm);
+METHODS(BpmNote, Line, Bpm);
+CONSTRUCTOR(BreakNote, int, int, bool);
 FIELDS(BreakNote, startLine, endLine, isShowTime);
+METHODS(BreakNote, StartLine, EndLine, IsShowTime);
 RECORD(NotesInfo);
 FIELDS(NotesInfo, shortNotes, longNotes, bpmNotes, breakNotes);
+METHODS(NotesInfo, AddShortNote, AddLongNote, AddBpmNote, SetBreaks, SortNotes, GetShorNotes, GetLongNotes,
+        GetBpmNotes, GetBreaks);
 
 // Link by link: a chart from outside may chain more segments than the stack has room for.
 LongNote::~LongNote() {

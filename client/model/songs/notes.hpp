@@ -122,7 +122,7 @@ class LongNote : public Object {
   void EachPart(F visit) const;
 };
 
-struct BpmNote {
+struct BpmNote : Object {
   BpmNote(int line, float bpm) : noteLine(line), noteBpm(bpm) {}
   int noteLine;
   float noteBpm;
@@ -131,7 +131,7 @@ struct BpmNote {
 };
 
 // A stretch without notes: a pause or a show time.
-struct BreakNote {
+struct BreakNote : Object {
   BreakNote(int startline, int endline, bool isshowtime)
       : startLine(startline), endLine(endline), isShowTime(isshowtime) {}
   int startLine, endLine;
@@ -147,7 +147,7 @@ using BpmNotes = std::vector<std::shared_ptr<BpmNote>>;
 using BreakNotes = std::vector<std::shared_ptr<BreakNote>>;
 
 // One chart, on its way from its reader to the note controller.
-struct NotesInfo {
+struct NotesInfo : Object {
   ShortNotes shortNotes;
   LongNotes longNotes;  // the heads of the chains
   BpmNotes bpmNotes;

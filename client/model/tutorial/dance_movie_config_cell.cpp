@@ -4,6 +4,14 @@
 
 #include "client/config/rows/guides.hpp"
 #include "client/core/coordinate_conver.hpp"
+#include "engine/base/nested_names.hpp"
+
+RECORD(DanceMovieConfigCell);
+FIELDS(DanceMovieConfigCell, gametype, time, timelen, uiname, movetrace, movetype, movetracetime, movetime,
+       type, ext, screensize, speed, voice, close);
+NAMES_OF(DanceMovieConfigCell::GameType, dance, music, taigu, result, paopao);
+NAMES_OF(DanceMovieConfigCell::UIName, talk, finger, ring);
+NAMES_OF(DanceMovieConfigCell::MoveType, Bezier, Line);
 
 namespace {
 

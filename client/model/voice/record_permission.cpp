@@ -7,12 +7,14 @@
 #include "client/model/voice/mic_record.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/base/time.hpp"
 #include "engine/sound/microphone.hpp"
 
 CLASS(RecordPermission, LuaObjectBase);
 FIELDS(RecordPermission, _authType, focus, _mutex, SamplingRate, maxtime);
 METHODS(RecordPermission, TellRefused);
+NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
 
 namespace {
 constexpr double kSecondsToBegin = 3;  // a device that takes longer counts as refused

@@ -14,6 +14,10 @@ CONSTRUCTOR(PersonalGift, Node*);
 FIELDS(PersonalGift, mHasGift, mNoGift, mGiftItem, mGiftItem1, mScrollView, mGrid, mGrid1, giftLogBtn, mData,
        isMine, sendMineMsgOnce);
 MAY_BE_NONE(PersonalGift, SetData, data);
+RECORD(PersonalGift::GiftDef);
+FIELDS(PersonalGift::GiftDef, id, num);
+CLASS(PersonalGift::GiftItem, Object);
+METHODS(PersonalGift::GiftItem, GetRoot);
 
 namespace {
 
@@ -36,6 +40,7 @@ PersonalGift::GiftItem::GiftItem(Node* root)
       iconTexture(Helper::GetElement<Image>(root, "Gift1/TextureIcon")) {}
 
 void PersonalGift::GiftItem::setData(GiftDef def) {
+  SCRIPTED(GiftItem, setData, def);
   auto item = ItemCell::ThingOf(def.id);
   giftdef = def;
   gift->SetActive(true);
@@ -134,9 +139,10 @@ void PersonalGift::UpdateGifts() {
   mHasGift->SetActive(!gifts.empty());
   mNoGift->SetActive(gifts.empty() && IsKnown());
   if (std::exchange(shown, gifts) == gifts) return;
-  for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry.GetRoot());
+  for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry->GetRoot());
   for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
-  for (auto& gift : gifts) mGiftList.emplace_back(AddCopy(*mGiftItem, *mGrid)).setData(gift);
+  for (auto& gift : gifts)
+    mGiftList.emplace_back(std::make_unique<GiftItem>(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
   mGrid->Reposition();
   if (mGrid1) {
     for (std::size_t i = 0; i < gifts.size(); i += kOnAShelf)

@@ -11,7 +11,7 @@ class PersonalGift : public ChildWindow {
     int id = 0, num = 0;
     bool operator==(const GiftDef&) const = default;
   };
-  class GiftItem {
+  class GiftItem : public Object {
    public:
     explicit GiftItem(Node* root);
     void setData(GiftDef def);
@@ -45,7 +45,7 @@ class PersonalGift : public ChildWindow {
   virtual std::vector<GiftDef> Gifts() const;
   virtual bool IsKnown() const { return !isMine || hasCome; }
   bool hasCome = false;  // the own log
-  std::vector<GiftItem> mGiftList;
+  std::vector<std::unique_ptr<GiftItem>> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
   std::vector<GiftDef> mminegifts, shown;
 };

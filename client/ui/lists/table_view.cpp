@@ -16,6 +16,8 @@ METHODS(ScrollList, InitOn, Refill, GetAllElement, Destroy);
 MAY_BE_NONE(ScrollList, Init, ticking);
 MAY_BE_NONE(ScrollList, InitOn, 2);
 
+void ElementBase::reset() { SCRIPTED(ElementBase, reset); }
+
 void ElementBase::setObject(Node* o) {
   SCRIPTED(ElementBase, setObject, o);
   root = o;

@@ -15,7 +15,7 @@ namespace TableView {
 class ElementBase : public Object {
  public:
   using Action = Callback<void(ElementBase*)>;
-  virtual void reset() {}           // clears what it shows; the windows call it
+  virtual void reset();             // clears what it shows; the windows call it
   virtual void setObject(Node* o);  // its own copy of the template: look up the widgets here
   virtual void update();            // shows row `slot`; here by calling extParam[0] with the cell
   void setShow(bool on);            // hidden cells stay alive, without size

@@ -54,10 +54,12 @@ void BabyNameBoard::UpdateData() {
 }
 
 void BabyNameBoard::UpdatePosition(Vector3 position) {
+  SCRIPTED(BabyNameBoard, UpdatePosition, position);
   if (node->Position() != position) node->SetPosition(position);
   UpdateDepth();
 }
 void BabyNameBoard::UpdateDepth() {
+  SCRIPTED(BabyNameBoard, UpdateDepth);
   if (!babyTransform || !camTransform) return;
   const float distance = glm::distance(babyTransform->Position(), camTransform->Position());
   panel->SetDepth(-NearestInt(distance * kDepthOfUnit));  // nearer ones lie above farther ones

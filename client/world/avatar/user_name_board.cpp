@@ -156,6 +156,7 @@ void UserNameBoard::UpdateGuild() {
 // Place
 
 void UserNameBoard::UpdatePosition(Vector3 position) {
+  SCRIPTED(UserNameBoard, UpdatePosition, position);
   if (node->Position() != position) node->SetPosition(position);
   UpdateDepth();
 }
@@ -164,6 +165,7 @@ void UserNameBoard::PlacePanel() {
   panel->node->SetLocalPosition({placed.x, panelHeight + placed.y, depth});
 }
 void UserNameBoard::UpdateDepth() {
+  SCRIPTED(UserNameBoard, UpdateDepth);
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
   if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's

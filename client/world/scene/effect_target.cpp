@@ -5,6 +5,7 @@
 
 CLASS(EffectTarget, LuaBehaviour);
 FIELDS(EffectTarget, m_EffectId, m_AdjustPos, m_AwakeShow);
+METHODS(EffectTarget, effect);
 
 void EffectTarget::Wake() {
   LuaBehaviour::Wake();

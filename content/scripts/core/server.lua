@@ -1,8 +1,13 @@
 -- Asking the game server, and hearing it. Messages go by their names, and come with their fields.
 
+local kCaller = 3  -- of the function that builds a request
+
 local function requestFor(name, fields)
   local request = Messages.New(name)
-  for field, value in pairs(fields or {}) do request[field] = value end
+  local isFilled, why = pcall(function()
+    for field, value in pairs(fields or {}) do request[field] = value end
+  end)
+  if not isFilled then error((why:gsub('^.-:%d+: ', '')), kCaller) end  -- the misspelt field stands there
   return request
 end
 

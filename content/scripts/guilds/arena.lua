@@ -1,7 +1,8 @@
 -- Where players measure themselves: the ladder, and the guilds' weekly battle with the step that it has reached.
 DanceGameArenaStageWindow = class(WindowScript)
 
-local BATTLE, REVIEW = 3, 4  -- steps; before them guilds sign up
+rawset(GuildBattleMgr, 'BattleStep', GuildBattles.Step)  -- of its plans
+local Step = GuildBattles.Step
 local kHour, kDay, kDaysAndHours = 3600, 86400, 167
 
 function DanceGameArenaStageWindow:OnInit()
@@ -22,7 +23,7 @@ function DanceGameArenaStageWindow:OnOpen()
   self:OnUpdate()
 end
 
-local function isOn(plan) return plan.step == BATTLE or plan.step == REVIEW end
+local function isOn(plan) return plan.step == Step.Battle or plan.step == Step.BattleReview end
 
 local function span(seconds)
   if seconds < kDay then return Helper.CovertNumberToHHMMSS(seconds, true) end

@@ -1,0 +1,8 @@
+#pragma once
+// Names for the members of an enumeration that lies within a class, where ENUM cannot stand. In the source:
+//   NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
+#include "engine/base/reflect.hpp"
+
+#define NAMES_OF(E, ...)                                                                  \
+  [[maybe_unused]] static const ::reflect::EnumNames& REFLECT_JOIN(names_, __COUNTER__) = \
+      ::reflect::DefineEnum(typeid(E), #__VA_ARGS__)
