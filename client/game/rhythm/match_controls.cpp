@@ -177,9 +177,10 @@ void DanceGame::OnBack() {
   if (!Enabled()) return;  // he is on his way already
   if (IsLive()) {
     Box::Ask("leave_round",
-             IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? "leave_fight"
-             : KeepsRoom()                         ? Box::Text(Texts::kWantToLeave)
-                                                   : "leave_round_and_room",
+             IsKind(Qm::ROOMKIND::ROOMKIND_LADDER)        ? "leave_fight"
+             : IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) ? "leave_run"
+             : KeepsRoom()                                ? Box::Text(Texts::kWantToLeave)
+                                                          : "leave_round_and_room",
              {this, &DanceGame::LeaveCallBack}, {"leave"});
     return;
   }

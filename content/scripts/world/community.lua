@@ -70,7 +70,7 @@ function NewRole(data)
   local node = PrefabManager.Load(data.Name, 'Avatar/Role', RoleManager.Instance:RoleRoot())
   local role = node:AddComponent 'Role'
   role:SetData(data, false, false)
-  role:PlayAnimation('daiji001', 0, 0, 1, false)
+  ComeToRest(role)
   role:Controller().mSpeed = Crowd.kRunSpeed
   RoleManager.Instance:AddRole(data.ID, role)
   return role

@@ -64,6 +64,10 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   EXPECT_EQ(battle._gameRecorders.size(), 3u);
   Seconds(40);
   Shot("dance");
+  Room::CurrentRoom()->Game->OnBack();
+  EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label").starts_with("This song counts"));
+  Shot("leave");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
   // What only scripts call
   EXPECT_EQ(Lua("return GuildBattleMgr.Instance:SortScoreRankBySlotFun(1, 7, 0, 7)").To<int>(), -1);
   EXPECT_EQ(Lua("local game = Match.current "
