@@ -1,6 +1,7 @@
 // A round at the claw machine: the coin, the grab, and the way back to the chute.
 #include "client/claw/wawaji_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -19,6 +20,20 @@ constexpr double kPatience = 8;                                      // for an a
 
 void PlayEffect(std::uint32_t id) {
   if (SoundController::Instance) SoundController::Instance->PlaySoundEffect(id);
+}
+
+void ShowPrize(int toy) {
+  const auto type = static_cast<BIGTYPE>(ItemDataManager::Instance().GetItem(toy)->Type);
+  PlayEffect(type == BIGTYPE::BIGTYPE_RANDOM ? kPackageSound : kPrizeSound);
+  UIManager::OpenWindow("CommonRewardWindow", {std::vector{toy}, std::vector{1}});
+}
+
+// The claw carries a toy, and nobody is left to see it fall.
+void TellPrizeElsewhere() {
+  AddTempMsgHandle::AddMsg(Message::New<CS_PacketClawToyGetItemReq>(), [](Value answer) {
+    if (answer.IsNone()) return;
+    if (const int toy = Message::Read<CS_PacketClawToyGetItemRes>(answer.To<Bytes>())->itemId) ShowPrize(toy);
+  });
 }
 
 Vector3 AtHeight(const Node& claw, float y) { return {claw.LocalPosition().x, y, claw.LocalPosition().z}; }
@@ -81,9 +96,10 @@ int WaWaJiWindow::ToyBelowClaw() const {
 
 // A grab that is not seen to its end has the chance that its aim has earned, no more and no less. The server
 // decides once for a token, and hands out what is won when it is asked for the machine.
-void WaWaJiWindow::SettleGrab() {
+void WaWaJiWindow::SettleGrab(bool hasLeft) {
   if (const int toy = std::exchange(toyAtStake, 0))
     Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = toy; });
+  if (hasLeft) TellPrizeElsewhere();
   isStale = false;
   RequestWaWaJiInfo();
 }
@@ -201,10 +217,8 @@ void WaWaJiWindow::OnGotWaWaReward(const Bytes& ms) {
   Routines::Stop(this, "wait");
   const int prize = Message::Read<CS_PacketClawToyGetItemRes>(ms)->itemId;
   if (!prize) return Lose();
-  const auto type = static_cast<BIGTYPE>(ItemDataManager::Instance().GetItem(prize)->Type);
-  PlayEffect(type == BIGTYPE::BIGTYPE_RANDOM ? kPackageSound : kPrizeSound);
   EndRound();
-  UIManager::OpenWindow("CommonRewardWindow", {std::vector{prize}, std::vector{1}});
+  ShowPrize(prize);
 }
 
 void WaWaJiWindow::Lose() {
@@ -214,7 +228,7 @@ void WaWaJiWindow::Lose() {
 
 void WaWaJiWindow::EndRound() {
   isAnimPlaying = isResetStart = false;
-  if (isStale) SettleGrab();
+  if (isStale) SettleGrab(false);
   timeCoundDown->SetPlayingStatus(false);
   ShowStart(true);
 }

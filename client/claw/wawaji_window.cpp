@@ -67,7 +67,7 @@ void WaWaJiWindow::OnClose() {
   SCRIPTED(WaWaJiWindow, OnClose);
   constexpr float kAtOnce = 100;
   Routines::Stop(this);
-  if (isAnimPlaying) SettleGrab();
+  if (isAnimPlaying) SettleGrab(true);
   isGetInfo = isResetStart = isAnimPlaying = false;
   awaited = Awaited::Nothing;
   m_dir = ZhuaZiDir::NoMove;

@@ -90,7 +90,7 @@ class WaWaJiWindow : public UIWindow {
   int ToyInGrip() const;                                    // 0: none
   int ToyBelowClaw() const;
   void Refresh();
-  void SettleGrab();
+  void SettleGrab(bool hasLeft);
   void AskAgain();
   void EndRound();
   void Lose();

@@ -32,7 +32,6 @@ const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/B
 constexpr int kFree = 2220, kDrawSound = 2018;
 
 RoleData& Me() { return *RoleManager::Instance().SelfData(); }
-void PointToTheBag() { TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2); }
 }  // namespace
 
 void LotteryWindow::OnInit() {
@@ -126,7 +125,7 @@ void LotteryWindow::Hear(const Bytes& ms) {
       payment.End() && answer->lotteryid.empty() && answer->res == ret_error_code::ERROR_NONE;
   if (!isMadeUp) return OnLotteryRes(ms);
   OnRePosEffect({});
-  PointToTheBag();
+  TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2);
   hasLostAnswer = true;  // the winners' list knows it
   RequestLotteryInfo();
 }
@@ -290,10 +289,8 @@ void LotteryWindow::OnCloseWindow() {
 
 void LotteryWindow::OnClickLotteryShop() {
   SCRIPTED(LotteryWindow, OnClickLotteryShop);
-  const bool leavesADraw = IsLotterying;
   UIManager::CloseWindow("RoleBoardWindow");
   UIManager::OpenWindow("LotteryShopWindow");
-  if (leavesADraw) PointToTheBag();
 }
 
 void LotteryWindow::OnClickShowTips(Node* go) {

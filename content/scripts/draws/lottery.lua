@@ -1,6 +1,7 @@
 -- The lottery's board: what its cells show, the model beside it, and what follows an answer.
 
 require 'Lua.core.global_config'
+require 'Lua.draws.prizes'
 
 GlobalConfig.Add {
   LOTTERY_COST1 = 20, LOTTERY_COST5 = 90,  -- diamonds
@@ -9,7 +10,6 @@ GlobalConfig.Add {
 }
 
 local kButtons = 'Mask/LuckyItemContainer/Button/'
-local kBagIsFull = 2070
 
 -- The preview is made for half a screen; here it has the strip beside the board, which brings its own stand.
 local function placeModel()
@@ -57,37 +57,30 @@ local function finish(self)
   self:RequestLotteryInfo()
 end
 
--- To be asked when the answer comes: by the time the lights stop, a new pet is the player's, too.
-local function secondPets(answer)
-  local pets = {}
-  for i, code in ipairs(answer.lotteryid) do
-    local isPet = ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_AVPET
-    if isPet and PetManager.Instance:petExist(code) then
-      pets[#pets + 1] = BagData { ID = code, Number = answer.lotterycnt[i] }
-    end
-  end
-  return pets
-end
-
 function LotteryWindow:OnLotteryRes(bytes)
   local answer = Messages.Read('CS_PacketLotteryRes', bytes)
   if not Helper.CheckServerErrorCode(answer.res) then return finish(self) end
-  local cellOf, cells, pets = {}, {}, secondPets(answer)
+  local cellOf, cells, prizes = {}, {}, Prizes.Of(answer)
   for cell, code in ipairs(self.ShowIds) do cellOf[code] = cell end
   for _, code in ipairs(answer.lotteryid) do cells[#cells + 1] = cellOf[code] end
   self.RewardIds, self.RewardNums, self.LotteryJackPot = answer.lotteryid, answer.lotterycnt, cells
   if #cells == 0 then  -- the board shows other prizes than the server has
-    Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.lotteryid, answer.lotterycnt })
-    PetManager.Instance:openPetResolve(pets)
+    prizes:Tell()
     return finish(self)
   end
-  self.IsLotterying = true
+  self.IsLotterying, self.untold = true, prizes
   self.LotteryEffectGo:SetActive(not self.IsFive)
   self.LotteryPath:StartRoutine(self:LuckyGo())
   self.LotteryPath:StartRoutine(function()
     while not Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
-    PetManager.Instance:openPetResolve(pets)
-    if answer.bagfull then TopUI.Instance:ShowTip(Text(kBagIsFull), 2, nil) end
+    self.untold = nil
+    prizes:TellTheRest()
     finish(self)
   end)
+end
+
+function LotteryWindow:OnClose()
+  body(LotteryWindow, 'OnClose')(self)
+  if self.untold then self.untold:Tell() end
+  self.untold = nil
 end

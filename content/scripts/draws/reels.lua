@@ -1,6 +1,7 @@
 -- The reels: what they carry and cost, the request of a spin, and their turning.
 
 require 'Lua.core.global_config'
+require 'Lua.draws.prizes'
 
 GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a spin; free ones a day on each tab
 
@@ -45,7 +46,7 @@ local function onAnswer(self, answer)
   self:AddVirtualReward()
   showPrices(self, answer.freelottery)
   self:BeginTurn()
-  self.turning = reelsOf(self)
+  self.turning, self.untold = reelsOf(self), Prizes.Of(answer)
 end
 
 -- What a spin whose answer was lost has won. The list does not name everything.
@@ -84,6 +85,16 @@ function LuckyDrawWindow:OnInit()
   self:OnTap('Mask/Background/Lottery', function()
     if not self.m_bIsTurning then Qm.UIManager.OpenWindow('LotteryWindow', {}) end
   end)
+end
+
+function LuckyDrawWindow:RewardCallback()
+  self.untold = nil
+  body(LuckyDrawWindow, 'RewardCallback')(self)
+end
+
+function LuckyDrawWindow:OnClose()
+  if self.untold then self.untold:Tell() end
+  self.untold = nil
 end
 
 function LuckyDrawWindow:OnDestroy() self.ears:Stop() end

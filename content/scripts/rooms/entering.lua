@@ -36,10 +36,18 @@ function GameNetHandler.EnterRoomReq(number, typed, known)
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocked and '' or typed })
 end
 
+-- They tell the player what she has won, and wait for her in the next place. Only in a dance they would be in the way.
+local kNewsOfHers = {
+  RoleLevelUpWindow = true, HeartGiftWindow = true, CommonRewardWindow = true, PetResolveWindow = true, PetLevelUpWindow = true,
+  BabyLevelUpWindow = true,
+}
+
 -- Nothing is left to be tapped behind the loading screen.
 function RoomFlow.ClearScreen(keepsNotice)
+  local room = Room.CurrentRoom()
+  local dances = room and room.phase == 'round' and not RoomKinds.Of(room).voice
   for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
-    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow'
+    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow' or kNewsOfHers[window] and not dances
     if not stays then Qm.UIManager.CloseWindow(window, true) end
   end
   Qm.UIManager.OpenWindow('EmptyWindow', {})
@@ -128,9 +136,16 @@ function RoomFlow.CheckEntered(room)
   Tutorials.OnRoomEntered(room)
 end
 
+-- Wherever the player goes from here, the next place is whole.
+local function endRoom(room)
+  if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
+  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- it was stopped there
+end
+
 local function enter(info)
   local kind = RoomKinds[info.roomkind]
   if not kind then return AskServer 'CS_PacketRoomLeaveReq' end
+  if Room.CurrentRoom() then endRoom(Room.CurrentRoom()) end
   Room.SetCurrentRoom(nil)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   local room = Room()
@@ -200,8 +215,7 @@ function Room.ReturnToSquare(arrived)
   Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   leavesResults = room.phase == 'results'
-  if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
-  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- it was stopped there
+  endRoom(room)
   RoomFlow.ClearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)

@@ -47,6 +47,7 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   Seconds(0.5);
   EXPECT_EQ(lights()->LotteryLogLst, winners) << "the lights tell the prize, nothing else before them";
   Tap(kLights + "Panel/BtnShop");
+  Tap("CommonRewardWindow/Board/Ok");  // she need not see the lights stop
   Tap("LotteryShopWindow/TopLeft/Back");
   WaitFor(kFive);
   Seconds(1);

@@ -56,7 +56,11 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   WaitForRoom();
   Seconds(1);
   Shot("level_up_after_the_round");
+  server.CutLines();
+  Until("the way back", [this] { return server.Received<Qm::CS_PacketRoomEtnerReq>().size() == 1; });
+  Seconds(1);
   Tap("RoleLevelUpWindow/Board/Ok");
+  EXPECT_FALSE(RoleManager::Instance().isLevelUp) << "the next round would tell it once more";
   EXPECT_EQ(server.Received<Qm::CS_PacketRoomMasterCloseReq>().size(), 1u);
 }
 

@@ -1,0 +1,36 @@
+-- What a draw has won. The player reads it where she is by then: she may have followed a friend while the lights ran.
+
+Prizes = class()
+
+local kBagIsFull = 2070
+
+-- To be made when the answer comes: by the time the lights stop, a new pet is the player's, too.
+function Prizes.Of(answer)
+  local pets = {}
+  for i, code in ipairs(answer.lotteryid) do
+    local isPet = ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_AVPET
+    if isPet and PetManager.Instance:petExist(code) then
+      pets[#pets + 1] = BagData { ID = code, Number = answer.lotterycnt[i] }
+    end
+  end
+  return setmetatable({ answer = answer, secondPets = pets }, Prizes)
+end
+
+function Prizes:Tell()
+  if #self.answer.lotteryid == 0 then return end
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { self.answer.lotteryid, self.answer.lotterycnt, Text 'lottery_won' })
+  self:TellTheRest()
+end
+
+function Prizes:TellTheRest()
+  PetManager.Instance:openPetResolve(self.secondPets)
+  if self.answer.bagfull then TopUI.Instance:ShowTip(Text(kBagIsFull), 2, nil) end
+end
+
+-- When the answer comes, nobody may be left who waits for it.
+Ears():Listen('CS_PacketLotteryRes', function(answer)
+  for _, window in ipairs { 'LotteryWindow', 'LuckyDrawWindow' } do
+    if Qm.UIManager.GetWindow(window) then return end
+  end
+  if answer.res == 0 then Prizes.Of(answer):Tell() end
+end)

@@ -1,0 +1,102 @@
+// Whoever follows a friend in the middle of something finds the next place whole, and reads there what she
+// has won.
+#include "client/config/rows/draws.hpp"
+#include "client/config/rows/rankings.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "server/claw/claw_kept.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
+#include "tools/journey/claw_player.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct Leaving : AtKaraoke {
+  Guest mika{server, "Mika"};
+
+  Leaving() {
+    mika.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+        [](auto& request) { request.roomname = "Practice with Mika"; });
+  }
+  void GoWithMika() {
+    mika.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {usersn}; });
+    Tap("RoomAcceptInviteWindow/Ensure");
+    WaitFor("DanceWaitingWindow");
+  }
+  void ReadWhatIsWon(const std::string& game) {
+    Until("what is won", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
+    Seconds(1);
+    Shot("won_by_" + game);
+    Tap("CommonRewardWindow/Board/Ok");
+    Tap("DanceWaitingWindow/Container/TopLeft/Return");
+    Tap(kHall + "TopLeft/Back");
+  }
+};
+
+}  // namespace
+
+TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
+  const std::string reels = "LuckyDrawWindow/Mask/Background/",
+                    draw = "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive";
+  server.Do([&] {
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+    for (auto& prize : server.Rows<DrawPrize>("drawprize"))
+      const_cast<DrawPrize&>(prize).weight = prize.itemcode != 0;  // nobody goes without
+    for (auto& kind : server.Rows<ClawInfo>("claw")) const_cast<ClawInfo&>(kind).downchance = 0;
+  });
+  Tap("CommunityWindow/TopRight/Lucky");
+  Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
+  Tap(reels + "BtnChou");
+  GoWithMika();
+  ReadWhatIsWon("reels");
+
+  Tap("CommunityWindow/TopRight/Lucky");
+  Tap(reels + "Lottery");
+  Until("the prizes",
+        [&] { return Sees(draw) && WaitFor(draw)->Get<Sprite>()->SpriteName() != "button_off"; });
+  Tap(draw);
+  GoWithMika();
+  ReadWhatIsWon("lights");
+
+  Open("WaWaJiWindow");
+  ClawPlayer::AimAt(*this, 1);
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Seconds(6);  // it carries the toy
+  GoWithMika();
+  ReadWhatIsWon("claw");
+}
+
+TEST_F(Leaving, AStudioTakesNobodysMusicAway) {
+  EnterFirstRoom("Anchors", kStudio);
+  Until("silence", [] { return !SoundController::Instance->BgAudio()->IsPlaying(); });
+  GameNetHandler::Instance().GoToPlayerRoom({mika.usersn});
+  WaitFor("DanceWaitingWindow");
+  Until("music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
+}
+
+TEST_F(Leaving, ANewLevelIsReadBeforeANewRoomAndInIt) {
+  EnterTheHall();
+  Tap(kHall + "BottomRight/Create");
+  WaitFor("CreateKTVRoomWindow/Ensure");
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
+  Create({});
+  Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
+}
+
+TEST_F(Leaving, ARecordingPutsNobodyOffHerScooter) {
+  auto rides = [] {
+    const auto me = RoleManager::Instance().Self();
+    return me && me->IsPlayingAnim("ride");
+  };
+  Open("MountWindow");
+  Tap("MountWindow/Board/Rides/View/Grid/Item1");
+  EXPECT_TRUE(rides());
+  GameRecordManager::Instance().ReplayGame("tests/client/rhythm/files/drum.replay");
+  Until(
+      "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
+  Room::Replay->Game->OnBack();
+  Until("the square", [&] { return Sees("CommunityWindow") && rides(); }, 60);
+}
