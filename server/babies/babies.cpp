@@ -52,6 +52,7 @@ void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes
   for (auto& baby : answer.babyinfo)
     if (!IsOutWithSomebody(server, *baby)) BringHome(server, *baby);
   answer.babyinfo_callback = Waiting(server, couple);
+  Babies::UnpackClothes(server, couple);
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   answer.itemcode = nursery.things;
   answer.itemcnt = nursery.counts;
@@ -127,13 +128,19 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
             ERROR_BABY_CALLBACK_NOMONEY);
   baby.coupleid = number;
   nursery.babies.push_back(baby.id);
+  auto& kept = server.store.Get<Kept::Baby>(baby.id);
+  nursery.things = std::exchange(kept.things, {});
+  nursery.counts = std::exchange(kept.counts, {});
+  nursery.tasks = std::exchange(kept.tasks, {});
   for (int code : baby.avatarid) {  // it comes in its clothes
-    auto& garment = *nursery.clothes.emplace_back(std::make_shared<BabyAvatar>());
+    auto& garment = *player.My<Kept::Parent>().clothes.emplace_back(std::make_shared<BabyAvatar>());
     garment.buyersn = player.usersn;
     garment.itemcode = code;
-    garment.babyid = baby.id;
     garment.sec = Bag::kForEver;
   }
+  Babies::UnpackClothes(server, number);
+  for (auto& garment : nursery.clothes)
+    if (std::ranges::count(baby.avatarid, garment->itemcode)) garment->babyid = baby.id;
   Babies::TellPartner(player, answer);
   Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes
@@ -213,8 +220,10 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
   return babies;
 }
 
+// What they have waits with them, charms with the youngest: it has yet to grow by them.
 void Babies::GiveAway(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
+  auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (auto& baby : Of(server, couple)) {
     BringHome(server, *baby);
     baby->coupleid = 0;
@@ -223,8 +232,15 @@ void Babies::GiveAway(GameServer& server, int couple) {
       std::erase(before, baby->id);
       before.push_back(baby->id);
     }
+    auto& kept = server.store.Get<Kept::Baby>(baby->id);
+    std::ranges::copy_if(nursery.tasks, std::back_inserter(kept.tasks),
+                         [&](auto& task) { return task->babyid == baby->id; });
+    if (baby->id != nursery.babies.back()) continue;
+    kept.things = nursery.things;
+    kept.counts = nursery.counts;
   }
-  server.store.Get<Kept::Nursery>(couple) = {};
+  PackClothes(server, couple);
+  nursery = {};
   TellOfChange(server, couple);
 }
 
@@ -238,7 +254,9 @@ void Babies::WriteToPartner(Session& player, MessageType news) {
 
 Kept::Nursery& Babies::Nursery(Session& player) {
   Require(IsMarried(Couples::Own(player, ERROR_OPERATE_FAILED)), ERROR_OPERATE_FAILED);
-  return player.server.store.Get<Kept::Nursery>(Couples::Of(player.server, player.usersn));
+  const int couple = Couples::Of(player.server, player.usersn);
+  UnpackClothes(player.server, couple);
+  return player.server.store.Get<Kept::Nursery>(couple);
 }
 
 BabyInfo& Babies::Own(Session& player, int baby) {

@@ -18,6 +18,9 @@ bool IsOnTask(const Kept::Nursery& nursery, int baby);  // and not back yet
 void Show(GameServer& server, int usersn);              // what a player has along, to everybody there
 void TellOfChange(GameServer& server, int couple);      // both ask for the rest
 void Learn(GameServer& server, Qm::BabyInfo& baby, int points);
+// What no baby wears belongs to its buyer, and is in the nursery of whatever couple he lives in.
+void PackClothes(GameServer& server, int couple);
+void UnpackClothes(GameServer& server, int couple);
 
 template <class News>
 void TellPartner(Session& player, const News& news) {

@@ -70,4 +70,20 @@ const Handlers kClothes{Answer(Buy), Answer(Dress)};
 
 }  // namespace
 
+void Babies::PackClothes(GameServer& server, int couple) {
+  for (auto& garment : server.store.Get<Kept::Nursery>(couple).clothes)
+    if (!garment->babyid) server.store.Get<Kept::Parent>(garment->buyersn).clothes.push_back(garment);
+}
+
+// What both have bought elsewhere, the second keeps for later.
+void Babies::UnpackClothes(GameServer& server, int couple) {
+  auto& nursery = server.store.Get<Kept::Nursery>(couple);
+  for (int partner : Couples::Get(server, couple).partners)
+    std::erase_if(server.store.Get<Kept::Parent>(partner).clothes, [&](auto& garment) {
+      if (Find(nursery, garment->itemcode)) return false;
+      nursery.clothes.push_back(garment);
+      return true;
+    });
+}
+
 }  // namespace Server

@@ -14,7 +14,8 @@ using enum ret_error_code;
 using enum GENDER;
 
 constexpr auto kYes = ret_error_code{};
-constexpr int kApple = 920201, kRattle = 920211, kHorse = 920215, kMoon = 920101, kSailor = 920014;
+constexpr int kApple = 920201, kRattle = 920211, kHorse = 920215, kMoon = 920101, kSailor = 920014,
+              kCurls = 920010;
 
 struct Parents : Hall {
   Parents() { Marry(ada, ben); }
@@ -59,6 +60,15 @@ struct Parents : Hall {
   ret_error_code Dress(Guest& who, std::vector<int> codes) {
     return Ask<CS_PacketBabyAvatarRes, CS_PacketBabyAvatarReq>(
         who, [&](auto& r) { r.babyid = id, r.itemcode = codes; });
+  }
+  ret_error_code Buy(Guest& who, std::vector<int> codes) {
+    return Ask<CS_PacketBabyAvatarBuyRes, CS_PacketBabyAvatarBuyReq>(who, [&](auto& r) {
+      for (int code : codes) r.pid.push_back(code * 10 + 1);
+    });
+  }
+  ret_error_code CallBack(Guest& who) {
+    server.Do([&] { Wallet::Give(server, who.usersn, MONEYTYPE::MCASH, 10); });
+    return Ask<CS_PacketBabyCallbackRes, CS_PacketBabyCallbackReq>(who, [&](auto& r) { r.babyid = id; });
   }
   auto Info(Guest& who) { return who.Ask<CS_PacketBabyInfoRes, CS_PacketBabyInfoReq>(); }
   auto Board(Guest& who) { return who.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo; }
@@ -226,17 +236,12 @@ TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
 
 TEST_F(Parents, AGarmentIsBoughtOnceAndWornByOne) {
   Adopt(ada);
-  auto buy = [&](Guest& who, std::vector<int> codes) {
-    return Ask<CS_PacketBabyAvatarBuyRes, CS_PacketBabyAvatarBuyReq>(who, [&](auto& r) {
-      for (int code : codes) r.pid.push_back(code * 10 + 1);
-    });
-  };
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
   EXPECT_EQ(Dress(ada, {kSailor}), ERROR_OPERATE_FAILED);
-  EXPECT_EQ(buy(ada, {28001}), ERROR_OPERATE_FAILED);  // a ring
-  EXPECT_EQ(buy(ada, {kSailor, kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
-  EXPECT_EQ(buy(ada, {kSailor}), kYes);
-  EXPECT_EQ(buy(ben, {kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
+  EXPECT_EQ(Buy(ada, {28001}), ERROR_OPERATE_FAILED);  // a ring
+  EXPECT_EQ(Buy(ada, {kSailor, kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
+  EXPECT_EQ(Buy(ada, {kSailor}), kYes);
+  EXPECT_EQ(Buy(ben, {kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
   TakeOut(ben);
   EXPECT_EQ(Dress(ada, {0, 0, kSailor, 0}), kYes);
   server.Do([&] { EXPECT_EQ(Players::Base(server, ben.usersn).babyinfo->avatarid, std::vector{kSailor}); });
@@ -247,22 +252,49 @@ TEST_F(Parents, AGarmentIsBoughtOnceAndWornByOne) {
 TEST_F(Parents, AfterPartingTheFirstWhoMarriesAgainMayCallTheBabyBack) {
   Adopt(ada);
   TakeOut(ada);
-  const int baby = id;
   server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
   EXPECT_EQ(Along(ada), 0);
   EXPECT_TRUE(Info(ada)->babyinfo.empty());
   Guest dina(server, "Dina");
   Marry(ada, cleo);
   Marry(ben, dina);
-  auto callBack = [&](Guest& who) {
-    server.Do([&] { Wallet::Give(server, who.usersn, MONEYTYPE::MCASH, 10); });
-    return Ask<CS_PacketBabyCallbackRes, CS_PacketBabyCallbackReq>(who, [&](auto& r) { r.babyid = baby; });
-  };
   ASSERT_EQ(Info(ada)->babyinfo_callback.size(), 1u);
-  EXPECT_EQ(callBack(cleo), kYes);
-  EXPECT_EQ(callBack(ben), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
-  EXPECT_EQ(callBack(ada), ERROR_BABY_CALLBACK_FULL);
-  EXPECT_EQ(Info(ada)->babyinfo[0]->id, baby);
+  EXPECT_EQ(CallBack(cleo), kYes);
+  EXPECT_EQ(CallBack(ben), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
+  EXPECT_EQ(CallBack(ada), ERROR_BABY_CALLBACK_FULL);
+  EXPECT_EQ(Info(ada)->babyinfo[0]->id, id);
+}
+
+TEST_F(Parents, APartingTakesNothingThatWasBoughtOrFoundForBabies) {
+  Adopt(ada);
+  server.Do([&] {
+    Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000);
+    auto& nursery = server.store.Get<Kept::Nursery>(Couples::Of(server, ada.usersn));
+    nursery.things = {kMoon}, nursery.counts = {2};
+  });
+  ASSERT_EQ(Buy(ada, {kSailor, kCurls}), kYes);
+  ASSERT_EQ(Dress(ada, {kSailor}), kYes);
+  const int task = Board(ada)[0]->taskid;
+  ASSERT_EQ(Send(ada, task), kYes);
+  server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
+
+  auto wardrobe = [&](Guest& who) {
+    std::map<int, int> wearers;  // by code
+    const auto info = Info(who);
+    for (auto& garment : info->babyavatar) wearers[garment->itemcode] = garment->babyid;
+    return wearers;
+  };
+  Guest dina(server, "Dina");
+  Marry(ada, cleo);
+  Marry(ben, dina);
+  EXPECT_EQ(wardrobe(cleo), (std::map{std::pair(kCurls, 0)}));
+  EXPECT_TRUE(wardrobe(ben).empty());
+  ASSERT_EQ(Buy(ada, {kSailor}), kYes);
+  Time::Turn(kDay);
+  ASSERT_EQ(CallBack(ada), kYes);
+  EXPECT_EQ(wardrobe(ada), (std::map{std::pair(kSailor, id), std::pair(kCurls, 0)}));
+  EXPECT_EQ(Info(ada)->itemcode, std::vector{kMoon});
+  EXPECT_EQ(Collect(cleo, task), kYes);
 }
 
 }  // namespace
