@@ -82,7 +82,9 @@ int Pockets(GameServer& server, int usersn) {
 }
 
 // A kind of thing takes one place. Fragments take none, and so does what has been taken back: nobody sees it.
+// Inhabitants are given things for years, and always find a place.
 bool HasRoomFor(GameServer& server, int usersn, int code) {
+  if (const Session* player = server.FindPlayer(usersn); player && player->isInhabitant) return true;
   auto takesAPlace = [&](int code) {
     auto* thing = server.catalogue.Item(code);
     return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;

@@ -92,11 +92,15 @@ void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZheko
   for (auto& offer : Offers(player)) answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
 }
 
-// Word gets round, and neighbours join one after the other with a little pocket money.
+// Word gets round, and neighbours join one after the other with a little pocket money, first those who have
+// least.
 void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
   int missing = offer.limitcnt - 1;
-  for (Session* neighbour : Inhabitants::All(server)) {
+  auto neighbours = Inhabitants::All(server);
+  std::ranges::stable_sort(neighbours, {},
+                           [&](Session* one) { return Bag::Items(server, one->usersn).size(); });
+  for (Session* neighbour : neighbours) {
     if (!missing) return;
     if (Till::OwnsForGood(server, neighbour->usersn, offer.itemcode)) continue;
     Wallet::Give(server, neighbour->usersn, offer.moneytype, offer.moneycost);

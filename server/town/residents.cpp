@@ -89,6 +89,7 @@ const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
 void CareFor(Session& me, int pet) {
   constexpr int kHungryBelow = 40;
   auto& along = Players::Base(me.server, me.usersn).petinfo;
+  if (!pet) return;
   if (!along) {
     Bag::Give(me.server, me.usersn, pet, 1);
     me.Ask<CS_PacketPetEquipReq>(0, [](auto& request) { request.petuid = 1, request.equip = true; });
@@ -99,27 +100,33 @@ void CareFor(Session& me, int pet) {
   }
 }
 
+void GoTo(Session& me, const Stop& stop) {
+  if (!Inhabitants::IsFree(me)) return;
+  if (!Square::Has(me)) Square::Arrive(me, true);
+  auto* walk = AsWalk(stop);
+  if (!walk || !Square::IsTaken(me, walk->posx, walk->posz)) me.Ask(0, *stop.request);
+}
+
+// Each step is a job of its own, and so is the pet's meal: one that fails does not end the day.
 void LiveOn(Session& me, const Day& day, std::size_t now) {
-  if (day.pet) CareFor(me, day.pet);
   const Stop& stop = day.stops[now % day.stops.size()];
-  if (Inhabitants::IsFree(me)) {
-    if (!Square::Has(me)) Square::Arrive(me, true);
-    auto* walk = AsWalk(stop);
-    if (!walk || !Square::IsTaken(me, walk->posx, walk->posz)) me.Ask(0, *stop.request);
-  }
+  me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
+  me.After(0, [&stop](Session& me) { GoTo(me, stop); });
   me.After(stop.seconds, [&day, now](Session& me) { LiveOn(me, day, now + 1); });
 }
 
-// Each begins where the day's last walk has led.
+// Where the day's last walk has led.
+void Begin(Session& me, const Day& day) {
+  Square::Arrive(me, true);
+  me.After(0, [&day](Session& me) { CareFor(me, day.pet); });
+  auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
+  me.Ask(0, *walk->request);
+  me.Ask(0, *day.stops[0].request);
+}
+
 void TakePlaces(GameServer& server) {
-  for (auto& day : kDays) {
-    Session& me = Inhabitants::Named(server, day.who);
-    Square::Arrive(me, true);
-    if (day.pet) CareFor(me, day.pet);
-    auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
-    me.Ask(0, *walk->request);
-    me.Ask(0, *day.stops[0].request);
-  }
+  for (auto& day : kDays)
+    Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { Begin(me, day); });
 }
 
 // The days begin when the first one comes to see them, a moment apart.

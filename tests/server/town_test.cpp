@@ -12,6 +12,7 @@
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/media/opinions_kept.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
 
@@ -199,6 +200,34 @@ TEST(TownsStart, IsStoppedByNoDamagedRecord) {
     EXPECT_EQ(Players::Base(server, ben).mcash, 107);
     EXPECT_EQ(server.store.Numbers<Kept::Reception>().size(), sums - 1);
   });
+}
+
+TEST(TownsStart, FindsEverybodyOnTheSquareHoweverMuchTheyOwn) {
+  Time::Turn(0);
+  const std::string file = Device::persistentPath + "/town.db";
+  auto people = [](GameServer& server) {
+    std::ptrdiff_t count = 0;
+    server.Do([&] {
+      count = std::ranges::count_if(Inhabitants::All(server), [](auto* one) { return Square::Has(*one); });
+    });
+    return count;
+  };
+  std::ptrdiff_t before = 0;
+  {
+    GameServer server({.database = file});
+    before = people(server);
+    server.Do([&] {
+      const int first = Inhabitants::All(server)[0]->usersn;
+      Players::Base(server, first).petinfo->feed = 0;
+      auto& items = Bag::Items(server, first);
+      for (auto* thing : server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)))
+        items.emplace_back(std::make_shared<PacketItemInfo>())->itemcode = thing->id;
+    });
+  }
+  GameServer server({.database = file});
+  EXPECT_GT(before, 10);
+  EXPECT_EQ(people(server), before);
+  server.Do([&] { EXPECT_GT(Players::Base(server, Inhabitants::All(server)[0]->usersn).petinfo->feed, 0); });
 }
 
 TEST(TownsStart, LeavesTheNamesOfAnEarlierTownToThePlayers) {

@@ -251,6 +251,25 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
+TEST_F(Giving, EachGroupHasOtherNeighbours) {
+  Enrich(ada);
+  auto things = [&] {
+    std::map<int, std::size_t> counts;  // of whom
+    server.Do([&] {
+      for (Session* one : Inhabitants::All(server))
+        counts[one->usersn] = Bag::Items(server, one->usersn).size();
+    });
+    return counts;
+  };
+  const auto before = things();
+  for (int day = 0; day < 12; ++day) {
+    ASSERT_EQ(BuyOffer(ada, Sale(ada).at(2)->id), kYes);
+    Pass(90);
+    Pass(kDay - 90);
+  }
+  for (auto [usersn, count] : things()) EXPECT_LE(count, before.at(usersn) + 2) << usersn;
+}
+
 TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {
   auto things = [&] {
     std::map<int, int> codes;
