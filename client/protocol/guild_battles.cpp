@@ -60,8 +60,9 @@ Runs BestRuns(const Runs& runs, int song) {
     }
     best.push_back(run);
   }
-  std::ranges::stable_sort(best, {},
-                           [](auto& run) { return std::tuple(!run->iscomplete, -run->score, run->sec); });
+  // An exact tie has one order, too, however the runs came: points depend on it.
+  std::ranges::sort(
+      best, {}, [](auto& run) { return std::tuple(!run->iscomplete, -run->score, run->sec, run->usersn); });
   return best;
 }
 

@@ -53,6 +53,7 @@ void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
 }
 
 void Begin(GameServer& server, Kept::GuildBattle& battle) {
+  std::erase_if(battle.guilds, [&](auto& entry) { return !Guilds::Find(server, entry->guild); });
   DrawSongs(server, battle);
   Battles::Pair(server, battle);
   Battles::LetTheTownDance(server, battle);
@@ -270,7 +271,9 @@ Kept::BattleGuild* Battles::Find(Kept::GuildBattle& battle, int guild) {
 
 void Battles::SignUp(GameServer& server, Kept::GuildBattle& battle, int guild) {
   auto members = Guilds::Find(server, guild)->members;
-  std::ranges::stable_sort(members, std::greater(), &Kept::GuildMember::duty);
+  std::ranges::stable_sort(members, std::greater(), [&](auto& member) {
+    return server.FindPlayer(member->usersn) ? Now() : member->seen;
+  });
   auto& entry = *battle.guilds.emplace_back(std::make_shared<Kept::BattleGuild>());
   entry.guild = guild;
   entry.chosen = Now();

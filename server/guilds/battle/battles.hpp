@@ -20,7 +20,7 @@ Kept::GuildBattle& Current(GameServer& server);
 Kept::GuildBattle& Shown(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // or none: it has not signed up
-void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with its first members
+void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with those seen last
 void Pair(GameServer& server, Kept::GuildBattle& battle);               // all that have signed up
 // May dance for his guild: he is in its line-up, or has come since, and there is room.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);

@@ -172,7 +172,9 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
                                                       {3, 1, 90, 1, false},
                                                       {2, 1, 40, 1, true},
                                                       {4, 2, 99, 1, true},
-                                                      {5, 1, 60, 3, true}}) {
+                                                      {5, 1, 60, 3, true},
+                                                      {7, 1, 50, 7, true},
+                                                      {6, 1, 50, 7, true}}) {
     auto& run = *runs.emplace_back(std::make_shared<GuildBattleUserSongInfo>());
     run.usersn = usersn;
     run.id = song;
@@ -180,10 +182,15 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
     run.sec = sec;
     run.iscomplete = isComplete;
   }
-  std::vector<int> order;
-  for (auto& run : GuildBattles::BestRuns(runs, 1)) order.push_back(run->usersn);
-  EXPECT_EQ(order, (std::vector{5, 2, 1, 3}));
+  auto order = [&] {
+    std::vector<int> players;
+    for (auto& run : GuildBattles::BestRuns(runs, 1)) players.push_back(run->usersn);
+    return players;
+  };
+  EXPECT_EQ(order(), (std::vector{5, 2, 6, 7, 1, 3}));
   EXPECT_EQ(runs[0]->score, 0);
+  std::ranges::reverse(runs);
+  EXPECT_EQ(order(), (std::vector{5, 2, 6, 7, 1, 3})) << "whoever asks has the same order";
 }
 
 TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
@@ -261,6 +268,35 @@ TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
                   .size(),
               4u)
         << i;
+}
+
+TEST_F(BattleWeek, AGuildThatHasClosedMeetsNobody) {
+  int other = 0;
+  server.Do([&] { other = Guilds::Found(server, cleo.usersn, "One Night", ""); });
+  EXPECT_EQ(Sign(cleo), kFine);
+  EXPECT_EQ((cleo.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), kFine);
+  GoTo(30);
+  server.Do([&] {
+    auto& battle = Battles::Current(server);
+    EXPECT_FALSE(Battles::Find(battle, other));
+    for (auto& entry : battle.guilds) EXPECT_TRUE(entry->rival && entry->rival != other) << entry->guild;
+  });
+}
+
+TEST_F(BattleWeek, WhoWasThereLastDancesBeforeThoseWhoStayAway) {
+  std::deque<Guest> visitors;
+  server.Do([&] { Guilds::Find(server, ours)->room = 50; });
+  for (int i = 0; i < 20; ++i) {
+    auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", i));
+    server.Do([&] {
+      Guilds::Enroll(server, ours, visitor.usersn);
+      server.Leave(*server.FindPlayer(visitor.usersn));
+    });
+  }
+  GoTo(90);
+  server.Do([&] { Guilds::Enroll(server, ours, cleo.usersn); });
+  EXPECT_EQ(Sign(ada), kFine);
+  server.Do([&] { EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), cleo.usersn)); });
 }
 
 // Of an odd number three go round in a ring: the rival has more points there than against us.
