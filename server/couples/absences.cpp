@@ -3,7 +3,6 @@
 // before.
 #include <ranges>
 
-#include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/singles.hpp"
@@ -17,8 +16,6 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kWaits = 21 * kDay;
-
 void NoteVisit(Session& player) {
   if (auto& love = player.My<Kept::Love>(); love.couple) love.seen = Now();
 }
@@ -29,7 +26,7 @@ void StopWaiting(Session& me) {
   if (!partner || server.FindPlayer(partner)) return;
   auto& love = server.store.Get<Kept::Love>(partner);
   if (!love.seen) love.seen = Now();  // they met before visits were noted
-  if (Now() - love.seen < kWaits || Singles::AreMany(me)) return;
+  if (Now() - love.seen < Inhabitants::kWait || Singles::AreMany(me)) return;
   Couples::Part(server, love.couple);
   Mail::Send(server, partner, Mail::From(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));

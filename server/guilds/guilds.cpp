@@ -40,7 +40,9 @@ void Remind(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto* guild = Guilds::Find(server, Guilds::Of(server, player.usersn));
   if (!guild) return Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_GUILD);
-  ShowDot(server, *guild, *Guilds::Member(*guild, player.usersn));
+  auto& me = *Guilds::Member(*guild, player.usersn);
+  me.seen = Now();
+  ShowDot(server, *guild, me);
   if (!std::exchange(player.notes.Of<Visit>().isTold, true))
     Guilds::TellMembers(server, *guild, player.usersn);
 }
@@ -172,6 +174,20 @@ void Guilds::Remove(GameServer& server, int usersn) {
   Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   TellMembers(server, guild, usersn);
+}
+
+void Guilds::Quit(Session& player) {
+  auto& server = player.server;
+  Write(*Find(server, Of(server, player.usersn)), server, player.usersn, GUILD_OPER::GUILD_OPER_LEAVE);
+  Remove(server, player.usersn);
+  Raise(player, LooksChanged{});
+}
+
+void Guilds::Expel(GameServer& server, int usersn) {
+  auto& guild = *Find(server, Of(server, usersn));
+  Write(guild, server, usersn, GUILD_OPER::GUILD_OPER_KICK);
+  Remove(server, usersn);
+  TellOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
 }
 
 void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution) {

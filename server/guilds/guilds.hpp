@@ -11,6 +11,9 @@ namespace Server {
 struct GuildFounded {  // raised for its head
   int guild;
 };
+struct GuildIsFull {  // raised for whoever wants to join it; somebody may leave it then
+  int guild;
+};
 
 namespace Guilds {
 
@@ -27,6 +30,8 @@ int Found(GameServer& server, int head, const std::string& name, const std::stri
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
 void Refuse(GameServer& server, int number, int usersn);  // an applicant, whom a letter tells
 void Remove(GameServer& server, int usersn);              // the last one takes the guild with him
+void Quit(Session& player);                               // of his own will
+void Expel(GameServer& server, int usersn);
 // Experience and points for the guild, and as much of his contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);
 

@@ -31,6 +31,12 @@ bool Has(const List& list, int number) {
 }
 bool IsFull(const Kept::Guild& guild) { return std::ssize(guild.members) >= guild.room; }
 
+void RequireRoom(Session& player, int number, ret_error_code full) {
+  auto& guild = *Guilds::Find(player.server, number);
+  if (IsFull(guild)) Raise(player, GuildIsFull{number});
+  Require(!IsFull(guild), full);
+}
+
 std::string HeadOf(GameServer& server, const Kept::Guild& guild) {
   for (auto& member : guild.members)
     if (member->duty == Guilds::kHead) return Players::Base(server, member->usersn).nick;
@@ -193,9 +199,9 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Require(guild, ERROR_GUILD_APP_NO_GUILD);
   Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
           ERROR_GUILD_APP_NO_LEVEL);
+  RequireRoom(player, request.guildid, ERROR_GUILD_APP_MAX_MEMBER);
   const bool isInvited = request.invited && Has(guild->invited, player.usersn);
   if (isInvited || !guild->needacp) {
-    Require(!IsFull(*guild), ERROR_GUILD_APP_MAX_MEMBER);
     Guilds::Enroll(server, request.guildid, player.usersn);
     Guilds::Write(*guild, server, player.usersn, GUILD_OPER_ENTER);
     answer.guildinfo = Guilds::Summary(server, player.usersn);
@@ -230,7 +236,7 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
   Require(place.rights.JoinPermission, ERROR_GUILD_ACP_NO_DUTY);
   Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
   if (request.acp) {
-    Require(!IsFull(place.guild), ERROR_GUILD_ACP_FULL);
+    RequireRoom(player, number, ERROR_GUILD_ACP_FULL);
     Guilds::Enroll(server, number, request.targetsn);
     Guilds::Write(place.guild, server, request.targetsn, GUILD_OPER_ENTER);
     Guilds::TellOrWrite(server, request.targetsn, place.guild.name, GUILD_UPDATE_ACP);
@@ -274,9 +280,7 @@ void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&)
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_QUIT_NO_GUILD);
   Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
   Require(!Battles::Needs(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
-  Guilds::Write(place.guild, player.server, player.usersn, GUILD_OPER_LEAVE);
-  Guilds::Remove(player.server, player.usersn);
-  Raise(player, LooksChanged{});
+  Guilds::Quit(player);
 }
 
 void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuildKickRes&) {
@@ -284,9 +288,7 @@ void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuild
   auto* member = Guilds::Member(place.guild, request.targetsn);
   Require(member, ERROR_GUILD_KICK_NO_BODY);
   Require(place.rights.Expel && member->duty < place.me.duty, ERROR_GUILD_KICK_NO_DUTY);
-  Guilds::Write(place.guild, player.server, request.targetsn, GUILD_OPER_KICK);
-  Guilds::Remove(player.server, request.targetsn);
-  Guilds::TellOrWrite(player.server, request.targetsn, place.guild.name, GUILD_UPDATE_KICK);
+  Guilds::Expel(player.server, request.targetsn);
 }
 
 const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe), Answer(ListApplied),

@@ -1,9 +1,11 @@
 #pragma once
 // The people of the town: players without a line, with everybody's records. They act only by Session::Ask and
 // react by Hears. A feature takes some who are free, and lets them go when it is done with them.
-#include "server/core/game_server.hpp"
+#include "server/core/days.hpp"
 
 namespace Server::Inhabitants {
+
+constexpr int kWait = 21 * kDay;  // for a player who stays away, in a couple or a guild
 
 const std::vector<Session*>& All(GameServer& server);
 Session& Named(GameServer& server, const std::string& nick);

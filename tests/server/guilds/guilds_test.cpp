@@ -340,6 +340,54 @@ TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
   EXPECT_EQ(finds(cleo, "cat"), 1u);
 }
 
+// Each evening somebody founds a guild, and nobody comes again.
+TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
+  auto applicants = [&](Guest& head, const std::string& name) {
+    Found(head, name);
+    Seconds(20);
+    return Mine(head)->appuser.size();
+  };
+  std::deque<Guest> visitors;
+  for (int evening = 0; evening < 100; ++evening) {
+    auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", evening));
+    server.Do([&] { Players::Base(server, visitor.usersn).mcash = 1000; });
+    applicants(visitor, Format("Evening{0}", evening));
+    if (evening % 2)
+      for (auto& one : std::vector(Mine(visitor)->appuser))
+        visitor.Send<CS_PacketGuildAcpReq>(
+            [&](auto& request) { request.targetsn = one->usersn, request.acp = true; });
+    server.Do([&] { server.Leave(*server.FindPlayer(visitor.usersn)); });
+  }
+  Time::Turn(30 * kDay);
+  Seconds(2);
+  EXPECT_EQ(applicants(ada, "Ours"), 3u);
+}
+
+TEST_F(GuildHall, InAGuildOfTheTownWhoStaysAwayMakesRoom) {
+  const auto guilds = ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo;
+  std::deque<Guest> visitors;
+  for (auto& guild : guilds)
+    for (int i = guild->curuser; i < guild->maxuser; ++i) {
+      auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", visitors.size()));
+      server.Do([&] {
+        Guilds::Enroll(server, guild->guildid, visitor.usersn);
+        server.Leave(*server.FindPlayer(visitor.usersn));
+      });
+      Time::Turn(1);
+    }
+  EXPECT_GT(visitors.size(), 100u);
+  for (auto& guild : guilds) EXPECT_EQ(Apply(ben, guild->guildid), ERROR_GUILD_APP_MAX_MEMBER);
+  Time::Turn(30 * kDay);
+  EXPECT_EQ(Apply(ben, guilds[0]->guildid), kFine);
+  Seconds(6);
+  EXPECT_EQ(Mine(ben)->guildinfo->guildid, guilds[0]->guildid);
+  server.Do([&] {
+    EXPECT_EQ(Guilds::Of(server, visitors[0].usersn), 0);
+    EXPECT_NE(Guilds::Of(server, visitors[1].usersn), 0);
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(visitors[0].usersn).letters.size(), 1u);
+  });
+}
+
 TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
   Found(ada, "Ours");
   Seconds(20);

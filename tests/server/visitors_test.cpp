@@ -1,0 +1,107 @@
+// Two hundred visitors come for an evening each and stay away. Whoever comes a month later finds the town as
+// the first ones did.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/player/relations.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+
+using Evening = std::map<std::string, std::ptrdiff_t>;  // what she finds, and how much of it
+
+struct Visitors : Hall {
+  Visitors() {
+    server.Do([&] {
+      for (auto* guest : {&ada, &ben, &cleo}) server.Leave(*server.FindPlayer(guest->usersn));
+    });
+  }
+  int Neighbour(int number) {
+    int usersn = 0;
+    server.Do([&] {
+      auto& people = Inhabitants::All(server);
+      usersn = people[static_cast<std::size_t>(number) % people.size()]->usersn;
+    });
+    return usersn;
+  }
+  // One founds a guild, or else joins the town's first one; all else both do.
+  Evening Visit(int number, bool founds) {
+    Evening found;
+    Guest guest(server, Format("Visitor{0}", number), Format("10.0.{0}.1", number));
+    server.Do([&] {
+      Wallet::Give(server, guest.usersn, MONEYTYPE::MCASH, 1000);
+      Wallet::Give(server, guest.usersn, MONEYTYPE::GCASH, 100'000);
+    });
+    guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+    const int neighbour = Neighbour(number);
+    int lover = 0;
+    server.Do([&] {
+      auto& people = Inhabitants::All(server);
+      const auto single =
+          std::ranges::find_if(people, [&](Session* one) { return !Couples::Of(server, one->usersn); });
+      lover = single == people.end() ? 0 : (*single)->usersn;
+    });
+    const int first = guest.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo[0]->guildid;
+    if (founds)
+      guest.Send<CS_PacketGuildCreateReq>(
+          [&](auto& request) { request.name = Format("Guild{0}", number), request.icon = 1; });
+    else
+      guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = first; });
+    guest.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = neighbour; });
+    guest.Send<CS_PacketChatPrivateReq>(
+        [&](auto& request) { request.targetsn = neighbour, request.content = "Hello!"; });
+    guest.Send<CS_PacketCoupleConfessionReq>(
+        [&](auto& request) { request.targetsn = lover, request.content = "Dance with me?"; });
+    Seconds(18);
+    const auto mine = guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
+    found["guild"] = founds ? std::ssize(mine->appuser) : mine->guildinfo != nullptr;
+    found["answers"] = std::ssize(guest.Heard<CS_PacketChatPrivateRes>());
+    found["wishes"] = std::ssize(guest.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishinfo);
+    Create(guest, "");
+    Seconds(8);
+    found["company"] = Info().curmaleuser + Info().curfemaleuser;
+    server.Do([&] {
+      found["friends"] = Relations::Follows(server, neighbour, guest.usersn);
+      found["partner"] = Couples::PartnerOf(server, guest.usersn) != 0;
+      Server::Room* room = Rooms::Of(*server.FindPlayer(guest.usersn));
+      found["comes along"] = room->SlotOf(Couples::PartnerOf(server, guest.usersn)) >= 0;
+      const auto there = std::ranges::count_if(Inhabitants::All(server), Square::Has,
+                                               [](Session* one) -> Session& { return *one; });
+      found["lively"] = there >= 10;
+    });
+    Leave(guest);
+    guest.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
+    Seconds(4);
+    const auto rivals = guest.Heard<CS_PacketLadderPPRes>();
+    found["rival"] = !rivals.empty() && rivals.back()->usersn != 0;
+    Leave(guest);
+    server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
+    return found;
+  }
+};
+
+}  // namespace
+
+TEST_F(Visitors, WhoComesAfterTwoHundredFindsWhatTheFirstOnesFound) {
+  const Evening founder = Visit(0, true), member = Visit(1, false);
+  for (int number = 2; number < 200; ++number) {
+    Visit(number, number % 2 == 0);
+    Time::Turn(kHour);
+  }
+  Time::Turn(30 * kDay);
+  Seconds(20);
+  EXPECT_EQ(Visit(200, true), founder);
+  EXPECT_EQ(Visit(201, false), member);
+}
