@@ -2,6 +2,7 @@
 #include "client/protocol/messages/couple_house.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/house.hpp"
+#include "server/rooms/regulars.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -19,10 +20,11 @@ struct Spot {
 constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table, as it is for two
     kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where the babies are seen before him
 
-// Whatever else he does comes to an end some time.
+// Some time he can come away from whatever else he does.
 void Fetch(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;
+  Regulars::ComeAway(*partner);
   if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, Fetch);
   partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
     request.inRoom = true;

@@ -4,6 +4,7 @@
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/singles.hpp"
+#include "server/rooms/regulars.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -89,13 +90,16 @@ void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
 }
 
 // Dancing together brings two closer, so whoever is in love takes the other one along, who comes as soon as
-// he is free. Whoever has been sent away is invited no longer.
+// he can. Whoever has been sent away is invited no longer.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL)
     return;
-  if (room.Waits()) player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
+  if (room.Waits()) {
+    if (room.SlotOf(partner) < 0) me->After(0, Regulars::ComeAway);
+    player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
+  }
   room.After(kAsksAgain, [usersn = player.usersn, partner](Room& room) {
     const int slot = room.SlotOf(usersn);
     if (slot >= 0 && room.sessions[slot] && room.SlotOf(partner) < 0 && room.invited.contains(partner))

@@ -3,16 +3,19 @@
 namespace Server {
 
 namespace {
-std::multimap<Qm::ROOMKIND, Programme>& Added() {  // by kind, as features start in any order
-  static std::multimap<Qm::ROOMKIND, Programme> added;
+auto& Added() {  // by their order, as features start in any
+  static std::map<std::pair<int, Qm::ROOMKIND>, Programme> added;
   return added;
 }
 }  // namespace
 
 Programmes::Programmes(std::initializer_list<Programme> programmes) {
-  for (auto& programme : programmes) Added().emplace(programme.kind, programme);
+  for (auto& programme : programmes) {
+    int place = 0;
+    while (!Added().emplace(std::pair(place, programme.kind), programme).second) ++place;
+  }
 }
 
-const std::multimap<Qm::ROOMKIND, Programme>& Programmes::All() { return Added(); }
+const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& Programmes::All() { return Added(); }
 
 }  // namespace Server

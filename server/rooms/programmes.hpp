@@ -18,7 +18,8 @@ struct Programme {
 
 struct Programmes {
   Programmes(std::initializer_list<Programme> programmes);
-  static const std::multimap<Qm::ROOMKIND, Programme>& All();
+  // One of each kind, then the others: where few people can be spared, the first of them are kept open.
+  static const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& All();
 };
 
 }  // namespace Server

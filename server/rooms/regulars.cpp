@@ -1,6 +1,10 @@
 // The inhabitants of the rooms. Where people are, they keep some open; they fill the rooms of people, get
 // ready, start their own, follow invitations, and make way. Once a second they look what there is to do, so
 // that nothing that happens in between can leave them stuck.
+#include "server/rooms/regulars.hpp"
+
+#include <ranges>
+
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -38,10 +42,14 @@ struct Errand {  // of an inhabitant who is taken from the pool
   int room = 0;
   double since = 0;
 };
-struct Regulars {
+struct Away {
   std::map<Session*, Errand> errands;
+  std::size_t offered = 0;  // programmes in each lively channel
 };
-auto& Errands(GameServer& server) { return server.notes.Of<Regulars>().errands; }
+auto& Errands(GameServer& server) { return server.notes.Of<Away>().errands; }
+auto Offered(GameServer& server) {
+  return Programmes::All() | std::views::take(server.notes.Of<Away>().offered);
+}
 
 struct Mood {  // of a room; times
   double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kSulks, notReady = 0;
@@ -204,8 +212,10 @@ void Lead(Room& room, const Company& company, Mood& mood) {
   if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
 }
 
-// It was opened while the other one was full.
+// It was opened while the other one was full, or while fewer channels needed hosts.
 bool IsSpare(Room& room, const Programme* programme) {
+  if (std::ranges::none_of(Offered(room.server), [&](auto& each) { return &each.second == programme; }))
+    return true;
   return std::ranges::any_of(Errands(room.server), [&](auto& each) {
     Room* other = each.second.hosts == programme ? Rooms::Of(*each.first) : nullptr;
     return other && other->place == room.place && other->Number() < room.Number() &&
@@ -262,13 +272,15 @@ void SendHome(GameServer& server) {
 }
 
 void LookAround(GameServer& server) {
+  constexpr std::size_t kHosts = 40;
   std::set<Place> lively;
   for (Session* player : server.Players())
     if (!player->isInhabitant && player->channel) lively.insert(Place::Of(*player));
   SendHome(server);
+  server.notes.Of<Away>().offered = kHosts / std::max(lively.size(), std::size_t{1});
   for (Room* room : Rooms::All(server)) LookAt(*room, lively.contains(room->place));
   for (Place place : lively)
-    for (auto& [kind, programme] : Programmes::All()) Host(server, place, programme);
+    for (auto& [order, programme] : Offered(server)) Host(server, place, programme);
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes, and
@@ -327,5 +339,15 @@ const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEve
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace
+
+void Regulars::ComeAway(Session& me) {
+  Room* room = Rooms::Of(me);
+  if (!room || !room->Waits() || !Errands(me.server).contains(&me)) return;
+  auto& rules = RoomKind::Of(*room);
+  if (rules.isArranged || (!rules.outlivesMaster(*room) && !Company(*room).people.empty())) return;
+  Errands(me.server).erase(&me);
+  Rooms::Unseat(*room, room->SlotOf(me.usersn));
+  Inhabitants::Release(me);
+}
 
 }  // namespace Server

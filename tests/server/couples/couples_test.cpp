@@ -468,6 +468,20 @@ TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
   EXPECT_FALSE(isAlong()) << "whoever is sent away stays away";
 }
 
+TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
+  Seconds(6);
+  int host = 0;
+  server.Do([&] {
+    auto rooms = Rooms::All(server);
+    host = (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); }))->info.mastersn;
+    Couples::Join(server, ada.usersn, host, "Ours");
+  });
+  Create(ada);
+  Seconds(8);
+  EXPECT_TRUE(std::ranges::any_of(
+      Slots(ada), [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == host; }));
+}
+
 TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
   int theo = 0;
   bool isAwaited = true;

@@ -98,6 +98,19 @@ TEST_F(AtHome, AWayOutLeadsThroughARoomOrAParting) {
   EXPECT_EQ(Take(ada, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
 }
 
+TEST_F(AtHome, APartnerWhoHostsARoomOfTheTownComesToo) {
+  Seconds(6);
+  int host = 0;
+  server.Do([&] {
+    auto rooms = Server::Rooms::All(server);
+    host = (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); }))->info.mastersn;
+  });
+  Marry(cleo.usersn, host);
+  Go(cleo);
+  Seconds(12);
+  EXPECT_EQ(cleo.Heard<CS_PacketBabyInRoomRes>().back()->usersn, host);
+}
+
 TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
   Session* theo = nullptr;
   server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theolo"); });
