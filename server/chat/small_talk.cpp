@@ -93,6 +93,13 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
                                  line.sourcesn);
 }
 
+void Excuse(Session& me, const Invited& invitation) {
+  constexpr int kOnceIn = 60;  // seconds
+  if (me.isInhabitant && !Inhabitants::IsFree(me) && !IsInhabitant(me.server, invitation.by) &&
+      me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))
+    Say<CS_PacketChatPrivateReq>(me, kTyping, "server_talk_busy", invitation.by);
+}
+
 void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
   if (!me) me = Whoever(room.sessions, [](Session&) { return true; });
   if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
@@ -122,7 +129,7 @@ void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
     SayInRoom(*room, kTyping, "server_talk_agrees", line.sourcesn);
 }
 
-const Handlers kSmallTalk{When(Greet), Hears(AnswerWhisper), Hears(AnswerInRoom)};
+const Handlers kSmallTalk{When(Greet), When(Excuse), Hears(AnswerWhisper), Hears(AnswerInRoom)};
 const RoomListener kRoomTalk{{.entered = Entered, .roundEnds = RoundEnds}};
 
 }  // namespace

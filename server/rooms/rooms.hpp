@@ -69,6 +69,10 @@ struct Room {
   std::optional<int> FreeSlot(int from, int to) const;
 };
 
+struct Invited {  // raised for whoever is invited into a room
+  int by;
+};
+
 // What a feature wants to hear of rooms, at the top level of its source:
 //
 //   const RoomListener kStars{{.roundEnds = EarnStars}};

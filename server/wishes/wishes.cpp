@@ -138,9 +138,8 @@ void LetInhabitantsWish(GameServer& server) {
   const auto titles = Split(sentences, '|');
   auto& people = Inhabitants::All(server);
   auto hasWished = [&](const Session* one) {
-    return std::ranges::any_of(Pool(server), [&](auto& wish) {
-      return wish->usersn == one->usersn && Remaining(server, *wish) > 0;
-    });
+    return std::ranges::any_of(
+        Pool(server), [&](auto& wish) { return wish->usersn == one->usersn && IsOpen(server, *wish); });
   };
   auto wishers = std::ranges::count_if(people, hasWished);
   const std::size_t first = server.store.Get<Kept::WishPool>(1).lastID;

@@ -49,6 +49,7 @@ Texts.Add('en', {
     .. '|Whispers to somebody who is away wait until they are back.',
   server_talk_whisper = 'Hello {0}! Good to hear from you. [:(1)]|I am still humming that last song.'
     .. '|Open a room, and I may drop in.|My secret? I listen more than I look. [:(3)]|Ha, tell me about it! [:(2)]',
+  server_talk_busy = 'Not just now, {0}. Later?|I am in the middle of something. Later?',
   server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]',
   server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.',
   server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!',

@@ -99,6 +99,34 @@ TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   EXPECT_FALSE(slots[2]->baseinfo);
 }
 
+TEST_F(Hall, AnInhabitantWhoIsBusySaysSo) {
+  Seconds(6);
+  const int host = List(ada).front()->mastersn;
+  Create(ada);
+  for (int i = 0; i < 3; ++i) Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {host}; });
+  Seconds(5);
+  const auto words = ada.Heard<CS_PacketChatPrivateRes>();
+  ASSERT_EQ(words.size(), 1u);
+  EXPECT_EQ(words[0]->sourcesn, host);
+}
+
+TEST_F(Hall, EachLivelyChannelHasRoomsOfEveryKind) {
+  std::deque<Guest> people;
+  for (int channel = 1; channel <= 10; ++channel) {
+    auto& guest = people.emplace_back(server, Format("Guest{0}", channel));
+    server.Do([&] { server.FindPlayer(guest.usersn)->channel = channel; });
+    Seconds(6);
+  }
+  Seconds(20);
+  for (auto& guest : people)
+    for (ROOMKIND kind : {ROOMKIND::ROOMKIND_NORMAL, ROOMKIND::ROOMKIND_SNS, ROOMKIND::ROOMKIND_KTV})
+      EXPECT_FALSE((guest
+                        .Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
+                            [&](auto& request) { request.roomkind = kind; })
+                        ->roominfo.empty()))
+          << NameOf(kind);
+}
+
 TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   Guest dora{server, "Dora"};
   Seconds(6);

@@ -79,6 +79,23 @@ TEST(Wishes, OfTheTownAreOthersTheNextDay) {
   for (int usersn : today) EXPECT_FALSE(tomorrow.contains(usersn)) << usersn;
 }
 
+TEST(Wishes, OfTheTownAreFollowedByOthersWhenTheyAreGranted) {
+  GameServer server;
+  Guest ada(server, "Ada");
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 1'000'000); });
+  const auto open = [&] { return ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishinfo; };
+  const auto wishes = open();
+  for (auto& wish : wishes)
+    EXPECT_EQ((ada.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
+                    request.targetsn = wish->usersn;
+                    request.shopbatch = wish->shopbatch;
+                    request.wishid = wish->id;
+                  })
+                   ->res),
+              ERROR_NONE);
+  EXPECT_EQ(open().size(), wishes.size());
+}
+
 TEST(Wishes, OfACrowdAtOneAddressHideNobodyElses) {
   Time::Turn(0);
   GameServer server;
