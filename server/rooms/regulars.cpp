@@ -277,7 +277,7 @@ void LookAround(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant && player->channel) lively.insert(Place::Of(*player));
   SendHome(server);
-  server.notes.Of<Away>().offered = kHosts / std::max(lively.size(), std::size_t{1});
+  if (!lively.empty()) server.notes.Of<Away>().offered = std::max(kHosts / lively.size(), std::size_t{1});
   for (Room* room : Rooms::All(server)) LookAt(*room, lively.contains(room->place));
   for (Place place : lively)
     for (auto& [order, programme] : Offered(server)) Host(server, place, programme);

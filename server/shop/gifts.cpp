@@ -4,7 +4,9 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
@@ -80,7 +82,7 @@ void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_Packe
     Mail::Send(player.server, asker, Mail::From(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
 }
 
-// Inhabitants unpack their gifts, and grant a modest wish while their gold lasts.
+// Inhabitants unpack their gifts, and save up for a modest wish, for nobody too often.
 
 void LookIntoTheBox(Session& me, const CS_PacketRedPointRes& push) {
   constexpr double kSecondsToNotice = 6;
@@ -88,14 +90,15 @@ void LookIntoTheBox(Session& me, const CS_PacketRedPointRes& push) {
 }
 
 void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
-  constexpr int kModestGold = 600;
+  constexpr int kModestGold = 600, kTimes = 5;
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
   const auto bill = Till::Price(me.server, batch.get(), ERROR_SHOP_SEND_NO_ITEM);
-  if (bill.diamonds || HasAnyForGood(me.server, head.sendersn, bill) ||
-      bill.gold > std::min(kModestGold, Players::Base(me.server, me.usersn).gcash))
+  if (bill.diamonds || bill.gold > kModestGold || HasAnyForGood(me.server, head.sendersn, bill) ||
+      !me.server.notes.Of<Allowances>().Take(Format("gifts of the town to {0}", head.sendersn), kTimes, kDay))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
+  Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill.gold);
   me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
     request.targetsn = head.sendersn;
     request.noteid = head.id;

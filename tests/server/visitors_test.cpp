@@ -20,21 +20,16 @@ namespace {
 using namespace Qm;
 using namespace Server;
 
+constexpr int kRose = 250011;
+
 using Evening = std::map<std::string, std::ptrdiff_t>;  // what she finds, and how much of it
 
 struct Visitors : Hall {
   Visitors() {
     server.Do([&] {
       for (auto* guest : {&ada, &ben, &cleo}) server.Leave(*server.FindPlayer(guest->usersn));
+      neighbour = Inhabitants::Named(server, "Ravolo").usersn;
     });
-  }
-  int Neighbour(int number) {
-    int usersn = 0;
-    server.Do([&] {
-      auto& people = Inhabitants::All(server);
-      usersn = people[static_cast<std::size_t>(number) % people.size()]->usersn;
-    });
-    return usersn;
   }
   // One founds a guild, or else joins the town's first one; all else both do.
   Evening Visit(int number, bool founds) {
@@ -45,7 +40,6 @@ struct Visitors : Hall {
       Wallet::Give(server, guest.usersn, MONEYTYPE::GCASH, 100'000);
     });
     guest.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-    const int neighbour = Neighbour(number);
     int lover = 0;
     server.Do([&] {
       auto& people = Inhabitants::All(server);
@@ -53,12 +47,18 @@ struct Visitors : Hall {
           std::ranges::find_if(people, [&](Session* one) { return !Couples::Of(server, one->usersn); });
       lover = single == people.end() ? 0 : (*single)->usersn;
     });
-    const int first = guest.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo[0]->guildid;
+    const int bells = guest.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo[0]->guildid;
     if (founds)
       guest.Send<CS_PacketGuildCreateReq>(
           [&](auto& request) { request.name = Format("Guild{0}", number), request.icon = 1; });
     else
-      guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = first; });
+      guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = bells; });
+    guest.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
+      request.targetsn = neighbour;
+      request.shopbatch = std::make_shared<ShopBatch>();
+      request.shopbatch->shopid = {kRose};
+      request.shopbatch->buycnt = {1};
+    });
     guest.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = neighbour; });
     guest.Send<CS_PacketChatPrivateReq>(
         [&](auto& request) { request.targetsn = neighbour, request.content = "Hello!"; });
@@ -68,6 +68,8 @@ struct Visitors : Hall {
     const auto mine = guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
     found["guild"] = founds ? std::ssize(mine->appuser) : mine->guildinfo != nullptr;
     found["answers"] = std::ssize(guest.Heard<CS_PacketChatPrivateRes>());
+    const auto letters = guest.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+    found["gift"] = std::ranges::count_if(letters, [](auto& letter) { return !letter->pid.empty(); });
     found["wishes"] = std::ssize(guest.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishinfo);
     Create(guest, "");
     Seconds(8);
@@ -90,6 +92,7 @@ struct Visitors : Hall {
     server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
     return found;
   }
+  int neighbour = 0;  // whom all of them like best
 };
 
 }  // namespace
