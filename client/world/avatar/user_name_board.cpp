@@ -253,6 +253,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 56, kStrangersFarthest = 28;
   PlaceSign();
   const Rect name = FreePlaces::Moved(Home(), aside);
+  const std::size_t others = places.Taken();
   Vector2 step(0, kGuildLift);
   showsGuild = ClaimForGuild(name, places);
   if (showsGuild) {
@@ -277,7 +278,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);
   if (badges.empty()) return;
   auto* row = badgeGrid->node->Need<Widget>();
-  show(row, places.Claim(PlaceOf(*row), row->Alpha() > 0));
+  show(row, places.Claim(PlaceOf(*row), row->Alpha() > 0, others));
 }
 
 void UserNameBoard::Vanish() {

@@ -30,12 +30,13 @@ void BuildingNameBoard::Wake() {
 }
 
 void BuildingNameBoard::FindPlace(FreePlaces& places) {
-  constexpr float kFarthest = 44;
+  constexpr float kFarthest = 64;
   const Vector2 size = board->LocalSize();
   Vector3 at = node->Parent()->ToLocal(NameBoards::PlaceOver(*mark, CameraControl::Instance->MainCamera(),
                                                              NameBoardController::Instance->BoardCamera()));
   const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
-  way = places.WayFor(wish, kFarthest, way);
+  // Found anew each time: where it lay before, when a tip passed by, may be another sign's only place.
+  way = places.WayFor(wish, kFarthest, std::nullopt);
   if (!way) return Vanish();
   places.Take(FreePlaces::Moved(wish, *way));
   at += Vector3(*way, 0);

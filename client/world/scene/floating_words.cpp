@@ -38,10 +38,11 @@ Rect FreePlaces::Around(const Rect& one, const Rect& other) {
           std::max(one.y + one.height, other.y + other.height) - y};
 }
 
-bool FreePlaces::IsFree(const Rect& place) const {
+bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
   return place.x >= edge.x && place.y >= edge.y && place.x + place.width <= edge.x + edge.width &&
          place.y + place.height <= edge.y + edge.height &&
-         std::ranges::none_of(taken, [&](auto& other) { return Meet(place, other); });
+         std::ranges::none_of(std::span(taken).first(std::min(others, taken.size())),
+                              [&](auto& other) { return Meet(place, other); });
 }
 
 float FreePlaces::Beyond(const Rect& place) const {
@@ -50,8 +51,8 @@ float FreePlaces::Beyond(const Rect& place) const {
   return std::max({edge.x - place.x, place.x + place.width - right, 0.0f});
 }
 
-bool FreePlaces::Claim(const Rect& place, bool again) {
-  const bool isFree = IsFree(again ? place : Grown(place, kCalm)) && !IsKeptClear(place);
+bool FreePlaces::Claim(const Rect& place, bool again, std::size_t others) {
+  const bool isFree = IsFree(again ? place : Grown(place, kCalm), others) && !IsKeptClear(place);
   if (isFree) Take(place);
   return isFree;
 }

@@ -8,8 +8,10 @@ class FreePlaces {
  public:
   void Clear(const Rect& within);
   void Take(const Rect& place) { taken.push_back(place); }
-  // Takes a place if it is free: for what does not move. Who had it (`again`) needs no room around it.
-  bool Claim(const Rect& place, bool again);
+  // Takes a place if it is free: for what does not move. Who had it (`again`) needs no room around it. Of
+  // what is taken only the first `others` count, where the rest belongs to the same words.
+  bool Claim(const Rect& place, bool again, std::size_t others = SIZE_MAX);
+  std::size_t Taken() const { return taken.size(); }
   // The shortest way to a place that touches nothing. Who has one (`last`) keeps it while it is free.
   std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
 
@@ -23,7 +25,7 @@ class FreePlaces {
   std::optional<Rect> keptClear;  // names have stepped out of it, and nothing moves back there
 
  private:
-  bool IsFree(const Rect& place) const;
+  bool IsFree(const Rect& place, std::size_t others = SIZE_MAX) const;
   bool IsKeptClear(const Rect& place) const { return keptClear && Meet(place, *keptClear); }
   Rect edge;
   std::vector<Rect> taken, near;

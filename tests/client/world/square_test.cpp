@@ -11,6 +11,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/resources/optional_files.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
@@ -382,6 +383,38 @@ TEST_F(WorldSquare, ASmallerWindowKeepsTheSignsOfTheBuildings) {
   const auto words = WordsInSight();
   for (std::string sign : {"Lovers' Tree", "Guild House", "Claw Corner", "Dance Hall", "Karaoke"})
     EXPECT_TRUE(std::ranges::count(words, sign, &Written::what)) << sign;
+}
+
+TEST_F(WorldSquare, ATipTakesNoSignForLong) {
+  auto signs = [] {
+    std::set<std::string> shown;
+    for (auto& word : WordsInSight())
+      if (word.owner->Get<BuildingNameBoard>()) shown.insert(word.what);
+    return shown;
+  };
+  const auto before = signs();
+  EXPECT_TRUE(before.contains("Lovers' Tree"));
+  TopUI::Instance().ShowTip(
+      std::string("One line that is as wide as a line can be, and lies on two of the signs"));
+  Until("the tip before them", [&] { return signs() != before; });
+  Until("all signs", [&] { return signs() == before; });
+  Seconds(2);
+  EXPECT_EQ(signs(), before);
+}
+
+TEST_F(WorldSquare, BadgesAreSeenOverANameWithASignBesideIt) {
+  server.Do([&] {
+    Server::Players::Base(server, usersn).badgeid = {1, 2, 11};
+    Server::Vip::Count(*server.FindPlayer(usersn), "diamonds", 1000);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  const UserNameBoard& board = *Me()->NameBoard();
+  Until("the sign", [&] { return board.m_VipSpr->IsActive(); });
+  Lua("Qm.UIManager.OpenWindow('BagWindow', {})");
+  Seconds(1);
+  Tap("BagWindow/TopLeft/Back");
+  Until("the badges", [&] { return board.badgeGrid->node->Need<Widget>()->FinalAlpha() == 1; });
+  Shot("badges");
 }
 
 TEST(FreePlaces, ANameThatMovesAsideStaysOutFromBehindTheRanking) {
