@@ -146,6 +146,7 @@ void UserNameBoard::UpdateGuild() {
   guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
   guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
   SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
+  if (guildIconEff->m_EffectId == emblem->effect) return;  // it goes on
   guildIconEff->setEffectId(emblem->effect);
   if (emblem->effect < 1)
     guildIconEff->HideEffect();

@@ -39,7 +39,7 @@ Maybe<Role> Room::GetMyRole() {
 bool Room::RoleHasWing(int userSn) {
   SCRIPTED(Room, RoleHasWing, userSn);
   Role* role = GetRole(userSn);
-  return role && role->Data()->GetAvatar(IndependentPart::Wing) != 0;
+  return role && role->Data()->CanFly();  // a backpack lies on the same place
 }
 
 std::vector<int> Room::GetShowingRoleIds() {

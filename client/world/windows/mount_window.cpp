@@ -65,8 +65,8 @@ void MountWindowItemInfo::SetData(Args pars) {
         ->SetText(item->Value == 2 ? Helper::GetLanguage(Texts::kForTwo)
                                    : Format(Helper::GetLanguage(Texts::kForSeveral), item->Value));
   }
-  if (auto self = RoleManager::Instance().SelfData(); self && self->MountID() == item->ID)
-    m_Root->Need<Toggle>()->SetValue(true);
+  const auto self = RoleManager::Instance().SelfData();
+  m_Root->Need<Toggle>()->SetValue(self && self->MountID() == item->ID);
 }
 
 void MountWindowItemInfo::onClick() {
@@ -91,10 +91,8 @@ void MountWindow::OnOpen(Args pars) { SCRIPTED(MountWindow, OnOpen, pars); }
 void MountWindow::callbackWinTwn(Args pars) { SCRIPTED(MountWindow, callbackWinTwn, pars); }
 void MountWindow::callbackClose(Args pars) { SCRIPTED(MountWindow, callbackClose, pars); }
 
-MountWindowItemInfo* MountWindow::AddItem(Node* cell, BagData data) {
-  auto& added = cells.emplace_back(std::make_unique<MountWindowItemInfo>(cell));
-  added->SetData({data});
-  return added.get();
+MountWindowItemInfo* MountWindow::AddItem(Node* cell) {
+  return cells.emplace_back(std::make_unique<MountWindowItemInfo>(cell)).get();
 }
 
 void MountWindow::showWin() {

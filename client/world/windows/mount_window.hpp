@@ -29,7 +29,7 @@ class MountWindow : public UIWindow {
   void closeWin();
   void OnBtnSettingClicked();
   void OnBtnGoShopClicked();
-  MountWindowItemInfo* AddItem(Node* cell, BagData data);
+  MountWindowItemInfo* AddItem(Node* cell);
 
  private:
   std::vector<std::unique_ptr<MountWindowItemInfo>> cells;

@@ -104,10 +104,7 @@ function BagWindow:OnInit()
   self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
-  self:Listen('CS_PacketUserinfoSelfRes', function()
-    self.isAsking = nil
-    self:Refresh()
-  end)
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
 end
 
 function BagWindow:OnOpen()
@@ -238,7 +235,6 @@ function BagWindow:Act()
   if deed then deed(item, self) end
 end
 
--- The own record then tells all that is worn: a thing may have taken the place of others.
 function BagWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local me, item = RoleManager.Instance:Self(), ItemDataManager.Instance:GetItem(answer.itemcode)
@@ -248,7 +244,4 @@ function BagWindow:Answer(answer)
     me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
     if not Room.CurrentRoom() then People.TellPlace() end
   end
-  if self.isAsking then return end  -- of many changes at once, it tells the last
-  self.isAsking = true
-  GameNetHandler.Instance:GetSelfUserInfoReq()
 end

@@ -36,6 +36,9 @@ function OwnThings.Take(owned)
   wore = wears
 end
 
+-- A ride carries her before the server has agreed: whatever the record says next is shown.
+Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function() wore = nil end)
+
 function OwnThings.IsNew(code) return not seen[code] end
 function OwnThings.See(code) seen[code] = true end
 

@@ -64,6 +64,7 @@ local function dress(room, role, slot)
   role:SetData(data, false, false)
   if room.phase ~= 'waiting' or slot.driversn ~= 0 then role:ChangeMount(0, false) end
   role:ShowName(true, false)
+  if role:NameBoard() then role:NameBoard():UpdateGuild() end
   role:ChangeTeam(slot.teamidx)
   if role.halo ~= slot.teamidx then role:UpdateHola() end
   role.halo = slot.teamidx

@@ -85,6 +85,17 @@ local function placeOwnMark()
 end
 Ears():Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, placeOwnMark)
 
+-- Over the own head, as the record has it now.
+function ShowOwnName()
+  local me = RoleManager.Instance:Self()
+  local board = me and me:NameBoard()
+  if not board then return end
+  board:UpdateData()
+  board:UpdateGuild()
+  placeOwnMark()
+end
+Ears():Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, ShowOwnName)  -- a VIP level comes with the balances
+
 local function showAsOwn(me)
   me:ShowName(true, false)
   local board = me:NameBoard()

@@ -79,10 +79,10 @@ local function cover(role, shown)
     if node then node:SetActive(not covered[region]) end
   end
   for place, code in pairs(shown) do
-    local site = Wardrobe.Find(code).layers and body:Find(siteNames[place])
-    if site then
-      for _, layer in ipairs(Wardrobe.Find(code).layers) do
-        local node = site:Find(layer)
+    local layers = Wardrobe.Find(code).layers
+    for _, part in ipairs(layers and role:PartsAt(siteNames[place]) or {}) do
+      for _, layer in ipairs(layers) do
+        local node = part:Find(layer)
         if node then node:SetActive(not covered[layer]) end
       end
     end
@@ -147,12 +147,13 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   if ignoreGravity then self:Controller():IgnoreGravity(true) end
   refresh(self)
   self:ChangeColor(data:Color() ~= 0 and data:Color() or data:DefaultColor())
+  local throne = showBaozuo and data:BaozuoID() or 0
   if not self.seat then  -- else they come back on standing up
     self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
     ShowBabyBeside(self, data.BabyInfo)
-    self:ChangeMount(data:MountID(), false)
+    self:ChangeMount(throne == 0 and data:MountID() or 0, false)  -- one seat
   end
-  self:ChangeBaozuo(showBaozuo and data:BaozuoID() or 0)
+  self:ChangeBaozuo(throne)
 end
 
 function Role:UpdateData(data)

@@ -119,6 +119,17 @@ function HearOfOwnRecord()
   hear('CS_PacketHideInviteSettingRes', function(me, answer)
     me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
   end)
+  -- What is worn now, the server tells: a thing may have taken the place of others, or have run out. Of many changes at
+  -- once, the record tells the last.
+  local isAsking
+  hear('CS_PacketUserinfoSelfRes', function() isAsking = false end)
+  for _, name in ipairs { 'CS_PacketItemEquipRes', 'CS_PacketBadgeEquipRes' } do
+    hear(name, function()
+      if isAsking then return end
+      isAsking = true
+      GameNetHandler.Instance:GetSelfUserInfoReq()
+    end)
+  end
 end
 
 -- Copies to dress up. They share nothing that dressing changes.

@@ -1,24 +1,34 @@
--- The player's rides: listed when the window opens, and again when it is shown once more.
+-- The player's rides: listed anew each time it is shown. One may run out while she looks.
+
+local function list(self, rides)
+  self.bagDatas = rides
+  FillRows(self:GetChild 'Board/Item', rides, function(cell, ride, i)
+    cell.name = 'Item' .. i
+    cell.ride = cell.ride or self:AddItem(cell)
+    cell.ride:SetData { ride }
+  end, self:GetChild 'Board/Rides/View/Grid')
+  self:GetChild('Board/Empty'):SetActive(#rides == 0)
+end
 
 function MountWindow:OnInit()
   self:OnTap('Board/BtnClose', function() self:onBtnCloseClicked() end)
   self:OnTap('Board/BtnSetting', function() self:OnBtnSettingClicked() end)
   self:OnTap('Board/BtnShop', function() self:OnBtnGoShopClicked() end)
+  self.ears = Ears()
+  self.ears:Listen('CS_PacketItemEquipRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
+  self.ears:Listen('CS_PacketUserinfoSelfRes', function()  -- the others keep their places: a finger may be on its way
+    local left = {}
+    for _, ride in ipairs(self.bagDatas) do
+      if BagDataManager.Instance:CheckHasItem(ride.ID) then left[#left + 1] = ride end
+    end
+    list(self, left)
+  end)
 end
 
-function MountWindow:OnDestroy() end
+function MountWindow:OnDestroy() self.ears:Stop() end
 
 function MountWindow:OnOpen(pars)
-  local rides = BagDataManager.Instance:GetMountItems()
-  self.bagDatas = rides
-  if not self.listed then
-    self.listed = true
-    FillRows(self:GetChild 'Board/Item', rides, function(cell, ride, i)
-      cell.name = 'Item' .. i
-      self:AddItem(cell, ride)
-    end, self:GetChild 'Board/Rides/View/Grid')
-  end
-  self:GetChild('Board/Empty'):SetActive(#rides == 0)
+  list(self, BagDataManager.Instance:GetMountItems())
   self:showWin()
 end
 

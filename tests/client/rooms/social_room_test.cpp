@@ -140,6 +140,8 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   Shot("flying");
   Tap(kWindow + "TopRight/ButtonFly");
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
+  Wear(usersn, CodeOf("backpack"));
+  Until("no way to fly", [&] { return !Sees(kWindow + "TopRight/ButtonFly"); });
 
   const Vector2 turn = PointOf(WaitFor(kWindow + "Across/Turn"));
   const float before = CameraControl::Instance->node->Angles().y;

@@ -1,0 +1,227 @@
+// Whatever a player wears, rides, has earned or belongs to is seen at once, on her own screen and on a
+// friend's: beside the avatar on show, one is built anew from what the server knows, and both must look
+// alike.
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/protocol/messages/pets.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/pay/vip.hpp"
+#include "server/pets/pets.hpp"
+#include "server/tasks/deeds.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+namespace {
+
+using namespace Qm;
+
+constexpr int kScooter = 23001, kDrum = 23002, kThrone = 23101, kNameCard = 100030, kStarGlitter = 29001,
+              kPup = 24001;
+
+struct Worn : InRoom {
+  using Looks = std::set<std::string>;
+
+  static Looks LooksOf(Role& role) {
+    Looks seen{Format("pet {0}", role.PetID()),
+               Format("ride {0}, throne {1}", role.MountID(), role.BaozuoID())};
+    for (auto* part : role.node->AllInChildren<Renderer>()) {
+      const auto* shape = part->Shape();
+      if (part->IsActive())
+        seen.insert(Format("{0} {1} {2}", part->node->name, shape && *shape ? (*shape)->path : "",
+                           part->textureOffset.y));
+    }
+    const auto& board = *role.NameBoard();
+    seen.insert("name " + board.nameLabel->Text());
+    if (board.m_VipSpr->IsActive()) seen.insert(board.m_VipSpr->SpriteName());
+    for (auto* badge : board.badgeGrid->node->AllInChildren<Image>())
+      if (badge->IsActive()) seen.insert(badge->GetTexture()->path);
+    if (board.guildGO->IsActive())
+      seen.insert(
+          Format("guild {0} {1}", board.guildNameLab->Text(), board.guildIconTex->GetTexture()->path));
+    return seen;
+  }
+  Looks Anew(int who) {
+    std::shared_ptr<PacketUserInfo> known;
+    server.Do([&] { known = Message::Copy(*Server::Players::Info(server, who)); });
+    Node* node = PrefabManager::Load("anew", "Avatar/Role", RoleManager::Instance().RoleRoot());
+    auto* role = node->Add<Role>();
+    role->SetData(RoleData::GetRoleData(known), false, false);
+    role->ShowName(true, false);
+    Seconds(0.3);
+    const Looks looks = LooksOf(*role);
+    Destroy(node);
+    return looks;
+  }
+  void ExpectSeen(const std::string& change, const std::string& place) {
+    for (int who : {usersn, ada.usersn}) {
+      const Looks anew = Anew(who);
+      Looks differences;
+      for (int i = 0; i == 0 || (i < 20 && !differences.empty()); ++i) {
+        Seconds(0.2);
+        differences.clear();
+        std::ranges::set_symmetric_difference(LooksOf(*RoleManager::Instance().GetRole(who)), anew,
+                                              std::inserter(differences, differences.end()));
+      }
+      EXPECT_EQ(differences, Looks()) << change << (who == usersn ? " on Juno, " : " on Ada, ") << place;
+    }
+  }
+
+  // Each asks over her own line.
+  template <class Request>
+  void Ask(int who, std::function<void(Request&)> fill) {
+    if (who == usersn)
+      Client::Send<Request>(fill);
+    else
+      ada.Send<Request>(fill);
+  }
+  void PutOn(int who, int code, bool on = true) {
+    if (on) server.Do([&] { Server::Bag::Give(server, who, code, 1); });
+    Ask<CS_PacketItemEquipReq>(who, [&](auto& request) { request.itemcode = code, request.inuse = on; });
+  }
+  void PutOn(int who, const std::string& thing, bool on = true) { PutOn(who, CodeOf(thing), on); }
+  static int CodeOf(const std::string& thing) {
+    return Lua("return Wardrobe.CodeOf '" + thing + "'").To<int>();
+  }
+
+  Guest ada{server, "Ada"};
+};
+
+TEST_F(Worn, WhateverOneHasIsSeenInEachPlace) {
+  struct Change {
+    std::string what;
+    std::function<void(int who)> make;
+  };
+  int round = 0;
+  auto again = [&](const char* one, const char* other) { return round % 2 ? one : other; };
+  const Change changes[] = {
+      {"other hair below a cap",
+       [&](int who) {
+         PutOn(who, "cap");
+         PutOn(who, again("quiff", "puffs"));
+       }},
+      {"boots below trousers",
+       [&](int who) {
+         PutOn(who, "jeans");
+         PutOn(who, again("boots", "rain_boots"));
+       }},
+      {"an outfit", [&](int who) { PutOn(who, again("bear_suit", "parade")); }},
+      {"a coat instead", [&](int who) { PutOn(who, again("hoodie", "knit")); }},
+      {"wings", [&](int who) { PutOn(who, again("feather_wings", "backpack")); }},
+      {"nothing on the back", [&](int who) { PutOn(who, again("feather_wings", "backpack"), false); }},
+      {"a ride", [&](int who) { PutOn(who, kScooter); }},
+      {"no ride", [&](int who) { PutOn(who, kScooter, false); }},
+      {"a VIP level",
+       [&](int who) {
+         server.Do([&] { Server::Vip::Count(*server.FindPlayer(who), "diamonds", round ? 5000 : 1000); });
+       }},
+      {"glitter on the coat",
+       [&](int who) {
+         const int coat = CodeOf(again("hoodie", "knit"));
+         server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
+         Ask<CS_PacketEffectFumoReq>(
+             who, [&](auto& request) { request.avatarid = coat, request.effectid = kStarGlitter; });
+         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // as the bag does
+       }},
+      {"a badge",
+       [&](int who) {
+         const int badge = 1 + round;
+         server.Do([&] { Server::Deeds::Count(server, who, Server::Deed::Dance, 1000); });
+         Ask<CS_PacketAchGetReq>(who, [&](auto& request) { request.achid = badge; });
+         Ask<CS_PacketBadgeEquipReq>(who,
+                                     [&](auto& request) { request.badgeid = badge, request.inuse = true; });
+       }},
+      {"a guild",
+       [&](int who) {
+         server.Do([&] {
+           Server::Guilds::Found(server, who, Format("Drummers {0}", who % 100 + round), "");
+           Server::Guilds::Tell(server, who, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+         });
+       }},
+      {"the guild's new name",
+       [&](int who) {
+         server.Do([&] {
+           Server::Guilds::Find(server, Server::Guilds::Of(server, who))->name += "!";
+           Server::Guilds::Tell(server, who, GUILD_UPDATE_TYPE::GUILD_UPDATE_RENAME);
+         });
+       }},
+      {"no guild",
+       [&](int who) {
+         server.Do([&] {
+           Server::Guilds::Remove(server, who);
+           Server::Guilds::Tell(server, who, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
+         });
+       }},
+      {"a new name",
+       [&](int who) {
+         server.Do([&] { Server::Bag::Give(server, who, kNameCard, 1); });
+         Ask<CS_PacketChangeNickReq>(who, [&](auto& request) {
+           request.newnick = (who == usersn ? "Runa" : "Marlo") + std::string(round, 'a');
+         });
+       }},
+      {"a pet",
+       [&](int who) {
+         server.Do([&] { Server::Bag::Give(server, who, kPup, 1); });
+         Ask<CS_PacketPetEquipReq>(who, [&](auto& request) { request.petuid = 1, request.equip = !round; });
+       }},
+  };
+  ada.Send<CS_PacketUserlistReq>();
+  Until("Ada", [&] { return RoleManager::Instance().GetRole(ada.usersn) != nullptr; });
+  auto go = [&](const std::string& place) {
+    for (auto& change : changes) {
+      for (int who : {usersn, ada.usersn}) change.make(who);
+      Seconds(0.3);
+      ExpectSeen(change.what, place);
+      Shot(place);
+    }
+    ++round;
+  };
+  go("on the square");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  go("in a room");
+}
+
+TEST_F(Worn, AThroneOnThePageHasNoRideInIt) {
+  for (int seat : {kScooter, kThrone}) PutOn(usersn, seat);
+  Until("both", [] {
+    const auto me = RoleManager::Instance().SelfData();
+    return me->MountID() == kScooter && me->BaozuoID() == kThrone;
+  });
+  Open("PersonalWindow");
+  const Role* figure = RoleManager::Instance().Extra();
+  EXPECT_EQ(std::pair(figure->MountID(), figure->BaozuoID()), std::pair(0, kThrone));
+  Seconds(1);
+  Shot("throne");
+}
+
+// Also one that the list still had: the server refuses it.
+TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
+  const std::string rides = "MountWindow/Board/Rides/View/Grid/";
+  server.Do([&] {
+    for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);
+  });
+  Until("both", [] { return BagDataManager::Instance().GetMountItems().size() == 2; });
+  const Role* me = RoleManager::Instance().Self();
+  Open("MountWindow");
+  Tap(rides + "Item1");
+  const int first = me->MountID();
+  EXPECT_NE(first, 0);
+  server.Do([&] {
+    Server::Bag::Find(server, usersn, first)->expireddate = static_cast<std::uint32_t>(Server::Now() + 2);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("her on foot", [&] { return me->MountID() == 0 && !Sees(rides + "Item2"); });
+  Shot("ran_out");
+
+  server.Do([&] { Server::Bag::Items(server, usersn).clear(); });
+  Tap(rides + "Item1");
+  Until("her on foot again", [&] { return me->MountID() == 0 && Sees("MountWindow/Board/Empty"); });
+}
+
+}  // namespace
