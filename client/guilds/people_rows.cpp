@@ -4,6 +4,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 CLASS(InvitationUserInfo, ChildWindow);
 CONSTRUCTOR(InvitationUserInfo, Node*);
@@ -58,6 +59,7 @@ InvitationUserInfo::InvitationUserInfo(Node* root) : ChildWindow(root) {
 void InvitationUserInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
   SCRIPTED(InvitationUserInfo, SetData, data);
   Data = data;
+  ListRows::Name(&*m_Root, std::to_string(data->usersn));
   PlayerRow::Show(GetChild("Content"), data->usersn, data->nick, data->level, data->icon, data->url,
                   data->urlmd5);
 }

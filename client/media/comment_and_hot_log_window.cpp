@@ -5,7 +5,6 @@
 #include "client/model/media/media_texts.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/double_tap.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -137,6 +136,7 @@ void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaC
   SCRIPTED(CommentAndHotLogWindow, FillCommentLogInfo, go, info);
   constexpr int kRoomForTheName = 2307;
   go->name = std::to_string(info->id);
+  ListRows::Name(go, go->name);
   go->Need("labName")->Need<Label>()->SetText(ChatText::Nick(info->name));
   go->Need("Label")->Need<Label>()->SetText("[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" +
                                             PenText::Read(info->content).words + "（" +
@@ -163,7 +163,7 @@ std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
 void CommentAndHotLogWindow::OnClickDelLog(Node* go) {
   SCRIPTED(CommentAndHotLogWindow, OnClickDelLog, go);
   const auto id = ToNumber<std::int64_t>(go->Parent()->name);
-  if (!id || DoubleTap::IsSecond()) return;
+  if (!id) return;
   LogInfo(Format("del logid=={0}", *id));
   Client::Send<CS_PacketMediaRecordDelReq>([&](auto& request) { request.id = *id; });
 }

@@ -6,8 +6,8 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/double_tap.hpp"
 #include "engine/base/let_go.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -110,13 +110,13 @@ std::string MediaLogWindow::getreViewContent(Record info) {
 void MediaLogWindow::updatereViewCell(int slot, PraiseRecord* cell) {
   SCRIPTED(MediaLogWindow, updatereViewCell, slot, cell);
   auto& record = reViewScrollView->At(slot);
+  ListRows::Name(cell->root.get(), std::to_string(record->id));
   cell->Show(*record, getreViewContent(record));
   if (auto* row = dynamic_cast<ReViewRecord*>(cell)) row->_del->SetActive(MayDelete());
 }
 
 void MediaLogWindow::reViewCellDelClick(int slot) {
   SCRIPTED(MediaLogWindow, reViewCellDelClick, slot);
-  if (DoubleTap::IsSecond()) return;
   Client::Send<CS_PacketMediaRecordDelReq>(
       [&](auto& request) { request.id = reViewScrollView->At(slot)->id; });
 }

@@ -7,10 +7,8 @@
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
-#include "client/ui/double_tap.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/center_on_child.hpp"
 
@@ -115,7 +113,7 @@ void PetWindow::showPets() {
   FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
            [this](ItemPetInfo& cell, auto& pet, int i) {
              cell.m_Root->name = Format("pet_{0}", i);
-             cell.OnTap("frame", {this, &PetWindow::TapPet});
+             cell.OnTap("frame", {this, &PetWindow::onPetClicked});
              cell.SetData(pet);
            });
   currentPet = nullptr;
@@ -134,14 +132,6 @@ void PetWindow::onCentered(Node* centered) {
     cell->m_Root->SetLocalScale(Vector3(isIt ? 1 : kOtherCells));
     cell->GetChild("chosen")->SetActive(isIt);
   }
-}
-
-// The list moves after a tap: the second half of a double tap would choose whoever comes under the finger.
-void PetWindow::TapPet(Node* button) {
-  constexpr float kFinger = 40;
-  const Vector3 place = GetChild(At("Left"))->ToLocal(InterfaceCamera::LastTouch()),
-                before = std::exchange(lastTap, place);
-  if (!DoubleTap::IsSecond() || glm::distance(before, place) > kFinger) onPetClicked(button);
 }
 
 void PetWindow::onPetClicked(Node* button) {
@@ -199,11 +189,8 @@ void PetWindow::ShowWhoIsAlong() {
   GetChild(At("Left/btn_remove"))->SetActive(Chosen() == along);
 }
 
-// The buttons take each other's place: of a double tap, the second half would undo the first.
 void PetWindow::Equip(bool along) {
-  constexpr double kDoubleTap = 0.5;
-  if (!Chosen() || Time::Real() < singleTapUntil) return;
-  singleTapUntil = Time::Real() + kDoubleTap;
+  if (!Chosen()) return;
   Client::Send<CS_PacketPetEquipReq>([&](auto& request) {
     request.petuid = Chosen()->id;
     request.equip = along;

@@ -62,15 +62,12 @@ class PetWindow : public UIWindow {
   static std::string At(const std::string& path) { return "Mask/Board/" + path; }
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
-  void TapPet(Node* button);
   static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
   void ShowOnBoard();
   void ShowWhoIsAlong();
   void ShowName(const std::string& name);
   void ShowFullness(int feed);
   void Equip(bool along);
-  double singleTapUntil = 0;
-  Vector3 lastTap{0};  // in layout units
   void Rename(Args answer);
   bool CanEvolve() const;
   void ShowCost(std::size_t slot);

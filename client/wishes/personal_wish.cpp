@@ -113,6 +113,7 @@ void PersonalWish::UpdateCell(int slot, Node* cell) {
   const auto wish = _WishInfos.at(static_cast<std::size_t>(slot));
   const bool manages = isManager && isMine, waits = isMine && !manages && !wish->payersn;
   cell->name = std::to_string(wish->id);
+  ListRows::Name(cell, cell->name);
   WishCell::ShowOwner(*cell, *wish);
   WishCell::ShowGoods(*cell, *wish);
   cell->Need("BtnFinish")->SetActive(!manages && wish->payersn);

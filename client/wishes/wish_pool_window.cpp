@@ -10,6 +10,7 @@
 #include "client/wishes/wish_cell.hpp"
 #include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 using namespace Qm;
 using WishCell::Wish;
@@ -199,6 +200,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
     cell->Need(part)->Need<Label>()->SetText(text);
   };
   cell->name = std::to_string(wish->id);
+  ListRows::Name(cell, cell->name);
   WishCell::ShowOwner(*cell, *wish);
   WishCell::ShowGoods(*cell, *wish);
   write("LabName", wish->nick);

@@ -22,11 +22,26 @@ METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
+// What a tap means: what lay there when it began.
+struct Meaning {
+  Ref<Node> met;
+  bool isOther = false;  // it has been filled anew since, as rows of lists are
+};
 struct Finger : InterfaceTouch {
-  Ref<Node> list;        // a drag moves it, or one that it stands in
-  bool lostRow = false;  // what it pressed has become something else
+  Ref<Node> list;  // a drag moves it, or one that it stands in
+  Meaning means;
 };
 std::map<int, Finger> touches;
+
+// A tap that is over. The next one at its place, if it comes soon, means the same: the player could not yet
+// see what has changed there.
+struct Tapped {
+  Meaning means;
+  Vector2 place{0};
+  double soon = 0;       // until then
+  bool isDrawn = false;  // what has come of it
+};
+std::vector<Tapped> tapped;
 InterfaceTouch* currentTouch = nullptr;
 Ref<InterfaceCamera> currentCamera, lastCamera;
 Vector2 lastPosition{0};
@@ -34,6 +49,9 @@ Ref<Node> hovered;
 
 // How far a finger may slip in a tap, in layout units: lists want to scroll early, buttons forgive more.
 constexpr float kSlipInList = 10, kSlip = 24;
+// And how far, and for how many seconds, the taps of an impatient finger lie apart.
+constexpr float kOnePlace = 40;
+constexpr double kSoon = 0.4;
 
 // The event that is being handled, for as long as it is.
 class Handling {
@@ -158,7 +176,17 @@ void EachScrollView(const Node* node, F visit) {
     if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
-void Begin(Finger& touch) {
+// Where nothing has changed, each tap stands for itself: keys and steppers lie close together.
+Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
+  const auto before = std::find_if(tapped.rbegin(), tapped.rend(), [&](const Tapped& each) {
+    return time < each.soon && glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
+  });
+  if (before == tapped.rend()) return {hit};
+  const bool hasChanged = before->means.isOther || HitAt(before->place).node != before->means.met;
+  return hasChanged ? before->means : Meaning{hit};
+}
+
+void Begin(Finger& touch, double time) {
   Hit hit = HitAt(touch.position);
   touch.isDown = true;
   touch.isDrag = false;
@@ -167,7 +195,8 @@ void Begin(Finger& touch) {
   touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
-  touch.stopsList = touch.lostRow = false;
+  touch.stopsList = false;
+  touch.means = MeaningOf(touch.position, hit.node, time);
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -226,8 +255,15 @@ struct ShownInRow : Component {
 };
 CLASS(ShownInRow, Component);
 
-bool IsHeldOn(const Node* row, const Finger& touch) {
-  return touch.isDown && touch.pressed && touch.pressed->IsBelow(row);
+// Of the taps on the row that are under way, or may be followed by another.
+std::vector<Meaning*> MeaningsOn(const Node* row) {
+  std::vector<Meaning*> found;
+  auto look = [&](Meaning& means) {
+    if (means.met && means.met->IsBelow(row)) found.push_back(&means);
+  };
+  for (auto& [id, touch] : touches) look(touch.means);
+  for (auto& each : tapped) look(each.means);
+  return found;
 }
 
 // Long lists hide the rows that they keep for later so.
@@ -243,14 +279,17 @@ bool IsCovered(const Finger& touch) {
   return own && Panel::Of(top.node.get())->OrderOfContent() > own->OrderOfContent();
 }
 
-void End(Finger& touch, bool cancelled) {
+void End(Finger& touch, bool cancelled, double time) {
   touch.isDown = false;
+  const Meaning means = std::exchange(touch.means, {});
+  const bool isTap = !cancelled && !touch.isDrag && !touch.stopsList;
+  if (isTap) tapped.push_back({means, touch.position, time + kSoon});
   Handling handling(touch.camera.get(), &touch);
   // Also when what was pressed has gone: a list that is held neither springs back nor moves on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
-  const bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && !touch.lostRow &&
+  const bool clicks = isTap && touch.pressed == means.met && !means.isOther &&
                       touch.current == touch.pressed && !IsShrunkAway(pressed) && !IsCovered(touch);
   Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
@@ -271,18 +310,27 @@ void Hover() {
   hovered = now;
 }
 
+// A long frame, as when much opens, leaves the player with the old picture until its end.
+void ForgetTaps(double now) {
+  for (auto& each : tapped)
+    if (!std::exchange(each.isDrawn, true)) each.soon = std::max(each.soon, now);
+  std::erase_if(tapped, [&](const Tapped& each) { return each.soon < now - kSoon; });
+}
+
 void Step() {
+  const double now = Time::Real();
+  ForgetTaps(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
-  auto follow = [](int id, TouchPhase phase, Vector2 position) {
+  auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {
     Finger& touch = touches[id];
     touch.id = id;
     touch.delta = phase == TouchPhase::Began ? Vector2(0) : position - touch.position;
     touch.position = lastPosition = position;
-    if (phase == TouchPhase::Began) return Begin(touch);
+    if (phase == TouchPhase::Began) return Begin(touch, time);
     if (!touch.isDown) return;
     if (touch.delta != Vector2(0)) Move(touch);
     if (phase == TouchPhase::Ended || phase == TouchPhase::Cancelled)
-      End(touch, phase == TouchPhase::Cancelled);
+      End(touch, phase == TouchPhase::Cancelled, time);
   };
   auto fingers = Input::Touches();  // a handler may change them
   // Whoever strikes with both hands has both down at once. All that comes within a frame may bear one time.
@@ -292,14 +340,14 @@ void Step() {
              event.phase == touch.phase;
     });
   });
-  for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position);
+  for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position, touch.time);
   for (int button : {1, 2}) {
     if (Input::MouseDown(button))
-      follow(-1 - button, TouchPhase::Began, Input::MousePosition());
+      follow(-1 - button, TouchPhase::Began, Input::MousePosition(), now);
     else if (Input::MouseUp(button))
-      follow(-1 - button, TouchPhase::Ended, Input::MousePosition());
+      follow(-1 - button, TouchPhase::Ended, Input::MousePosition(), now);
     else if (Input::MouseHeld(button))
-      follow(-1 - button, TouchPhase::Moved, Input::MousePosition());
+      follow(-1 - button, TouchPhase::Moved, Input::MousePosition(), now);
   }
   Hover();
   if (Input::Wheel() != 0)
@@ -352,7 +400,10 @@ void InterfaceCamera::OnEnable() {
     return order(a) > order(b);
   });
 }
-void InterfaceCamera::OnDisable() { std::erase(cameras, this); }
+void InterfaceCamera::OnDisable() {
+  std::erase(cameras, this);
+  if (cameras.empty()) tapped.clear();
+}
 
 Maybe<InterfaceCamera> InterfaceCamera::Current() { return currentCamera.get(); }
 Maybe<InterfaceTouch> InterfaceCamera::CurrentTouch() { return currentTouch; }
@@ -396,15 +447,14 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
   const Ref<Node> kept = row;  // filling may end it
-  if (std::ranges::none_of(touches, [&](auto& touch) { return IsHeldOn(row, touch.second); })) return fill();
+  if (MeaningsOn(row).empty()) return fill();
   const std::string before = LookOf(row);
   fill();
   if (!kept || LookOf(row) == before) return;
-  for (auto& [id, touch] : touches)
-    if (IsHeldOn(row, touch) && !touch.pressed->GetInParents<ShownInRow>()) touch.lostRow = true;
+  for (auto* means : MeaningsOn(row)) means->isOther |= !means->met->GetInParents<ShownInRow>();
 }
 
 void ListRows::Name(Node* part, const std::string& shown) {
   if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
-  for (auto& [id, touch] : touches) touch.lostRow |= IsHeldOn(part, touch);
+  for (auto* means : MeaningsOn(part)) means->isOther = true;
 }

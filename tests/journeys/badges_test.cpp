@@ -82,6 +82,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Look("page");
   for (bool isWorn : {false, true}) {
     Tap(kOnTab + "1/Grid/1");
+    Seconds(0.5);
     Tap(kSecondEntry);
     Until("the strip", [&] { return Sees("PersonalWindow/Mask/Worn/Badge2") == isWorn; });
   }

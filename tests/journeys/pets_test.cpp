@@ -7,6 +7,7 @@
 #include "server/pets/pets.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/shop/shopping.hpp"
+#include "tools/journey/double_tap.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -56,9 +57,9 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Seconds(0.5);
   Tap("ShopWindow/TopLeft/Back");
 
-  Tap(kPets + "Left/btn_equip");
-  WaitFor(kPets + "Left/btn_remove");
-  Tap(kPets + "Left/btn_remove");  // the second half of a double tap
+  WaitFor(kPets + "Left/btn_equip");
+  Seconds(1);
+  TapTwice(*this, PointOf(WaitFor(kPets + "Left/btn_equip")));
   Seconds(1);
   EXPECT_TRUE(Sees(kPets + "Left/btn_remove"));
   Tap(kFeed + "food_view/food_1/Background/frame");

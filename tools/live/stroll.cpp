@@ -4,6 +4,7 @@
 #include "engine/device/device.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/input/input.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -12,6 +13,7 @@ using Move = Sight::Move;
 constexpr double kGlance = 0.4;  // after a move: windows have opened or closed by then
 constexpr double kOuting = 90;   // away from the start, before the way back is looked for
 constexpr int kWhim = 8;         // one move in so many is any at all
+constexpr int kCalm = 6;         // one tap in so many is a double one
 constexpr std::size_t kTrail = 60;
 constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program
 
@@ -153,7 +155,7 @@ std::string Stroll::FirstMoveTo(const std::function<bool(const std::string&)>& i
 void Stroll::Make(const Move& move) {
   switch (move.kind) {
     case Move::Tap:
-      return player.Tap(move.point);
+      return Draw(kCalm) ? player.Tap(move.point) : TapTwice(player, move.point);
     case Move::Drag:
       return player.Drag(move.point, Vector2(Draw(Screen::Width()), Draw(Screen::Height())));
     case Move::Type:

@@ -4,9 +4,9 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/double_tap.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/held.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 using namespace Qm;
 
@@ -87,6 +87,7 @@ void SelfBlessCell::reset() {
 void SelfBlessCell::update() {
   SCRIPTED(SelfBlessCell, update);
   auto blessing = extParam.Get<Callback<Blessing(int)>>(0)(slot);
+  ListRows::Name(root.get(), std::to_string(blessing->id));
   const std::string words = gethotContent(blessing);
   auto label = [this](const char* name) { return root->Need(name)->Need<Label>(); };
   label("nameLabel")->SetText(ChatText::Nick(blessing->nick));
@@ -166,7 +167,7 @@ Blessing BlessListViewWindow::updateBlessCell(int slot) {
 void BlessListViewWindow::BlessClick(int slot) {
   SCRIPTED(BlessListViewWindow, BlessClick, slot);
   constexpr double kComesUp = 0.4;  // so long, a tap was meant for the row that lay there before
-  if (DoubleTap::IsSecond() || Time::Real() < changedAt + kComesUp) return;
+  if (Time::Real() < changedAt + kComesUp) return;
   Client::Send<CS_PacketBlessDelReq>([&](auto& request) { request.id = {updateBlessCell(slot)->id}; });
 }
 

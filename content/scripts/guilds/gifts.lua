@@ -11,6 +11,7 @@ end
 
 local kGold, kDiamonds = 0, 1
 local giving  -- the latest gift, also when its window has closed
+local kDoubleTap = 0.4  -- seconds: its second half gives nothing more
 
 GuildContributionWindowNew = class(WindowScript)
 
@@ -45,7 +46,11 @@ function GuildContributionWindowNew:OnOpen()
     local gift = GuildContributionInfo(self.window:GetChild(path))
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
+    local tapped = 0
     self:On(path .. '/Give', function()
+      local before = tapped
+      tapped = Time.Real()
+      if tapped - before < kDoubleTap then return end
       if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end

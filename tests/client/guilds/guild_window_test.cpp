@@ -49,6 +49,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   for (std::size_t left : {2u, 1u, 0u}) {
     Tap(agree);
     Until("the answer", [&] { return manager.candidates.size() == left; });
+    Seconds(0.5);
   }
   Tap("GuildApplicationWindow/Mask/Board/Background/btn_close");
   Until("the members", [&] { return manager.members.size() == 4; });
@@ -286,9 +287,11 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   server.CutLines();
   HearThat(*this, "Your guild says thank you!");
   EXPECT_NE(Text(window + "Left"), left);
+  Seconds(0.5);
   Tap(give);
   Until("the second", [&] { return given() == 2; });
   HearThat(*this, "Your guild says thank you!");
+  Seconds(0.5);
   LoseWithTheLine<Qm::CS_PacketGuildContributeReq>(*this, [&] { Tap(give); });
   HearThat(*this, "That did not work. Please try again.");
   EXPECT_EQ(given(), 3);

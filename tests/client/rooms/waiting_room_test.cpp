@@ -90,7 +90,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   Tap(kButtons + "Ready");
   Shot("guest");
   Tap(kButtons + "Cancel");
-  Tap(kButtons + "Ready");  // too soon
+  InterfaceCamera::Click(WaitFor(kButtons + "Ready"));  // too soon
   Frames(3);
   EXPECT_FALSE(room().PlayerReady(usersn));
 

@@ -481,6 +481,7 @@ TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {
   const std::string row = "CommunityWindow/BottomRight/";
   Tap(row + "More");
   WaitFor("CommunityWindow/Drawer");
+  Seconds(0.5);
   Tap(PointOf(WaitFor(row + "More")));
   Until("the closed drawer", [this] { return !Sees("CommunityWindow/Drawer"); });
   Tap(row + "More");

@@ -58,6 +58,9 @@ struct InterfaceTest : testing::Test {
     Frame();
   }
   static void Tap(Vector2 point) {
+    constexpr double kCalm = 0.5;  // seconds: who sees first what the last tap has brought
+    Frame();
+    Time::Turn(kCalm);
     Touch(TouchPhase::Began, point);
     Touch(TouchPhase::Ended, point);
   }

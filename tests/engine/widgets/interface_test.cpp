@@ -120,6 +120,7 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
     taps = 0;
     row->SetLocalScale(Vector3(1));
     name->SetText(each.before);
+    Time::Turn(1);
     Frame();
     Touch(TouchPhase::Began, {0, 0});
     ListRows::Refill(row, [&] { name->SetText(each.after); });
@@ -127,6 +128,84 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
     Touch(TouchPhase::Ended, {0, 0});
     EXPECT_EQ(taps, each.taps) << each.before << " became " << each.after;
   }
+}
+
+TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
+  auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
+  auto* beside = Make<Widget>(camera, "beside", {100, 0}, 100, 60, true)->node;
+  auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
+  auto* word = Make<Label>(first, "word", {0, 0}, 100, 30);
+  std::string taps, presses;
+  std::function<void()> outcome;
+  for (auto* node : {first, beside, next}) {
+    Listener::Get(node)->onPress.Set([&](Node* node, bool down) {
+      if (down) presses += node->name[0];
+    });
+    Listener::Get(node)->onClick.Set([&](Node* node) {
+      taps += node->name[0];
+      if (taps.size() == 1) outcome();
+    });
+  }
+  auto open = [&] {
+    next->SetActive(true);
+    next->Get<Widget>()->SetDepth(5);
+  };
+  auto refill = [&] { ListRows::Refill(first, [&] { word->SetText("Ben"); }); };
+  const struct {
+    const char* name;
+    std::function<void()> outcome;
+    float x;       // of the second tap
+    double pause;  // from the end of the first
+    const char *taps, *presses;
+  } cases[] = {
+      {"the same button", [] {}, 10, 0.1, "ff", "ff"},
+      {"its neighbour, at the edge", [] {}, 55, 0.1, "fb", "fb"},
+      {"what has opened over it", open, 10, 0.1, "f", "fn"},
+      {"what has opened, a little beside it", open, 55, 0.1, "f", "fn"},
+      {"what has opened, elsewhere", open, 100, 0.1, "fn", "fn"},
+      {"what has opened, once it is seen", open, 10, 0.45, "fn", "fn"},
+      {"what lay below it", [&] { first->SetActive(false), next->SetActive(true); }, 10, 0.1, "f", "fn"},
+      {"a row that shows somebody else", refill, 10, 0.1, "f", "ff"},
+      {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff", "ff"},
+      {"what opened in a long frame",
+       [&] {
+         open();
+         Time::Turn(1);
+       },
+       10, 0.9, "f", "fn"},
+  };
+  for (auto& each : cases)
+    for (const double frame : {1 / 60.0, 0.1}) {
+      SCOPED_TRACE(Format("{0}, {1} a frame", each.name, frame));
+      first->SetActive(true);
+      first->SetLocalPosition({0, 0, 0});
+      next->SetActive(false);
+      next->Get<Widget>()->SetDepth(0);
+      word->SetText("Mia");
+      outcome = each.outcome;
+      taps = presses = "";
+      Time::Turn(2);
+      World::Frame(frame);
+      const double begin = Time::Real();
+      auto post = [&](TouchPhase phase, double after, float x) {
+        Input::Post({.phase = phase, .position = Pixels({x, 0}), .time = begin + after});
+      };
+      post(TouchPhase::Began, 0.01, 30);
+      post(TouchPhase::Ended, 0.05, 30);
+      // Events come with the frame after them.
+      bool isPosted = false;
+      while (Time::Real() < begin + each.pause + 0.5) {
+        Time::Turn(frame);
+        if (!isPosted && Time::Real() >= begin + each.pause + 0.1) {
+          post(TouchPhase::Began, 0.05 + each.pause, each.x);
+          post(TouchPhase::Ended, 0.1 + each.pause, each.x);
+          isPosted = true;
+        }
+        World::Frame(frame);
+      }
+      EXPECT_EQ(taps, each.taps);
+      EXPECT_EQ(presses, each.presses);
+    }
 }
 
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {

@@ -1,0 +1,114 @@
+// An impatient finger taps twice. The second half means what the first has met, not what has come there
+// since.
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/client/shop/shopping.hpp"
+#include "tools/journey/double_tap.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr double kAnswered = 1;
+const std::string kGuild = "GuildWindow/Mask/Bottom/";
+
+void TapTwiceOn(Player& player, const std::string& path) {
+  player.WaitFor(path);
+  player.Seconds(kAnswered);
+  EXPECT_TRUE(player.Reaches(path)) << path;
+  TapTwice(player, Player::PointOf(World::Find(path)));
+  player.Seconds(kAnswered);
+}
+
+struct DoubleTaps : Playing {
+  template <class Request>
+  std::size_t AskedByTwoTapsOn(const std::string& path) {
+    const auto before = server.Received<Request>().size();
+    TapTwiceOn(*this, path);
+    return server.Received<Request>().size() - before;
+  }
+  void FoundAGuild() {
+    server.Do([&] {
+      guild = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+      Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == guild; });
+  }
+  int guild = 0;
+};
+
+}  // namespace
+
+TEST_F(Shopping, ADoubleTapOnTheCartBuysNothing) {
+  const int hat = Pick(1), gold = Me().Gold;
+  TapTwiceOn(*this, kShop + "Cart");
+  EXPECT_TRUE(Reaches(kCart + "Pay"));
+  EXPECT_FALSE(Owns(hat));
+  EXPECT_EQ(Me().Gold, gold);
+  Tap(kCart + "Pay");
+  Until("the purchase", [&] { return Owns(hat); });
+}
+
+TEST_F(DoubleTaps, SendNoDraftAndBuyNoHorns) {
+  const std::string chat = "ChatWindow/Container/", floor = chat + "Bottom/RightFloorArea/multi/",
+                    layer = chat + "AutoLaba/";
+  Open("ChatWindow", {ChatChannel::Channel});
+  Type(floor + "txt/InputChat", "Half a thought");
+  Tap(floor + "txt/ButtonSound");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(floor + "sound/Buttontxt"), 0);
+  EXPECT_TRUE(Sees(floor + "txt/ButtonSend"));
+
+  Tap(chat + "Bottom/btnAutoLaba");
+  Type(layer + "SendText", "Come and dance");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketItemShopBuyReq>(layer + "btnStart"), 0);
+  EXPECT_TRUE(Sees("HornWindow"));
+}
+
+TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
+  FoundAGuild();
+  Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");
+  for (auto* guest : {&ada, &ben, &eve}) {
+    guest->Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
+    Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = guest->usersn; });
+  }
+  Open("GuildWindow");
+  Tap(kGuild + "MyGuildActive/Right/buttons/btn_examine_application");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAcpReq>(
+                "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_refuse"),
+            1);
+
+  Tap("GuildApplicationWindow/Mask/Board/Background/btn_close");
+  Open("SocialSystemWindow");
+  Tap("SocialSystemWindow/Tabs/Blocked");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketBlackListDelReq>(
+                "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act"),
+            1);
+}
+
+TEST_F(DoubleTaps, TakeNothingBack) {
+  Open("GuildWindow");
+  const std::string row = kGuild + "AllGuildActive/Right/guild_list/Grid/guild_1/Functions/";
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(row + "btn_apply"), 1);
+  EXPECT_TRUE(Sees(row + "btn_unapply"));
+}
+
+TEST_F(DoubleTaps, GiveOnce) {
+  FoundAGuild();
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000); });
+  Open("GuildWindow");
+  Tap(kGuild + "MyGuildActive/Right/buttons/btn_guild_contribution");
+  const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+}
+
+TEST_F(DoubleTaps, AnswerNoQuestionThatTheyOpen) {
+  Tap("CommunityWindow/BottomRight/More");
+  TapTwiceOn(*this, "CommunityWindow/Drawer/Plate/Challenge");
+  EXPECT_TRUE(Reaches("MessageBoxWindow/Mask/Background/OK"));
+}
