@@ -207,6 +207,9 @@ void ScrollList::SetProgress(Progress progress) {
   scrollview->node->SetLocalPosition(progress.scrollpos);
   panel->SetClipOffset(progress.paneloffset);
   CheckAllChatState();
+  scrollview->InvalidateBounds();
+  // Fewer rows may be left. What still moves comes back by itself.
+  if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
   panel->Refresh();
 }
 

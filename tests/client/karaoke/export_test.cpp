@@ -114,6 +114,7 @@ TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles)
     Tap(cancel);
     Frames(2);
     EXPECT_FALSE(Sees("SongDownTip")) << "after " << frames;
+    Seconds(0.5);
     open();
   }
   Until(

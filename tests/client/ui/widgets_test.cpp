@@ -198,4 +198,19 @@ TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   EXPECT_EQ(shown()[501], -40 * 500 - 20);
 }
 
+TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
+  constexpr float kPlace = 900;  // the end of fifty rows
+  const struct {
+    int rows;
+    float place;
+  } cases[] = {{60, kPlace}, {50, kPlace}, {10, 100}, {3, 0}};
+  for (auto& [rows, place] : cases) {
+    list.setData(50);
+    list.SetProgress({{0, kPlace, 0}, {0, -kPlace}});
+    list.Refill(rows, {});
+    constexpr float kSoftEdge = 8;
+    EXPECT_NEAR(-list.GetProgress().paneloffset.y, place, kSoftEdge) << rows;
+  }
+}
+
 }  // namespace
