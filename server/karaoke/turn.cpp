@@ -53,6 +53,15 @@ void TellOfStop(Room& room) {
   room.Tell<CS_PacketRoomDeleteSongRes>([&](auto& push) { push.usersn = push.operte_usersn = song.usersn; });
 }
 
+// The town has taken the song back while it waited for its turn.
+void DropLostSong(Room& room, Session& singer) {
+  TellOfStop(room);
+  auto& queue = Queue(room);
+  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), false);
+  queue.erase(queue.begin());
+  singer.Send<CS_PacketGameStartRes>([](auto& answer) { answer.res = ERROR_OPERATE_FAILED; });
+}
+
 // A song that is broken off earns nothing; without its singer it has no result either.
 void End(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
@@ -179,7 +188,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Require(!queue.empty() && player.usersn == (Anchors::Of(room) ? Anchors::Of(room) : queue.front().usersn),
           ERROR_OPERATE_FAILED);
   auto* song = Song(room.server, queue.front().musicid);
-  Require(song, ERROR_OPERATE_FAILED);
+  if (!song) return DropLostSong(room, player);
   ChartOutline lines;  // each is judged once, as a dancer's notes are
   lines.notes.resize(song->notes);
   const int serial = ++room.notes.Of<Desk>().turns;

@@ -69,9 +69,11 @@ void SingOn(Session& me, const std::shared_ptr<Performance>& act) {
 void Sing(Session& me, const CS_PacketGameStartRes&) {
   Room* room = Rooms::Of(me);
   if (!room || Karaoke::Singer(*room) != me.usersn) return;
+  auto* song = Karaoke::Song(me.server, room->info.musicid);
+  if (!song) return;  // it has just been taken back
   auto act = std::make_shared<Performance>();
   act->serial = Karaoke::Serial(*room);
-  act->seconds = Karaoke::Song(me.server, room->info.musicid)->duration + kTail;
+  act->seconds = song->duration + kTail;
   auto learn = [act, path = Format("{0}/voices/{1}", me.server.options.content, room->info.musicid)] {
     std::ifstream track(path + ".mp3", std::ios::binary), lines(path + ".txt");
     act->samples = SoundReader({std::istreambuf_iterator<char>(track), {}}).ReadAll();

@@ -8,6 +8,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -115,6 +116,29 @@ TEST_F(NewRows, ASongThatIsTakenBackMakesRoomForAnother) {
   ada.Send<CS_PacketGameSyncReq>();
   Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
   EXPECT_NE(Here().RoomInfo->musicid, kSong);
+}
+
+TEST_F(NewRows, AKaraokeSongThatIsTakenBackLeavesTheQueue) {
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_KTV;
+  });
+  auto choose = [&](int song) {
+    ada.Send<CS_PacketRoomSelectSongReq>([&](auto& request) { request.song = song; });
+  };
+  auto start = [&] { return ada.Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>()->res; };
+  choose(kSong);
+  ReleaseRows("ksong", [](auto& rows) { rows.erase(rows.begin()); });
+  Until("that it is gone", [&] {
+    bool isGone = false;
+    server.Do([&] { isGone = !std::ranges::count(server.Rows<KSongInfo>("ksong"), kSong, &KSongInfo::id); });
+    return isGone;
+  });
+  EXPECT_EQ(start(), ERROR_OPERATE_FAILED);
+  const auto queue = ada.Ask<CS_PacketRoomSonglistRes, CS_PacketRoomSonglistReq>();
+  EXPECT_TRUE(queue->musicid.empty());
+  choose(kSong + 1);
+  EXPECT_EQ(start(), ERROR_NONE);
 }
 
 TEST_F(NewRows, ANewPlaceTrapsNobody) {

@@ -22,6 +22,8 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
 TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   const std::string goods = "scripts/zz.lua", before = "require 'Lua.items.goods' ";
   const std::string thing = "Goods.Add { ID = 999999, Type = 0, Name = 'Kite', Avatar = '";
+  std::string thirteenPieces;
+  for (int i = 1; i <= 13; ++i) thirteenPieces += Format("{0}  {0}  1  piece_01\n", i);
   const struct {
     std::string file, text, error;
   } cases[] = {
@@ -62,6 +64,15 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/scene.table:4: 'model' needs lighthouse.scene"},
       {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
        "scene.table:4: this is not in UTF-8"},
+      {"tables/server/ksong.table", "table Qm.KSongInfo by id\n\nid\n7",
+       "content/tables/server/ksong.table:4: 'id' needs Optional/SingSongs/7.mp3"},
+      {"tables/server/starreward.table",
+       "table Qm.StarReward by id\n\nid  gamemode  starnum\n1  SINGLE_GAMEMODE_VOS  5\n2  "
+       "SINGLE_GAMEMODE_VOS  5",
+       "content/tables/server/starreward.table:5: there is another reward for 5 stars"},
+      {"tables/server/pictask.table",
+       "table Qm.PicTaskInfo by id\n\nid  puznum  task_type  pic_puz\n" + thirteenPieces,
+       "content/tables/server/pictask.table: there are 13 of 'id', but its window has room for 12"},
       {"tables/server/charmlevellist.table", "table int32",
        "content/tables/server/charmlevellist.table: there is no row 1"},
       {goods,

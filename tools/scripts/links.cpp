@@ -136,22 +136,28 @@ void HaveTheirRows(const Build& build) {
   }
 }
 
-// What a row's text names among the built assets: "UI/LD/Badge/{0}.png".
+// What a row names among the built assets: "UI/LD/Badge/{0}.png".
 struct Named {
   const char *table, *member, *asset;
 };
 
 void HaveTheirAssets(const Build& build) {
   for (auto& [name, member, asset] : {Named{"badge", "pic", "UI/LD/Badge/{0}.png"},
+                                      {"ksong", "id", "Optional/SingSongs/{0}.mp3"},
+                                      {"ksong", "id", "Optional/SingSongs/{0}-inst.mp3"},
+                                      {"ksong", "id", "Optional/SingSongs/{0}.txt"},
+                                      {"ksong", "id", "Optional/SingSongs/{0}-lrc.txt"},
                                       {"ladderlevellist", "battebage", "UI/LD/Badge/{0}.png"},
                                       {"loadingbg", "icon", "UI/LD/LoadingTexture/{0}"},
                                       {"pictask", "pic_puz", "UI/LD/PinTu/{0}.png"},
                                       {"scene", "model", "{0}.scene"}}) {
     const auto file = build.content / "tables/server" / Format("{0}.table", name);
     const auto table = TableText::Read(Build::ReadText(file), file.filename().string());
+    const MessageMember& named = *table.type->Find(member);
     for (std::size_t i = 0; i < table.rows.size(); ++i) {
-      const auto path =
-          Format(asset, *static_cast<std::string*>(table.type->Find(member)->In(table.rows[i].get())));
+      void* place = named.In(table.rows[i].get());
+      const auto path = Format(asset, named.wire == Wire::Int32 ? std::to_string(*static_cast<int*>(place))
+                                                                : *static_cast<std::string*>(place));
       if (!std::filesystem::exists(build.output / "assets" / path))
         throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
                                  Format("'{0}' needs {1}, which is not there", member, path));
@@ -167,6 +173,18 @@ void FitTheirWindows(const Build& build) {
       throw std::runtime_error(
           Format("content/tables/server/{0}.table: there are {1} of '{2}', but its window has room for {3}",
                  name, static_cast<int>(there), column, most));
+}
+
+// Of two for as many stars the game could show one.
+void StarRewardsDiffer(const Build& build) {
+  const auto file = build.content / "tables/server/starreward.table";
+  const auto table = TableText::Read(Build::ReadText(file), file.filename().string());
+  std::set<std::pair<Qm::GAMEMODE, int>> known;
+  for (std::size_t i = 0; i < table.rows.size(); ++i)
+    if (auto& row = static_cast<Qm::StarReward&>(*table.rows[i]);
+        !known.emplace(row.gamemode, row.starnum).second)
+      throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
+                               Format("there is another reward for {0} stars", row.starnum));
 }
 
 // Each badge asks for something (content/scripts/badges/tasks.lua).
@@ -211,6 +229,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
   HaveTheirAssets(build);
   HaveTheirTasks(build);
   FitTheirWindows(build);
+  StarRewardsDiffer(build);
 }
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {

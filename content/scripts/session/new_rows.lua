@@ -19,6 +19,7 @@ local kIsWhole = {
     song.model = table.concat(modes, '#')
     return #modes > 0
   end,
+  ksong = function(song) return isHere('Optional/SingSongs/' .. song.id .. '.mp3') end,
   scene = function(place) return isHere(place.model .. '.scene') end,
   badge = function(badge) return BadgeTasks[badge.badgeid] and isHere('UI/LD/Badge/' .. badge.pic .. '.png') end,
   loadingbg = function(picture) return isHere('UI/LD/LoadingTexture/' .. picture.icon) end,
