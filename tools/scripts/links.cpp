@@ -114,7 +114,9 @@ void HaveTheirRows(const Build& build) {
   for (auto& item : ItemDataManager::Instance().All())
     if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET)) pets.insert(item->ID);
   const auto days = std::ssize(Column(build, "dailysign", "id"));
-  std::vector<Asked> all{{"dailysign", "id", UpTo(std::max(static_cast<int>(days), 1))},
+  std::vector<Asked> all{{"scene", "id", {1, 3, 101, 102, 200, 201}},
+                         {"dancesong", "id", {30000}},
+                         {"dailysign", "id", UpTo(std::max(static_cast<int>(days), 1))},
                          {"drawprize", "reels", {0, 1, 2}},
                          {"guildgift", "id", Column(build, "guildgiftopen", "gift_level")},
                          {"guildright", "duty", {1, 2, 3, 254, 255}},
@@ -143,6 +145,7 @@ struct Named {
 
 void HaveTheirAssets(const Build& build) {
   for (auto& [name, member, asset] : {Named{"badge", "pic", "UI/LD/Badge/{0}.png"},
+                                      {"guildbadge", "model", "UI/LD/GuildIconPreview/{0}.png"},
                                       {"ksong", "id", "Optional/SingSongs/{0}.mp3"},
                                       {"ksong", "id", "Optional/SingSongs/{0}-inst.mp3"},
                                       {"ksong", "id", "Optional/SingSongs/{0}.txt"},
@@ -167,8 +170,10 @@ void HaveTheirAssets(const Build& build) {
 
 // What their windows have room for.
 void FitTheirWindows(const Build& build) {
-  for (auto& [name, column, most] :
-       {std::tuple{"dailysign", "id", 28}, {"pictask", "id", 12}, {"pictask", "task_type", 4}})
+  for (auto& [name, column, most] : {std::tuple{"contributereturn", "id", 4},
+                                     {"dailysign", "id", 28},
+                                     {"pictask", "id", 12},
+                                     {"pictask", "task_type", 4}})
     if (const auto there = std::ssize(Column(build, name, column)); there > most)
       throw std::runtime_error(
           Format("content/tables/server/{0}.table: there are {1} of '{2}', but its window has room for {3}",
@@ -225,8 +230,8 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
                                    Format("'{0}' and '{1}' differ in length", member.name, counts->name));
       }
   }
-  HaveTheirRows(build);
   HaveTheirAssets(build);
+  HaveTheirRows(build);
   HaveTheirTasks(build);
   FitTheirWindows(build);
   StarRewardsDiffer(build);

@@ -10,6 +10,7 @@ local function sorted(rows, key, fits)
 end
 
 local kGold, kDiamonds = 0, 1
+local kPlaces = 4  -- for gifts
 local giving  -- the latest gift, also when its window has closed
 local kDoubleTap = 0.4  -- seconds: its second half gives nothing more
 
@@ -41,7 +42,9 @@ end
 function GuildContributionWindowNew:OnOpen()
   self:ShowTimes()
   self.gifts = {}
-  for i, row in ipairs(sorted(DataManager.Instance._contributeReturnDatas:GetUnits(), 'id')) do
+  local rows = sorted(DataManager.Instance._contributeReturnDatas:GetUnits(), 'id')
+  for place = 1, kPlaces do self.window:GetChild('Mask/Board/Gift' .. place):SetActive(place <= #rows) end
+  for i, row in ipairs(rows) do
     local path = 'Mask/Board/Gift' .. i
     local gift = GuildContributionInfo(self.window:GetChild(path))
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)

@@ -22,6 +22,7 @@ local kIsWhole = {
   ksong = function(song) return isHere('Optional/SingSongs/' .. song.id .. '.mp3') end,
   scene = function(place) return isHere(place.model .. '.scene') end,
   badge = function(badge) return BadgeTasks[badge.badgeid] and isHere('UI/LD/Badge/' .. badge.pic .. '.png') end,
+  guildbadge = function(badge) return isHere('UI/LD/GuildIconPreview/' .. badge.model .. '.png') end,
   loadingbg = function(picture) return isHere('UI/LD/LoadingTexture/' .. picture.icon) end,
 }
 
