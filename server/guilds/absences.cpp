@@ -47,7 +47,7 @@ void MoveOn(Session& me) {
         !asked || Now() - asked->founded >= Inhabitants::kWait)
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });
   const auto* guild = Guilds::Find(server, mine.guild);
-  if (guild && !AreManyFree(server) && IsDeserted(server, *guild) && !Battles::Needs(server, me.usersn))
+  if (guild && IsDeserted(server, *guild) && !AreManyFree(server) && !Battles::Needs(server, me.usersn))
     Guilds::Quit(me);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/core/days.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -297,6 +298,30 @@ TEST_F(BattleWeek, WhoWasThereLastDancesBeforeThoseWhoStayAway) {
   server.Do([&] { Guilds::Enroll(server, ours, cleo.usersn); });
   EXPECT_EQ(Sign(ada), kFine);
   server.Do([&] { EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), cleo.usersn)); });
+}
+
+TEST_F(BattleWeek, InAGuildOfTheTownANewcomerTakesThePlaceOfWhoStaysAway) {
+  int bells = 0;
+  server.Do([&] { bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn); });
+  std::deque<Guest> visitors;
+  for (int i = 0; i < 5; ++i) {
+    auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", i));
+    server.Do([&] {
+      Guilds::Enroll(server, bells, visitor.usersn);
+      server.Leave(*server.FindPlayer(visitor.usersn));
+    });
+  }
+  GoTo(4 * 7 * 24 + 12);
+  auto isChosen = [&] {
+    bool is = false;
+    server.Do([&] {
+      Guilds::Enroll(server, bells, cleo.usersn);
+      is = Battles::IsChosen(server, Battles::Current(server), cleo.usersn);
+    });
+    return is;
+  };
+  Time::Turn(60);
+  EXPECT_TRUE(isChosen());
 }
 
 // Of an odd number three go round in a ring: the rival has more points there than against us.
