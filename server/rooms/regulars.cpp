@@ -344,7 +344,14 @@ void Regulars::ComeAway(Session& me) {
   Room* room = Rooms::Of(me);
   if (!room || !room->Waits() || !Errands(me.server).contains(&me)) return;
   auto& rules = RoomKind::Of(*room);
-  if (rules.isArranged || (!rules.outlivesMaster(*room) && !Company(*room).people.empty())) return;
+  const Company company(*room);
+  const bool goesOn = rules.outlivesMaster(*room);
+  if (rules.isArranged || (!goesOn && !company.people.empty())) return;
+  const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room->Seats(); });
+  if (company.master == &me && goesOn && heir != company.guests.end()) {
+    Errands(me.server)[room->sessions[*heir]].hosts = company.programme;
+    Rooms::MakeMaster(*room, *heir);
+  }
   Errands(me.server).erase(&me);
   Rooms::Unseat(*room, room->SlotOf(me.usersn));
   Inhabitants::Release(me);

@@ -473,13 +473,19 @@ TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
   int host = 0;
   server.Do([&] {
     auto rooms = Rooms::All(server);
-    host = (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); }))->info.mastersn;
+    auto& room = **std::ranges::find_if(rooms, [](Server::Room* room) { return room->Waits(); });
+    host = room.info.mastersn;
+    number = room.Number();
     Couples::Join(server, ada.usersn, host, "Ours");
   });
+  EXPECT_EQ(Enter(ben, ""), kYes);
+  const int his = number;
   Create(ada);
   Seconds(8);
   EXPECT_TRUE(std::ranges::any_of(
       Slots(ada), [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == host; }));
+  number = his;
+  EXPECT_NE(Info().mastersn, ben.usersn) << "somebody else of the town hosts it now";
 }
 
 TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
