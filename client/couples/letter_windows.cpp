@@ -9,6 +9,7 @@
 #include "client/model/player/role_data.hpp"
 #include "client/model/session/asked_once.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
@@ -155,6 +156,7 @@ void LetterWindow::OnAgreeClick() {
 
 void LetterWindow::OnInfoClick() {
   SCRIPTED(LetterWindow, OnInfoClick);
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleConfessionRes);
   UIManager::CloseWindow(Name(), true);
   SocialSystemMgr::Ins().GoLookPlayer(sender);
 }
@@ -167,6 +169,7 @@ void RecvConfessionWindow::OnOpen(Args pars) {
 
 void RecvConfessionWindow::OnCloseClick1() {
   SCRIPTED(RecvConfessionWindow, OnCloseClick1);
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleConfessionRes);
   UIManager::CloseWindow(Name(), true);
 }
 

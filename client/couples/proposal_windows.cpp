@@ -1,6 +1,7 @@
 // A proposal: the words, the wait for an answer, and the partner's choice.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/session/awaited_answer.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -192,6 +193,7 @@ void ProposalBoard::OnCoupleChange(Args pars) {
 
 void ProposalBoard::onCloseClick() {
   SCRIPTED(ProposalBoard, onCloseClick);
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
   UIManager::CloseWindow(Name(), true);
 }
 
@@ -306,6 +308,7 @@ void ProposedTipWindow::OnOpen(Args pars) {
 
 void ProposedTipWindow::OnCloseClick() {
   SCRIPTED(ProposedTipWindow, OnCloseClick);
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
   UIManager::CloseWindow(Name(), true);
 }
 

@@ -4,6 +4,7 @@
 #include "server/chat/talk.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -58,6 +59,7 @@ void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes&
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   answer.leaveword = lines;
   Horns::CatchUp(player);
+  Raise(player, IsBack{});
 }
 
 void Forget(Session& player, const CS_PacketLeaveWordDelReq& request) {

@@ -9,6 +9,7 @@
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/news.hpp"
 #include "server/player/portrait.hpp"
@@ -139,7 +140,8 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   Couples::TellOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
 
-// A second tap, or a plain proposal behind a fine one, changes nothing and costs nothing.
+// A second tap, or a plain proposal behind a fine one, changes nothing and costs nothing. Whoever waits for
+// an answer may ask again after a while.
 void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_PacketCoupleMarriageRes& answer) {
   auto& server = player.server;
   answer.itemcode = request.itemcode;
@@ -150,7 +152,8 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   Require(couple.level >= server.catalogue.Value("MARRIAGE_LVL"), ERROR_COUPLE_MARRIAGE_NO_LEV);
   Require(std::ranges::count(couple.rings, request.itemcode), ERROR_COUPLE_MARRIAGE_NO_RING);
   const bool waits = couple.proposer && (couple.isSenior || !type);
-  if (waits && couple.ring == request.itemcode) return;
+  const bool mayAsk = player.Allows("proposal", 1, kMinute);
+  if (waits && couple.ring == request.itemcode && !mayAsk) return;
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(server.FindPlayer(partner), ERROR_COUPLE_MARRIAGE_COUPLE_OFFLINE);
   if (type && !couple.isSenior) {
@@ -166,7 +169,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   Tell<CS_PacketCoupleMarriageRes>(server, partner, [&](auto& push) {
     push.res = ERROR_COUPLE_MARRIAGE_NOTICE;
     push.itemcode = request.itemcode;
-    push.type = type;
+    push.type = couple.isSenior;
     push.content = Plain(request.content);
   });
 }
@@ -228,6 +231,19 @@ bool TakePartingOf(Kept::Couple& couple, int usersn) {
   return std::erase_if(couple.partings, [&](auto& wish) { return wish->usersn == usersn; });
 }
 
+void TellWish(GameServer& server, int usersn) {
+  Tell<CS_PacketCoupleSeprateRes>(server, usersn, [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
+}
+
+// The question may have gone down with her line.
+void TellWishAgain(Session& player, const IsBack&) {
+  const int partner = Couples::PartnerOf(player.server, player.usersn);
+  if (!partner) return;
+  auto& wishes = Couples::Get(player.server, Couples::Of(player.server, player.usersn)).partings;
+  if (std::ranges::count(wishes, partner, [](auto& wish) { return wish->usersn; }))
+    TellWish(player.server, player.usersn);
+}
+
 void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupleSeprateRes&) {
   auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_SINGLE);
   const int partner = Couples::PartnerOf(player.server, player.usersn);
@@ -238,8 +254,7 @@ void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupl
   wish.usersn = player.usersn;
   wish.date = Now();
   EndPartingLater(player.server, Couples::Of(player.server, player.usersn));
-  Tell<CS_PacketCoupleSeprateRes>(player.server, partner,
-                                  [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
+  TellWish(player.server, partner);
 }
 
 void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& request,
@@ -266,12 +281,17 @@ void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCou
   Tell<CS_PacketCoupleBreakRes>(server, partner, [](auto& push) { push.res = ERROR_COUPLE_BREAK_NOTICE; });
 }
 
-const Handlers kCourtship{
-    Answer(ListLetters),        Answer(Confess),
-    Answer(AnswerLetter),       Answer(Propose),
-    Answer(AnswerProposal),     Answer(AskToPart),
-    Answer(AnswerParting),      Answer(Break),
-    Starts(EndEarlierPartings), Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
+const Handlers kCourtship{Answer(ListLetters),
+                          Answer(Confess),
+                          Answer(AnswerLetter),
+                          Answer(Propose),
+                          Answer(AnswerProposal),
+                          Answer(AskToPart),
+                          Answer(AnswerParting),
+                          Answer(Break),
+                          When(TellWishAgain),
+                          Starts(EndEarlierPartings),
+                          Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
 
 }  // namespace
 

@@ -84,14 +84,25 @@ void CloseSpareSlots(Room& room) {
       room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
 }
 
+std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
+  return [&room](auto& push) {
+    push.isopen = true;
+    push.channelno = room.place.channel;
+    push.roomno = room.Number();
+  };
+}
+
 void TellPartner(Room& room, Session& opener) {
   const int partner = Couples::PartnerOf(room.server, opener.usersn);
   Couples::TellOrWrite<CS_PacketCoupleCreateRoomRes>(room.server, partner, opener.usersn,
-                                                     "server_couple_garden", [&](auto& push) {
-                                                       push.isopen = true;
-                                                       push.channelno = room.place.channel;
-                                                       push.roomno = room.Number();
-                                                     });
+                                                     "server_couple_garden", Call(room));
+}
+
+// The call may have gone down with her line.
+void TellAgain(Session& player, const IsBack&) {
+  Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
+  if (!room || room->notes.Of<Garden>().married || room->notes.Of<Garden>().opener == player.usersn) return;
+  if (room->SlotOf(player.usersn) < 0) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
 }
 
 std::optional<int> SlotFor(Room& room, int usersn) {
@@ -278,12 +289,17 @@ void KeepPlaces(Room& room, int) {
 }
 
 void HearOfEnd(Room& room) {
-  if (Weddings::Is(room)) TellAll(room.server);
+  if (!Weddings::Is(room)) return;
+  for (int partner : Hosts(room).partners) Tell<CS_PacketCoupleCreateRoomRes>(room.server, partner);
+  TellAll(room.server);
 }
 
-const Handlers kWeddings{Answer(List), InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
+const Handlers kWeddings{Answer(List),
+                         When(TellAgain),
+                         InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
                          InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
-                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks), Starts(ThankForEarlier)};
+                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks),
+                         Starts(ThankForEarlier)};
 const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_WEDDING},
                             {.open = OpenRoom,
                              .slots = kBigRoom,

@@ -5,6 +5,7 @@
 #include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
@@ -245,6 +246,14 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
   }
 }
 
+struct Questions {  // by who was asked
+  struct Sent {
+    double sentAt = 0;
+    std::shared_ptr<CS_PacketGuildInviteRes> push;
+  };
+  std::map<int, Sent> latest;
+};
+
 void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGuildInviteRes&) {
   auto& server = player.server;
   const int usersn = request.targetsn;
@@ -265,13 +274,23 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   std::erase(invited, usersn);
   invited.push_back(usersn);
   if (invited.size() > kMostInvited) invited.erase(invited.begin());
-  Tell<CS_PacketGuildInviteRes>(server, usersn, [&](auto& push) {
-    push.res = ERROR_GUILD_INVITE_NOTICE;
-    push.sourcesn = player.usersn;
-    push.sourcenick = Players::Base(server, player.usersn).nick;
-    push.guildid = Guilds::Of(server, player.usersn);
-    push.guildname = place.guild.name;
-  });
+  auto question = Message::New<CS_PacketGuildInviteRes>();
+  question->res = ERROR_GUILD_INVITE_NOTICE;
+  question->sourcesn = player.usersn;
+  question->sourcenick = Players::Base(server, player.usersn).nick;
+  question->guildid = Guilds::Of(server, player.usersn);
+  question->guildname = place.guild.name;
+  server.FindPlayer(usersn)->Send(*question);
+  server.notes.Of<Questions>().latest[usersn] = {Time::Real(), question};
+}
+
+// Nobody has noticed yet, perhaps, that the line was dead on which it went out.
+void InviteAgain(Session& player, const IsBack&) {
+  constexpr double kUnnoticed = 2 * 60;  // seconds
+  auto question = player.server.notes.Of<Questions>().latest.extract(player.usersn);
+  if (!question || Time::Real() > question.mapped().sentAt + kUnnoticed) return;
+  const auto* guild = Guilds::Find(player.server, question.mapped().push->guildid);
+  if (guild && Has(guild->invited, player.usersn)) player.Send(*question.mapped().push);
 }
 
 // Out
@@ -291,9 +310,10 @@ void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuild
   Guilds::Expel(player.server, request.targetsn);
 }
 
-const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe), Answer(ListApplied),
-                        Answer(Create), Answer(Apply),  Answer(Withdraw), Answer(DescribeOwn),
-                        Answer(Decide), Answer(Invite), Answer(Quit),     Answer(Expel)};
+const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe),  Answer(ListApplied),
+                        Answer(Create), Answer(Apply),  Answer(Withdraw),  Answer(DescribeOwn),
+                        Answer(Decide), Answer(Invite), When(InviteAgain), Answer(Quit),
+                        Answer(Expel)};
 
 }  // namespace
 

@@ -7,6 +7,7 @@ class GameServer;
 class Session;
 
 struct LeavesChannel {};  // raised while the player is still in it
+struct IsBack {};  // raised once on each line, when the game asks what has come for its player meanwhile
 
 namespace Channels {
 int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are

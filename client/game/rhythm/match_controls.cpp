@@ -9,7 +9,6 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
-#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -192,11 +191,7 @@ void DanceGame::OnBack() {
     return;
   }
   ClearWaitRoomStack();
-  auto arrived = [] {
-    UIManager::ReturnOpenWindow();
-    NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes);
-  };
-  SceneManager::Instance().ChangeScene("Community", MethodCallback1(arrived), 1);
+  SceneManager::Instance().ChangeScene("Community", MethodCallback1(&UIManager::ReturnOpenWindow), 1);
   SoundController::Instance->PlayBackground(1, true, 0);
   DanceMovieMgr::Instance().Stop();
 }

@@ -106,10 +106,12 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
     if (!Ins().coupleInfo) return;  // the two have parted meanwhile
     // The partner was quicker with his question.
     for (auto* own : {"CoupleProposeWindow", "CoupleChangeRingWindow"}) UIManager::CloseWindow(own, true);
-    if (proposal->type)
-      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});
-    else
-      Ins().FreeLookLoversReq();
+    if (proposal->type) {
+      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // there she answers
+      return;
+    }
+    NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
+    Ins().FreeLookLoversReq();
   });
   const std::string words =
       proposal->content.empty() ? Helper::GetLanguage(kWords) : ChatText::Line(proposal->content);
@@ -120,10 +122,13 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
 
 void LoversTreeMgr::InviteToWedding() {
   SCRIPTED(LoversTreeMgr, InviteToWedding);
-  if (!coupleInfo) return;
+  const auto& room = Room::CurrentRoom();
+  if (!coupleInfo || (room && room->IDSlot(couplesn()) >= 0)) return;  // they have met there already
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
-  Box::Ask("wedding_open", AboutSomebody(couplename(), kOpenedWedding),
-           [] { Ins().EnterRoom(Ins().couplesn()); });
+  Box::Ask("wedding_open", AboutSomebody(couplename(), kOpenedWedding), [](bool yes) {
+    NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleCreateRoomRes);
+    if (yes) Ins().EnterRoom(Ins().couplesn());
+  });
 }
 
 void LoversTreeMgr::onBreakRes(const Bytes& ms) {
@@ -143,9 +148,8 @@ void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
   Box::Ask(couplename(), AboutSomebody(couplename(), kWantsToPart),
            [](bool yes) {
-             constexpr auto kQuestion = NoticeClassName::CS_PacketCoupleSeprateRes;
-             auto& notices = NoticeMsgMgr::Ins();  // he may have asked again meanwhile
-             if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
+             // When the answer is lost with the line, the server will ask again.
+             NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketCoupleSeprateRes);
              Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
            },
            {"part"});
@@ -156,8 +160,6 @@ void LoversTreeMgr::onSeprateRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketCoupleSeprateRes>(ms);
   if (answer->res != ERROR_COUPLE_SEPRATE_NOTICE) {
     if (Helper::CheckServerErrorCode(answer->res)) Say(kAskedToPart);
-  } else if (CanBeAsked()) {
-    AskWhetherToPart();
   } else {
     NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleSeprateRes, answer);
   }

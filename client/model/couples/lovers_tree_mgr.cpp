@@ -43,16 +43,6 @@ constexpr double kRankingStays = 60;
 
 std::shared_ptr<RoleData> Self() { return RoleManager::Instance().SelfData(); }
 
-// What the partner told or asked during a round, when the two part before its end.
-void DropNewsOfPartner() {
-  using enum NoticeClassName;
-  auto& notices = NoticeMsgMgr::Ins();
-  for (auto kind : notices.NoticeMsgDic())
-    if (kind == CS_PacketCoupleReplynRes || kind == CS_PacketCoupleMarriageRes ||
-        kind == CS_PacketCoupleCreateRoomRes || kind == CS_PacketCoupleSeprateRes)
-      notices.RemoveMsgByKey(kind);
-}
-
 // The whole seconds since `since`, which moves on by them alone: a frequent reader loses no time.
 int SecondsSince(double& since) {
   const int seconds = static_cast<int>(Time::Real() - since);
@@ -176,17 +166,6 @@ bool LoversTreeMgr::UserIsFree() {
   return !Room::IsGaming();
 }
 
-bool LoversTreeMgr::CanBeAsked() {
-  SCRIPTED(LoversTreeMgr, CanBeAsked);
-  constexpr std::array kQuestions{"MessageBoxWindow", "MessageBoxWindow2", "RecvConfessionWindow",
-                                  "ConfessReCheckWindow"};
-  const bool isAsked = std::ranges::any_of(kQuestions, [](const char* question) {
-    const auto window = UIManager::GetWindow(question);
-    return window && window->IsOpen();
-  });
-  return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isAsked;
-}
-
 // The letter
 
 std::string LoversTreeMgr::letterContent() {
@@ -291,6 +270,7 @@ void LoversTreeMgr::SendCoupleRankListReq(bool force) {
 void LoversTreeMgr::AnswerProposal(bool accept) {
   SCRIPTED(LoversTreeMgr, AnswerProposal, accept);
   yes = accept ? Yes::Said : Yes::NotSaid;
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
   Client::Send<CS_PacketCoupleMarriageReplyReq>([&](auto& request) { request.accept = accept; });
 }
 
@@ -322,7 +302,10 @@ void LoversTreeMgr::ToSingleDog() {
   yes = Yes::NotSaid;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
-  DropNewsOfPartner();
+  using enum NoticeClassName;
+  for (auto ofPartner : {CS_PacketCoupleReplynRes, CS_PacketCoupleMarriageRes, CS_PacketCoupleCreateRoomRes,
+                         CS_PacketCoupleSeprateRes})
+    NoticeMsgMgr::Ins().Forget(ofPartner);
   for (auto& window : couplewinList)
     if (UIManager::GetWindow(window)) UIManager::CloseWindow(window, true);
   if (UIManager::GetWindow("LoversTreeWindow")) closeAvatar();

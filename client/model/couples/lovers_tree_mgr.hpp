@@ -58,8 +58,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::string refusedMailTitle();
   std::string refusedMailContent();
   std::string GetRandCoupleName();
-  bool UserIsFree();  // for news that open a window
-  bool CanBeAsked();  // and no other question would change under his finger
+  bool UserIsFree();                                                    // for news that open a window
   static std::string AboutSomebody(const std::string& nick, int text);  // for a label on a cream page
 
   // Requests

@@ -251,8 +251,6 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
     const bool isTold = UIManager::GetWindow("GuildSetWindow") || UIManager::GetWindow("GuildInviteWindow");
     if (!isTold && Helper::CheckServerErrorCode(message->res))
       TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
-  } else if (LoversTreeMgr::Ins().CanBeAsked()) {
-    AskAboutInvitation(message);
   } else {
     NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketGuildInviteRes, message);
   }
@@ -262,7 +260,10 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
   if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
-  Box::Ask(invitation->guildname, words, [guild = invitation->guildid] { Accept(guild); });
+  Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
+    NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
+    if (yes) Accept(guild);
+  });
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {

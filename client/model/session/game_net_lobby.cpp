@@ -308,13 +308,8 @@ void GameNetHandler::InviteRes(const Bytes& stream) {
   if (!invitation->roominfo || Settings::GetInt("RefuseInvite") == 1 ||
       SocialSystemMgr::Ins().IsBlack(invitation->roominfo->mastersn))
     return;
-  bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
-                !LoversTreeMgr::Ins().UserIsFree() || IsOpen({"RoomAcceptInviteWindow"});
-  if (isBusy)
-    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
-                            Args{static_cast<float>(Time::Real()), invitation});
-  else
-    UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
+  NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
+                          Args{static_cast<float>(Time::Real()), invitation});
 }
 
 void GameNetHandler::QieHouTai(bool flag) {

@@ -1,11 +1,13 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 
@@ -21,7 +23,24 @@ void ShowInvitation(const Args& notice) {
   Qm::UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
 }
 
+// Whoever taps twice has asked one question.
+bool IsTheSame(const Value& one, const Value& other) {
+  auto text = [](const Value& notice) {
+    const Value last = notice.Is<Args>() ? notice.To<Args>()[1] : notice;
+    return last.To<std::shared_ptr<Message>>()->Encode();
+  };
+  return text(one) == text(other);
+}
+
 }  // namespace
+
+NoticeMsgMgr::NoticeMsgMgr() {
+  // On a new line the server repeats what may have gone down with the old one.
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    constexpr double kRepeats = 5;  // seconds
+    if (news.Get<bool>(1, false)) repeatedUntil = Time::Real() + kRepeats;
+  });
+}
 
 std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
   std::vector<NoticeClassName> kinds;
@@ -31,16 +50,23 @@ std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
 
 void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);
-  noticeMsgDic[kind] = {RoleManager::Instance().UID(), notice};
+  if (Time::Real() < repeatedUntil && answered.contains(kind) && IsTheSame(answered[kind], notice)) return;
+  const auto known = noticeMsgDic.find(kind);
+  const bool isOnScreen =
+      known != noticeMsgDic.end() && known->second.isShown && IsTheSame(known->second.content, notice);
+  noticeMsgDic[kind] = {RoleManager::Instance().UID(), notice, isOnScreen};
 }
 
 void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, ExcuteMsg, key);
-  if (!noticeMsgDic.contains(key)) return;
-  const auto [owner, content] = noticeMsgDic[key];
-  RemoveMsgByKey(key);
-  if (owner != RoleManager::Instance().UID()) return;  // somebody else has signed in meanwhile
-  const Args notice{content};
+  const auto found = noticeMsgDic.find(key);
+  if (found == noticeMsgDic.end()) return;
+  found->second.isShown = true;
+  if (found->second.owner == RoleManager::Instance().UID()) Show(key, Args{found->second.content});
+  if (!IsAsked()) Answered(key);  // it was no question, or has been overtaken by events
+}
+
+void NoticeMsgMgr::Show(NoticeClassName key, const Args& notice) {
   auto& couples = LoversTreeMgr::Ins();
   using enum NoticeClassName;
   switch (key) {
@@ -59,10 +85,47 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
     case CS_PacketGuildInviteRes:
       return GuildManager::Instance().AskAboutInvitation(
           notice.Get<std::shared_ptr<Qm::CS_PacketGuildInviteRes>>(0));
+    case CS_PacketInviteHidemeRes:
+      return OfferRide(notice.Get<std::shared_ptr<Qm::CS_PacketInviteHidemeRes>>(0));
   }
+}
+
+void NoticeMsgMgr::OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer) {
+  SCRIPTED(NoticeMsgMgr, OfferRide, offer);
+}
+
+void NoticeMsgMgr::Answered(NoticeClassName key) {
+  SCRIPTED(NoticeMsgMgr, Answered, key);
+  const auto found = noticeMsgDic.find(key);
+  if (found == noticeMsgDic.end() || !found->second.isShown) return;
+  answered[key] = found->second.content;
+  noticeMsgDic.erase(found);
+}
+
+void NoticeMsgMgr::Forget(NoticeClassName key) {
+  SCRIPTED(NoticeMsgMgr, Forget, key);
+  noticeMsgDic.erase(key);
+  answered.erase(key);
 }
 
 void NoticeMsgMgr::RemoveMsgByKey(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, RemoveMsgByKey, key);
   if (!noticeMsgDic.erase(key)) LogError("This notice Msg has already been removed");
+}
+
+bool NoticeMsgMgr::MayAsk() {
+  SCRIPTED(NoticeMsgMgr, MayAsk);
+  return LoversTreeMgr::Ins().UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !IsAsked();
+}
+
+bool NoticeMsgMgr::IsAsked() {
+  constexpr std::array kQuestions{
+      "MessageBoxWindow",       "MessageBoxWindow2",    "MessageBoxCountDownWindow",
+      "RecvConfessionWindow",   "ConfessReCheckWindow", "CoupleProposeSelectWindow",
+      "RoomAcceptInviteWindow", "ProposedTipWindow",    "LadderOKMask"};
+  const bool isRoseThere = LoversTreeMgr::Ins().currentConfess != nullptr;
+  return isRoseThere || std::ranges::any_of(kQuestions, [](const char* question) {
+           const auto window = Qm::UIManager::GetWindow(question);
+           return window && window->IsOpen();
+         });
 }

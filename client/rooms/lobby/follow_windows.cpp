@@ -121,7 +121,8 @@ void GoToFriendRoomWindow::Follow() {
 void GoToFriendRoomWindow::OnEnterChannelFinish() {
   SCRIPTED(GoToFriendRoomWindow, OnEnterChannelFinish);
   if (_haspwd) {
-    AskForPassword();
+    GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", false, static_cast<int>(_roleInfo->roomkind),
+                                 _roleInfo->roommusicid);
   } else if (Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == _roleInfo->roomno) {
     Box::Tell(kYouAreThere);
   } else {
@@ -134,15 +135,7 @@ void GoToFriendRoomWindow::OnEnterChannelFinish() {
 
 void GoToFriendRoomWindow::EnterRoomRes(const Bytes& ms) {
   SCRIPTED(GoToFriendRoomWindow, EnterRoomRes, ms);
-  if (!std::exchange(entering, false)) return;
-  if (Message::Read<CS_PacketRoomEnterRes>(ms)->res == ret_error_code::ERROR_ROOMENTER_PASSWORD_ERROR)
-    AskForPassword();
-  Leave();
-}
-
-void GoToFriendRoomWindow::AskForPassword() {
-  GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", false, static_cast<int>(_roleInfo->roomkind),
-                               _roleInfo->roommusicid);
+  if (std::exchange(entering, false)) Leave();
 }
 
 // An anchor's room

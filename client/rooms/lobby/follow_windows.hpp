@@ -40,7 +40,6 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
  private:
   void AskNext();
   void Follow();
-  void AskForPassword();
   int asked = 0;
   bool entering = false;
 };

@@ -225,12 +225,6 @@ void RoomInviteWindow::OnClickCancel(Node* go) {
 
 // Being invited
 
-// Another invitation has waited behind this one.
-static void ShowNext() {
-  TimerManager::Instance().AddFarmeTimer(
-      1, [](Args) { NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes); });
-}
-
 void RoomAcceptInviteWindow::OnOpen(Args pars) {
   SCRIPTED(RoomAcceptInviteWindow, OnOpen, pars);
   using Info = std::shared_ptr<PacketRoomInfo>;
@@ -265,10 +259,14 @@ bool RoomAcceptInviteWindow::OnUpdate(float seconds) {
   return _leftTime <= 0;
 }
 
+void RoomAcceptInviteWindow::Settle() {
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketInviteRes);
+  Leave();
+}
+
 void RoomAcceptInviteWindow::WaitClose(Args pars) {
   SCRIPTED(RoomAcceptInviteWindow, WaitClose, pars);
-  Leave();
-  ShowNext();
+  Settle();
 }
 
 void RoomAcceptInviteWindow::OnClickOK(Node* go) {
@@ -280,13 +278,12 @@ void RoomAcceptInviteWindow::OnEnterChannelFinish() {
   SCRIPTED(RoomAcceptInviteWindow, OnEnterChannelFinish);
   GameNetHandler::EnterRoomReq(_roominfo->roomno, _roominfo->passwdstr, static_cast<int>(_roominfo->roomkind),
                                _roominfo->musicid);
-  Leave();
+  Settle();
 }
 
 void RoomAcceptInviteWindow::OnClickCancel(Node* go) {
   SCRIPTED(RoomAcceptInviteWindow, OnClickCancel, go);
-  Leave();
-  ShowNext();
+  Settle();
 }
 
 void RoomAcceptInviteWindow::OnClickSwitch(Node* go) {

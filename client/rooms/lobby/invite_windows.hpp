@@ -74,4 +74,5 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
 
  private:
   void ShowTime();
+  void Settle();  // by her word, or when its time is over
 };

@@ -4,7 +4,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/rooms/room.hpp"
-#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -29,11 +28,7 @@ void ShownRound::EndPlayback(MethodCallback1 arrived) {
   SCRIPTED_STATIC(ShownRound, EndPlayback, arrived);
   constexpr int kSquarePicture = 1;
   Room::SetCurrentRoom(nullptr);
-  auto show = [arrived] {
-    arrived();
-    NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes);  // it came meanwhile
-  };
-  SceneManager::Instance().ChangeScene("Community", MethodCallback1(show), kSquarePicture);
+  SceneManager::Instance().ChangeScene("Community", arrived, kSquarePicture);
   GameRecordManager::Instance().SetRecorder(nullptr);
 }
 

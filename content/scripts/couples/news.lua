@@ -5,10 +5,7 @@ local kLetterOnItsWay = 2499
 
 local function tellWindows(...) Raise(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, ...) end
 
--- At once, or when the round is over.
-local function show(self, step, kind, news)
-  if self:CanBeAsked() then self[step](self, news) else NoticeMsgMgr.Ins:add(NoticeClassName[kind], news) end
-end
+local function ask(kind, news) NoticeMsgMgr.Ins:add(NoticeClassName[kind], news) end
 
 local function looks(couple)
   return table.concat({ couple.couplestatus, couple.ringcode, table.concat(couple.maleitemcode, ' '),
@@ -26,7 +23,13 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   -- The question may have come before the player left, or while his line was down.
   local isNews = not before or before.appmarriagesn ~= couple.appmarriagesn
   local waits = isNews and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
-  if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
+  if waits and not self.windowisOpen then ask('CS_PacketCoupleMarriageRes', Messages.New 'CS_PacketCoupleMarriageRes') end
+end
+
+-- Of such a one only the record tells.
+function LoversTreeMgr:ShowProposal(proposal)
+  if proposal.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then return body(LoversTreeMgr, 'ShowProposal')(self, proposal) end
+  Qm.UIManager.OpenWindow('ProposedTipWindow', {})
 end
 
 -- Then a new one appears among the others: the same buttons for somebody else's letter must not come up under the finger.
@@ -36,7 +39,7 @@ function LoversTreeMgr:onConfessionRes(stream)
   local answer = Messages.Read('CS_PacketCoupleConfessionRes', stream)
   if answer.res == results.ERROR_COUPLE_CONFESSION_NOTICE then
     if readsLetters() then return self:SendCoupleConfessListReq() end
-    show(self, 'BringRose', 'CS_PacketCoupleConfessionRes', answer)
+    ask('CS_PacketCoupleConfessionRes', answer)
   elseif Helper.CheckServerErrorCode(answer.res) then
     Hint(kLetterOnItsWay)
   end
@@ -47,7 +50,7 @@ function LoversTreeMgr:onCoupleMarriageRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleMarriageRes', stream), self.coupleInfo
   if answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then
     if couple then couple.appmarriagesn, couple.ringcode = self:couplesn(), answer.itemcode end
-    show(self, 'ShowProposal', 'CS_PacketCoupleMarriageRes', answer)
+    ask('CS_PacketCoupleMarriageRes', answer)
   elseif not Helper.CheckServerErrorCode(answer.res) then
     self:SendCoupleInfoReq()
   end
@@ -63,9 +66,9 @@ end
 
 function LoversTreeMgr:OnCoupleCreateRoomRes(stream)
   local news = Messages.Read('CS_PacketCoupleCreateRoomRes', stream)
-  if not news.isopen then return end
+  if not news.isopen then return NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketCoupleCreateRoomRes) end
   self:SendCoupleInfoReq()  -- the garden is paid for both, whether he comes now or later
-  show(self, 'InviteToWedding', 'CS_PacketCoupleCreateRoomRes', news)
+  ask('CS_PacketCoupleCreateRoomRes', news)
 end
 
 function LoversTreeMgr:GetRandCoupleName()
@@ -80,28 +83,6 @@ function LoversTreeMgr:refusedMailTitle() return EmailManager.Ins:GetTitleByType
 
 function LoversTreeMgr:refusedMailContent()
   return (EmailManager.Ins:GetContentByType(kRefusal):gsub('{0}', ownNick))
-end
-
--- Those that waited are shown when the player is free again, one after the other; an invitation to a room waits until he has
--- left his own.
-local function nextOf(notices)
-  for _, kind in ipairs(notices:NoticeMsgDic()) do
-    if kind ~= NoticeClassName.CS_PacketInviteRes then return kind end
-  end
-end
-
-local waits = false
-function NoticeMsgMgr:add(kind, notice)
-  body(NoticeMsgMgr, 'add')(self, kind, notice)
-  if waits or kind == NoticeClassName.CS_PacketInviteRes then return end
-  waits = true
-  Game.Instance:StartRoutine(function()
-    repeat
-      wait(1)
-      if LoversTreeMgr.Ins:CanBeAsked() and nextOf(self) then self:ExcuteMsg(nextOf(self)) end
-    until not nextOf(self)
-    waits = false
-  end)
 end
 
 -- A rose comes with a love letter: it becomes an envelope by itself, or sooner under a finger, and that opens likewise.
@@ -162,8 +143,12 @@ function LoversTreeMgr:cbEffOver()
   TopUI.Instance:setRoseCollider(false)
   local letter = self.currentConfess
   self.currentConfess = nil
-  if not letter or readsLetters() or not waitsForAnswer(self, letter.sourcesn) then return end
-  if not self:CanBeAsked() then return NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketCoupleConfessionRes, letter) end
+  if not letter then return end
+  local notices = NoticeMsgMgr.Ins
+  if readsLetters() or not waitsForAnswer(self, letter.sourcesn) then
+    return notices:Answered(NoticeClassName.CS_PacketCoupleConfessionRes)
+  end
+  if not notices:MayAsk() then return end  -- the rose will come again
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
 end
 
@@ -181,11 +166,11 @@ function LetterWindow:OnInfoClick()
 end
 
 function PersonalWindow:OnReturn(button)
-  local letter, couples = lookedUp, LoversTreeMgr.Ins
+  local letter = lookedUp
   if not letter or letter[1] ~= self.m_Data.ID then return body(PersonalWindow, 'OnReturn')(self, button) end
   lookedUp = nil
   body(PersonalWindow, 'OnReturn')(self, button)
-  if couples:CanBeAsked() and waitsForAnswer(couples, letter[1]) then
+  if NoticeMsgMgr.Ins:MayAsk() and waitsForAnswer(LoversTreeMgr.Ins, letter[1]) then
     Qm.UIManager.OpenWindow('RecvConfessionWindow', letter)
   end
 end

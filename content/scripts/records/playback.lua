@@ -14,6 +14,5 @@ function Playback.End()
     Qm.UIManager.OpenWindow('CommunityWindow', {})
     Qm.UIManager.OpenWindow('MuseumWindow', {})
     SoundController.PlayIfSilent()
-    NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
   end, kSquarePicture)
 end

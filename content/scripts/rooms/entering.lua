@@ -25,15 +25,15 @@ function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
 local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
 
-local knocked  -- at this locked room
+local wanted, knocks  -- the room, and whether he has typed nothing
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
 -- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,
 -- or let nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
-  knocked = known == true and number or nil
-  AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocked and '' or typed })
+  wanted, knocks = number, known == true
+  AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocks and '' or typed })
 end
 
 -- They tell the player what she has won, and wait for her in the next place. Only in a dance they would be in the way.
@@ -170,10 +170,10 @@ function GameNetHandler:EnterRoomRes(stream)
   if info then return enter(info) end
   local asker = Qm.UIManager.GetWindow 'PasswordWindow'
   local isAsked = asker and asker:IsOpen()
-  if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or isAsked and not knocked then
+  if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or isAsked and not knocks then
     Helper.CheckServerErrorCode(answer.res)
-  elseif knocked and not isAsked then  -- a second knock has told him nothing new
-    askForPassword(knocked)
+  elseif not isAsked then  -- else a second knock has told him nothing new
+    askForPassword(wanted)
   end
 end
 
@@ -234,5 +234,4 @@ function Room.LeaveRoomeSceneFinish()
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
   if hall then Qm.UIManager.OpenWindow(hall, {}) end
   holdTaps()
-  if not Helper.isTraceing then NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes) end  -- else he goes on at once
 end

@@ -8,11 +8,22 @@ local kStepAside = 0.8  -- where a passenger gets off
 function Room:OnRoomHideInviteRes(stream)
   local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
   if not Helper.CheckServerErrorCode(offer.res) or offer.walkersn ~= RoleManager.Instance:UID() then return end
+  NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketInviteHidemeRes, offer)
+end
+
+-- Unless one of them has left meanwhile, or rides already.
+function NoticeMsgMgr:OfferRide(offer)
+  local room = Room.CurrentRoom()
+  local driver, own = room and RoomSlots.Of(room, offer.driversn), room and room:GetMyPlayer()
+  if not driver or not own or own.driversn ~= 0 then return end
   local function answer(agree)
-    return function() AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree }) end
+    return function()
+      self:Answered(NoticeClassName.CS_PacketInviteHidemeRes)
+      AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree })
+    end
   end
   local question = Text('room_ride_offer', Room.ChatName(offer.driversn, offer.inviternick, false))
-  if not Box.Ask(Text(kRideAlong), question, answer(true), answer(false)) then answer(false)() end
+  Box.Ask(Text(kRideAlong), question, answer(true), answer(false))
 end
 
 -- The named passengers have got on, or off.

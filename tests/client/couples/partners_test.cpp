@@ -633,15 +633,4 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
 }
 
-TEST_F(Partners, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
-  Lua("function LoversTreeMgr:UserIsFree() return not dances end dances = true");
-  server.Do([&] {
-    Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
-  });
-  Seconds(2);
-  EXPECT_FALSE(IsOpen("CommonRewardWindow"));
-  Lua("dances = false");
-  Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
-}
-
 }  // namespace

@@ -8,7 +8,6 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "engine/device/settings.hpp"
 #include "tests/client/game_scripts.hpp"
 
 namespace {
@@ -95,22 +94,6 @@ TEST_F(GameNetLobby, TellsOfANewLevelAndKeepsTheGoldOnce) {
   EXPECT_EQ(events, "level 4 info info ");
 }
 
-TEST_F(GameNetLobby, InvitesOnlyWhoWantsToBe) {
-  auto invite = [] {
-    Script::Run("windows = ''", "test");
-    Arrives<CS_PacketInviteRes>(
-        [](auto& invitation) { invitation.roominfo = std::make_shared<PacketRoomInfo>(); });
-    return Windows();
-  };
-  EXPECT_EQ(invite(), "RoomAcceptInviteWindow ");
-  Settings::SetInt("RefuseInvite", 1);
-  EXPECT_EQ(invite(), "");
-  Settings::Delete("RefuseInvite");
-  Room::SetCurrentRoom(std::make_shared<Room>());
-  EXPECT_EQ(invite(), "") << "who is in a room hears of it later";
-  Room::SetCurrentRoom(nullptr);
-}
-
 TEST_F(GameNetLobby, AsksForTheRoomsPassword) {
   const std::string asked = "PasswordWindow ";
   auto isRefused = [] {
@@ -125,7 +108,7 @@ TEST_F(GameNetLobby, AsksForTheRoomsPassword) {
   EXPECT_EQ(Windows(), asked + asked);
   GameNetHandler::EnterRoomReq(7, "", 0, 1);
   isRefused();
-  EXPECT_EQ(Windows(), asked + asked) << "whoever asks so asks for the password himself";
+  EXPECT_EQ(Windows(), asked + asked + asked) << "it has been locked meanwhile";
 }
 
 }  // namespace

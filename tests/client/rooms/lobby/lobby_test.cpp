@@ -331,6 +331,17 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
 }
 
+TEST_F(Lobby, WhoWantsNoInvitationsGetsNone) {
+  Guest ada(server, "Ada");
+  Create(ada, "sesame");
+  Invite(ada);
+  Tap("RoomAcceptInviteWindow/Switch");
+  Tap("RoomAcceptInviteWindow/Cancel");
+  SendInvitation(ada);
+  Seconds(2);
+  EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
+}
+
 TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
@@ -350,6 +361,37 @@ TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   Shot("kept_invitation");
   Tap("RoomAcceptInviteWindow/Ensure");
   EXPECT_EQ(Arrive().mastersn, ada.usersn);
+}
+
+TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPassword) {
+  Guest ada(server, "Ada");
+  const int number = Create(ada, "");
+  auto lock = [&](const std::string& password) {
+    ada.Send<CS_PacketRoomModifyReq>(
+        [&](auto& request) { request.name = "Practice", request.passwd = password; });
+  };
+  auto isAsked = [&](const std::string& tapped) {
+    Tap(tapped);
+    WaitFor("PasswordWindow");
+    Seconds(0.5);
+    Shot("locked_meanwhile");
+    Tap("PasswordWindow/ButtonCancel");
+  };
+  Invite(ada);
+  lock("sesame");
+  isAsked("RoomAcceptInviteWindow/Ensure");
+
+  lock("");
+  const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, number);
+  OpenHall();
+  WaitFor(cell);
+  server.Do([&] {  // the news of it is still on its way
+    server.between = [](Session& session, const std::string& body) {
+      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomUpdateRes>()) session.SendBody(body);
+    };
+  });
+  lock("sesame");
+  isAsked(cell);
 }
 
 TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {

@@ -1,0 +1,44 @@
+-- When the questions and the news of others come up: one after the other, as soon as the player is free for them.
+
+-- From a round's start until its results are left, and while a place loads, a window would be gone before it is read.
+function LoversTreeMgr:UserIsFree()
+  local room = Room.CurrentRoom()
+  local isUnderWay = SceneManager.Instance.startLoad or room and room.phase ~= 'waiting'
+  return GameNetHandler.Instance.isInGame and not isUnderWay and body(LoversTreeMgr, 'UserIsFree')(self)
+end
+
+-- An invitation into a room waits until she has left her own, and runs out soon.
+local function nextOf(notices)
+  local kinds, first = NoticeClassName, nil
+  for _, kind in ipairs(notices:NoticeMsgDic()) do
+    if kind ~= kinds.CS_PacketInviteRes then
+      first = first or kind
+    elseif not Room.CurrentRoom() and not Helper.isTraceing then
+      return kind
+    end
+  end
+  return first
+end
+
+-- Most are about the partner, whose record may still be on its way.
+local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
+
+local function showNext(notices)
+  local kind = nextOf(notices)
+  if kind and notices:MayAsk() and knowsPartner() then notices:ExcuteMsg(kind) end
+end
+
+local isWatching = false
+function NoticeMsgMgr:add(kind, notice)
+  body(NoticeMsgMgr, 'add')(self, kind, notice)
+  showNext(self)
+  if isWatching then return end
+  isWatching = true
+  Game.Instance:StartRoutine(function()
+    while #self:NoticeMsgDic() > 0 do
+      wait(1)
+      showNext(self)
+    end
+    isWatching = false
+  end)
+end

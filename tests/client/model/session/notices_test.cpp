@@ -1,0 +1,283 @@
+// What others ask and tell at the wrong moment waits for a better one.
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kRing = 28001, kScooter = 23001;
+const std::string kBox = "MessageBoxWindow/Mask/Background/", kYes = kBox + "OK",
+                  kStart = "DanceWaitingWindow/Container/BottomRight/Begin",
+                  kResults = "DanceResultWindow/Buttons/";
+
+struct Notices : InRoom {
+  void Pair(COUPLE_STATUS status = COUPLE_STATUS::COUPLE_STATUS_LOVER) {
+    server.Do([&] {
+      const int number = Server::Couples::Join(server, usersn, ada.usersn, "Next Dance");
+      Server::Couples::Grow(server, number, 1000);
+      auto& couple = Server::Couples::Get(server, number);
+      couple.rings = {couple.ring = kRing};
+      couple.status = status;
+      for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+        Server::Wallet::Give(server, ada.usersn, money, 5000);
+    });
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+  }
+  void Write(Guest& from) {
+    from.Send<CS_PacketCoupleConfessionReq>(
+        [&](auto& request) { request.targetsn = usersn, request.content = "Dance with me?"; });
+  }
+  void Dance() {
+    if (!Room::CurrentRoom()) Create({.password = "sesame"});
+    Tap(kStart);
+    Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  }
+  void EndDance() {
+    Lua("Match.current:DanceFinish()");
+    WaitFor(kResults + "OK", 60);
+  }
+  void LeaveResults() {
+    Tap(kResults + "OK");
+    WaitForRoom();
+  }
+  bool IsOpen(const char* window) {
+    const auto found = UIManager::GetWindow(window);
+    return found && found->IsOpen();
+  }
+  Guest ada{server, "Ada"};
+  PerfectPlayer hands;
+};
+
+struct Question {
+  std::vector<std::string> taps;  // that say yes; the first is on the question
+  std::function<void(Notices&)> prepare, ask;
+  std::function<bool(Notices&)> isHeard;  // the yes
+};
+const std::map<std::string, Question> kQuestions{
+    {"Guild",
+     {{kYes},
+      [](auto& test) {
+        test.ada.template Send<CS_PacketGuildCreateReq>([](auto& guild) { guild.name = "Cats"; });
+      },
+      [](auto& test) {
+        test.ada.template Send<CS_PacketGuildInviteReq>(
+            [&](auto& request) { request.targetsn = test.usersn; });
+      },
+      [](auto&) { return GuildManager::Instance().SelfGuildId != 0; }}},
+    {"Parting",
+     {{kYes},
+      [](auto& test) { test.Pair(); },
+      [](auto& test) { test.ada.template Send<CS_PacketCoupleSeprateReq>(); },
+      [](auto& test) {
+        auto answers = test.ada.template Heard<CS_PacketCoupleSeprateReplyRes>();
+        return answers.size() == 1 && answers[0]->accept;
+      }}},
+    {"Proposal",
+     {{"MessageBoxWindow2/Mask/Background/OKOne", "CoupleProposeSelectWindow/Mask/Board/btn_ok"},
+      [](auto& test) { test.Pair(); },
+      [](auto& test) {
+        test.ada.template Send<CS_PacketCoupleMarriageReq>(
+            [](auto& request) { request.itemcode = kRing, request.type = 1; });
+      },
+      [](auto& test) {
+        auto answers = test.ada.template Heard<CS_PacketCoupleMarriageReplyRes>();
+        return answers.size() == 1 && answers[0]->accept;
+      }}},
+    {"Garden",
+     {{kYes},
+      [](auto& test) { test.Pair(COUPLE_STATUS::COUPLE_STATUS_WEDDING); },
+      [](auto& test) {
+        test.ada.template Send<CS_PacketRoomCreateReq>(
+            [](auto& room) { room.roomkind = ROOMKIND::ROOMKIND_WEDDING, room.passwd = "sesame"; });
+      },
+      [](auto& test) { return test.Sees("WeddingWaitingWindow"); }}},
+    {"Room",
+     {{"RoomAcceptInviteWindow/Ensure"},
+      [](auto& test) {
+        test.ada.template Send<CS_PacketRoomCreateReq>([](auto& room) {
+          room.roomname = "Late", room.passwd = "sesame";
+          room.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO, room.musicid = 20021;
+        });
+      },
+      [](auto& test) {
+        test.ada.template Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {test.usersn}; });
+      },
+      [](auto& test) { return Room::CurrentRoom() && test.room().IDSlot(test.ada.usersn) >= 0; }}},
+};
+
+struct Moment {
+  std::function<void(Notices&)> before, after;  // the question
+};
+const std::map<std::string, Moment> kMoments{
+    {"ResultsCloseByThemselves",
+     {[](auto& test) { test.Dance(); },
+      [](auto& test) {
+        test.EndDance();
+        test.WaitFor(kStart, 60);
+      }}},
+    {"ARoundStarts",
+     {[](auto& test) { test.Create({.password = "sesame"}); },
+      [](auto& test) {
+        test.Seconds(1);
+        Room::StartGameReq(0);
+        test.Until("the music", [] { return Notices::room().Game && Notices::room().Game->m_IsStart; });
+        test.EndDance();
+        test.LeaveResults();
+      }}},
+    {"SheLeavesTheRoom",
+     {[](auto& test) { test.Create({.password = "sesame"}); },
+      [](auto& test) {
+        test.Seconds(1);
+        Room::LeaveRoomReq();
+        test.WaitFor("HallWindow");
+      }}},
+    {"SheIsAskedToStart",
+     {[](auto& test) {
+        test.Create({});
+        test.WaitForCompany();
+        test.WaitFor("MessageBoxCountDownWindow", 60);
+      },
+      [](auto& test) {
+        test.Seconds(2);
+        EXPECT_FALSE(test.Sees("MessageBoxWindow"));
+        test.Tap("MessageBoxCountDownWindow/Mask/Background/Cancel");
+      }}},
+    {"TheLineHasDied",
+     {[](auto& test) {
+        test.server.Do([&] { test.server.between = [](Server::Session&, const std::string&) {}; });
+      },
+      [](auto& test) {
+        test.server.Do([&] { test.server.between = nullptr; });
+        test.server.CutLines();
+      }}},
+    {"ADialogIsOpen",
+     {[](auto& test) { test.Open("ItemTipCenter", {"Hat", "Keeps the sun out."}); }, [](auto&) {}}},
+    {"TheGuideLeadsHer",
+     {[](auto&) { LiveGame::Lua("function GuideManager:IsForceGuiding() return true end"); },
+      [](auto& test) {
+        test.Seconds(5);
+        LiveGame::Lua("GuideManager.IsForceGuiding = nil");
+      }}},
+};
+
+struct BadMoments : Notices, testing::WithParamInterface<std::pair<std::string, std::string>> {};
+INSTANTIATE_TEST_SUITE_P(
+    , BadMoments,
+    testing::Values(std::pair("Guild", "ResultsCloseByThemselves"),
+                    std::pair("Parting", "ResultsCloseByThemselves"),
+                    std::pair("Garden", "ResultsCloseByThemselves"), std::pair("Parting", "ARoundStarts"),
+                    std::pair("Proposal", "ARoundStarts"), std::pair("Garden", "SheLeavesTheRoom"),
+                    std::pair("Guild", "SheIsAskedToStart"), std::pair("Guild", "TheLineHasDied"),
+                    std::pair("Parting", "TheLineHasDied"), std::pair("Garden", "TheLineHasDied"),
+                    std::pair("Proposal", "ADialogIsOpen"), std::pair("Room", "ADialogIsOpen"),
+                    std::pair("Room", "TheGuideLeadsHer")),
+    [](auto& each) { return each.param.first + each.param.second; });
+
+}  // namespace
+
+TEST_P(BadMoments, LoseNoQuestionAndNoAnswer) {
+  auto& question = kQuestions.at(GetParam().first);
+  auto& moment = kMoments.at(GetParam().second);
+  question.prepare(*this);
+  moment.before(*this);
+  question.ask(*this);
+  moment.after(*this);
+  for (auto& button : question.taps) {
+    WaitFor(button);
+    Seconds(0.5);
+    Shot("asked");
+    Tap(button);
+  }
+  Until("her answer", [&] { return question.isHeard(*this); });
+  Seconds(2);
+  EXPECT_FALSE(Sees(question.taps[0])) << "that is answered";
+  EXPECT_TRUE(NoticeMsgMgr::Ins().NoticeMsgDic().empty());
+}
+
+TEST_F(Notices, OfLettersDuringADanceTheLatestComesAfterIt) {
+  Guest ben(server, "Ben");
+  Dance();
+  for (Guest* writer : {&ada, &ben}) Write(*writer);
+  Seconds(8);
+  EndDance();
+  Seconds(8);
+  EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
+  LeaveResults();
+  WaitFor("RecvConfessionWindow");
+  EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ben");
+}
+
+TEST_F(Notices, ThatWaitedAreStillTrue) {
+  auto& couples = LoversTreeMgr::Ins();
+  couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
+  Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  Dance();
+  ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // as a reward makes him do
+  Until("the couple", [&] { return couples.coupleInfo != nullptr; });
+  EndDance();
+  EXPECT_FALSE(IsOpen("ConfessOKJumpWindow"));
+  LeaveResults();
+  Until("the news", [&] { return IsOpen("ConfessOKJumpWindow"); });
+  Until("the couple again", [&] { return couples.coupleInfo != nullptr; });
+
+  server.Do([&] {
+    const int couple = Server::Couples::Of(server, usersn);
+    Server::Couples::Grow(server, couple, 1000);
+    Server::Couples::Get(server, couple).rings = {kRing};
+    Server::Bag::Give(server, ada.usersn, 100007, 1);
+  });
+  Dance();
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRing; });
+  Until("her proposal", [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("single", [&] { return !couples.coupleInfo; });
+  EndDance();
+  LeaveResults();
+  Seconds(3);
+  EXPECT_FALSE(IsOpen("MessageBoxWindow2"));
+}
+
+TEST_F(Notices, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
+  Dance();
+  server.Do([&] {
+    Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
+  });
+  EndDance();
+  Seconds(2);
+  EXPECT_FALSE(IsOpen("CommonRewardWindow"));
+  LeaveResults();
+  Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
+}
+
+TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  Join(ada, "sesame");
+  server.Do([&] {
+    Server::Bag::Give(server, ada.usersn, kScooter, 1);
+    server.FindPlayer(ada.usersn)->Ask<CS_PacketItemEquipReq>(0, [](auto& request) {
+      request.itemcode = kScooter, request.inuse = true;
+    });
+  });
+  Lua("Box.Ask('Shop', 'Buy it?', function() end)");
+  ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
+  Seconds(2);
+  EXPECT_TRUE(ada.Heard<CS_PacketInviteHideResponsRes>().empty()) << "nobody has answered yet";
+  Tap(kBox + "Cancel");
+  Until("the offer", [&] { return Reaches(kYes) && Text(kBox + "Board/Label") != "Buy it?"; });
+  Shot("ride");
+  Tap(kYes);
+  Until("the ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
+}
