@@ -14,6 +14,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/babies/babies.hpp"
+#include "server/guilds/battle/battles.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/tasks/deeds.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -108,8 +109,14 @@ TEST_F(NewRows, ASongThatComesIsDancedAtOnceAndOnlyByWhoHasIt) {
 TEST_F(NewRows, ASongThatIsTakenBackMakesRoomForAnother) {
   Guest ada(server, "Ada");
   const int number = OpenRoom(ada, kSong);
+  auto ofBattle = [&]() -> auto& { return Server::Battles::Current(server).songs; };
+  server.Do([&] {
+    auto& song = *ofBattle().emplace_back(std::make_shared<GuildBattleSongInfo>());
+    song.musicid = kSong, song.gamemode = static_cast<GAMEMODE>(402);
+  });
   ReleaseRows("dancesong", [](auto& rows) { rows.erase(rows.begin()); });
   Until("that it is gone", [&] { return !TownKnows(kSong); });
+  server.Do([&] { EXPECT_NE(ofBattle().back()->musicid, kSong) << "nor does a guild battle ask for it"; });
   JoinRoom(number);
   Shot("room_with_a_lost_song");
   ada.Send<CS_PacketGameStartReq>();

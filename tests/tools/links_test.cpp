@@ -5,6 +5,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "tests/errors.hpp"
+#include "tools/art/svg.hpp"
 #include "tools/build/build.hpp"
 
 namespace {
@@ -137,6 +138,10 @@ TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
     EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
     EXPECT_FALSE(fs::exists(folder / "out/server")) << "nothing is released";
   }
+}
+
+TEST(ContentBuilder, TakesDrawingsThatGiveTheirSizeInPixels) {
+  EXPECT_EQ(Svg("<svg width=\"128px\" height=\"64\"/>").width, 128);
 }
 
 TEST(ContentBuilder, ForgetsAMistakeThatIsTakenBack) {

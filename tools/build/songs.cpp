@@ -22,7 +22,7 @@ static void PutSongs(Build& build) {
     std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
     if (folder == "Sing") {
       sung.insert(chart.stem().string());
-      putForKaraoke(name, Build::Read(chart));
+      putForKaraoke(name, Build::ReadText(chart));
     } else {
       build.WriteAsset("music/" + folder + "/" + name, Build::Read(chart));
     }
