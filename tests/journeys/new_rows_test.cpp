@@ -166,6 +166,19 @@ TEST_F(NewRows, ANewPlaceTrapsNobody) {
   Shot("another_place_instead");
 }
 
+TEST_F(NewRows, ARoomIsNotOpenedInAPlaceThatIsTakenBackMeanwhile) {
+  constexpr int kRoof = 2;
+  Open("CreateKTVRoomWindow", {ROOMKIND::ROOMKIND_KTV});
+  const std::string kChosen = "CreateKTVRoomWindow/SelectScene/";
+  for (int i = 0; i < 3 && Text(kChosen + "LabelSceneName") != "Roof Terrace"; ++i) Tap(kChosen + "Right");
+  ReleaseRows("scene", [](auto& rows) { rows.erase(rows.begin() + 1); });
+  Until("that it is gone", [&] { return !DataManager::Instance()._sceneDatas->ContainsKey(kRoof); });
+  Tap("CreateKTVRoomWindow/Ensure");
+  EXPECT_EQ(Text(kChosen + "LabelSceneName"), "Karaoke Room");
+  Tap("CreateKTVRoomWindow/Ensure");
+  Until("the room", [&] { return Room::CurrentRoom() && Sees("SingWattingWindow"); });
+}
+
 TEST_F(NewRows, WhoIsLedToAPlaceThatIsNotThereIsLedOutAgain) {
   ExpectErrors("there is no scene lighthouse");
   Lua("SceneManager.Instance:ChangeScene('lighthouse', function() end, 0)");

@@ -236,12 +236,15 @@ void CreateKTVRoomWindow::OnSwitchToggle() {
 void CreateKTVRoomWindow::OnSetSceneIds(std::vector<int>& sceneIds) {
   SCRIPTED(CreateKTVRoomWindow, OnSetSceneIds, sceneIds);
   sceneIds = _normalRoom->Value() ? _normalRoomIds : _vipRoomIds;
+  std::erase_if(sceneIds, [](int id) { return !DataManager::Instance()._sceneDatas->ContainsKey(id); });
 }
 
 void CreateKTVRoomWindow::UpdateScenes() { SCRIPTED(CreateKTVRoomWindow, UpdateScenes); }
 
 void CreateKTVRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateKTVRoomWindow, OnClickOK, go);
+  if (!DataManager::Instance()._sceneDatas->ContainsKey(_sceneId))
+    return OnSwitchToggle();                 // it has been taken back, and she sees another first
   const bool isForVips = _vipRoom->Value();  // on whichever stage
   if (isForVips && !MayUseScene(kFirstVip, true)) return;
   if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, isForVips))
