@@ -66,6 +66,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/scene.table:4: 'model' needs lighthouse.scene"},
       {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
        "scene.table:4: this is not in UTF-8"},
+      {"tables/server/dancesong.table", "table Qm.DanceSongInfo by id\n[30000]\nbpm = 90",
+       "content/tables/server/dancesong.table: there is no id 2002"},
       {"tables/server/ksong.table", "table Qm.KSongInfo by id\n\nid\n7",
        "content/tables/server/ksong.table:4: 'id' needs Optional/SingSongs/7.mp3"},
       {"tables/server/starreward.table",

@@ -113,9 +113,12 @@ void HaveTheirRows(const Build& build) {
   std::set<int> pets;
   for (auto& item : ItemDataManager::Instance().All())
     if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET)) pets.insert(item->ID);
+  std::set<int> songs{30000};  // the lesson, and what newcomers dance first
+  for (auto* first : {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"})
+    songs.insert(Script::Run(Format("return GlobalConfig.values.{0}", first), "songs").To<int>());
   const auto days = std::ssize(Column(build, "dailysign", "id"));
   std::vector<Asked> all{{"scene", "id", {1, 3, 101, 102, 200, 201}},
-                         {"dancesong", "id", {30000}},
+                         {"dancesong", "id", songs},
                          {"dailysign", "id", UpTo(std::max(static_cast<int>(days), 1))},
                          {"drawprize", "reels", {0, 1, 2}},
                          {"guildgift", "id", Column(build, "guildgiftopen", "gift_level")},
