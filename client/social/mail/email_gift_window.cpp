@@ -82,7 +82,9 @@ void EmailGiftWindow::OnClose() {
 
 void EmailGiftWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailReadRes, ms);
-  if (TakeAnswer(ms) && Helper::CheckServerErrorCode(readRes->res)) FillEmailReward();
+  if (!TakeAnswer(ms)) return;
+  if (!Helper::CheckServerErrorCode(readRes->res)) return OnClickCloseEmailText(nullptr);
+  FillEmailReward();
 }
 
 bool EmailGiftWindow::IsRequest() const { return readRes->noteinfo->type == NOTE_TYPE::NOTE_TYPE_TAKE; }

@@ -45,7 +45,10 @@ void EmailTextWindow::OnInit() {
 void EmailTextWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailTextWindow, onEmailReadRes, ms);
   if (!TakeAnswer(ms)) return;
-  if (static_cast<int>(readRes->res)) return LogError("read email failed! " + NameOf(readRes->res));
+  if (!Helper::CheckServerErrorCode(readRes->res)) {  // its time was up while the mailbox stood open
+    LogError("read email failed! " + NameOf(readRes->res));
+    return OnClickCloseEmailText(nullptr);
+  }
   EmailManager::Ins().SetReadFlagById(emailId);
   ShowWords("EmailContent/Content/contentlab");
   SetBtnStatus();

@@ -42,6 +42,18 @@ TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
   EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
 }
 
+TEST_F(Mailbox, ALetterWhoseTimeIsUpClosesAndSaysSo) {
+  ExpectErrors("read email failed");
+  server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
+  Tap("CommunityWindow/BottomRight/Email");
+  const std::string row = Latest();
+  WaitFor(row);
+  server.Do([&] { server.store.Get<Kept::Mailbox>(usersn).letters.clear(); });
+  Tap(row);
+  Until("its end", [&] { return !Sees(kText + "btnClose") && !Sees(row); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "This letter is no longer there.");
+}
+
 TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   const std::string welcome = Latest();
   Tap("CommunityWindow/BottomRight/Email");
