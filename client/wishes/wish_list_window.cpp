@@ -34,6 +34,7 @@ class WishListWindow : public UIWindow {
   void onShopSendRes(const Bytes& ms);
   void AskForPage();
   void Follow(const Bytes& ms);  // its owner's wishes, which others grant, too
+  void Say(ret_error_code why);
   void OnReturn();
   void OnLookUserInfo();
 
@@ -148,7 +149,8 @@ void WishListWindow::onShopSendRes(const Bytes& ms) {
   const auto result = Message::Read<CS_PacketItemShopSendRes>(ms)->res;
   isLost = result == ret_error_code::ERROR_OPERATE_FAILED;
   if (isLost) return AskForPage();
-  if (!Helper::CheckServerErrorCode(result)) {
+  if (result != ret_error_code{}) {
+    Say(result);
     if (result == ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY || result == kIsGone) OnReturn();
     return;
   }
@@ -168,12 +170,16 @@ void WishListWindow::Follow(const Bytes& ms) {
   const auto wish = std::ranges::find(page->wishinfo, WishDetail->id, &WishInfo::id);
   const bool isThere = wish != page->wishinfo.end(), wasLost = std::exchange(isLost, false);
   if (isThere && !(*wish)->payersn) {
-    if (wasLost) Helper::CheckServerErrorCode(ret_error_code::ERROR_OPERATE_FAILED);
+    if (wasLost) Say(ret_error_code::ERROR_OPERATE_FAILED);
     return;
   }
-  if (isThere || wasLost)
-    Helper::CheckServerErrorCode(isThere ? ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY : kIsGone);
+  Say(isThere ? ret_error_code::ERROR_SHOP_SEND_WISH_ALREADY : kIsGone);
   OnReturn();
+}
+
+void WishListWindow::Say(ret_error_code why) {
+  if (why == kIsGone) return TopUI::Instance().ShowTip(Helper::GetLanguage("wish_gone"));
+  Helper::CheckServerErrorCode(why);
 }
 
 void WishListWindow::OnReturn() {

@@ -15,7 +15,7 @@ Texts.Add('en', {
   wish_make = 'Make a wish', wish_look = 'Look', wish_again = 'Again', wish_top = 'Top',
   wish_manage = 'Manage', wish_managed = 'Done', wish_waiting = 'In the pool', wish_granted = 'Granted',
   wish_none = 'The pool is still. Throw in a wish.', wish_none_there = 'No wishes. The music is enough.',
-  wish_one = 'A wish', wish_grant = 'Grant it', wish_visit = 'Visit',
+  wish_gone = 'This wish is gone.', wish_one = 'A wish', wish_grant = 'Grant it', wish_visit = 'Visit',
   wish_how = 'Tap the price of up to five things, then the cart and Wish. Anybody may buy them for you for a day.',
   wish_shop = 'To the shop', wish_words = 'A few words, if you like', wish_pin = 'Pin it to the top for {0} diamonds',
   wish_cost = 'A wish costs {0} gold.', wish_made = 'Your wish is in the pool. When it comes true, look into your mail.',

@@ -139,6 +139,24 @@ TEST_F(Shopping, AWishThatSomebodyElseGrantsCloses) {
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Your friend has this already.");
 }
 
+TEST_F(Shopping, WhoLooksAtAWishReadsThatItHasBeenWithdrawn) {
+  const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
+  Guest ada(server, "Ada");
+  Open("WishPoolWindow");
+  WaitFor(list + "5/BtnLook");
+  ada.Send<Qm::CS_PacketItemWishReq>([&](auto& request) {
+    request.shopbatch = std::make_shared<Qm::ShopBatch>();
+    request.shopbatch->shopid = {250011};
+    request.shopbatch->buycnt = {1};
+  });
+  Tap(list + "6/BtnLook");
+  WaitFor("WishListWindow/Mask/Pay");
+  Seconds(1);
+  ada.Send<Qm::CS_PacketItemWishDelReq>([](auto& request) { request.id = 6; });
+  Until("its end", [&] { return !Sees("WishListWindow"); });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "This wish is gone.");
+}
+
 TEST_F(Shopping, AWishThatIsPaidOverASilentLineSaysSoOnce) {
   const std::string list = "WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/";
   Open("WishPoolWindow");
@@ -221,7 +239,7 @@ TEST_F(Shopping, AWishThatIsDeletedBeforeItIsPaidDidNotComeTrue) {
     });
     wish == std::string("4") ? pay() : LoseWithTheLine<Qm::CS_PacketItemShopSendReq>(*this, pay);
     Until("its end", [&] { return !Sees("WishListWindow"); });
-    EXPECT_EQ(TipsOf(*this), std::set<std::string>{"The present could not be sent."});
+    EXPECT_EQ(TipsOf(*this), std::set<std::string>{"This wish is gone."});
   }
 }
 
