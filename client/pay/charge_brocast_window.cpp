@@ -37,7 +37,7 @@ Routine ChargeBrocastWindow::LoadIcon() {
   co_await list->Wait();
   if (!list->Error().empty()) {
     LogError("GetChargeIcon fail! " + list->Error());
-    co_return;
+    co_return GetIcon("[]");
   }
   GetIcon(Advert::Clean(std::string(list->Bytes())));
 }

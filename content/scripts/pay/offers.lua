@@ -56,7 +56,9 @@ function ChargeBrocastWindow:OnOpen()
   self.dotGrid = self:Part('Grid', 'Board/Dots')
   self:OnTap('Board/Close', function() self:OnClickClose() end)
   self:OnTap('Board/Goto', function(button) self:OnClickGoto(button) end)
-  if #self.mDots == 0 then self.dotGrid:StartRoutine(self:LoadIcon()) end
+  if #self.mDots > 0 then return end
+  self:GetChild('Board/Empty'):SetActive(false)  -- until the list has come
+  self.dotGrid:StartRoutine(self:LoadIcon())
 end
 
 local function add(original, parent)

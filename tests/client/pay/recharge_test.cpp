@@ -1,4 +1,6 @@
 // The windows around money, by taps.
+#include <future>
+
 #include "client/config/client_configs.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/model/pay/rechargehelper.hpp"
@@ -132,6 +134,20 @@ TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
   Until("the products", [&] { return Reaches(kCards + "item_0"); });
 }
 
+TEST_F(Paying, NobodyReadsThatThereAreNoOffersBeforeTheirListHasCome) {
+  std::promise<void> time;
+  updates.Answers("/late.json", [&](auto&) {
+    time.get_future().wait();
+    return HttpServer::Answer{"[]"};
+  });
+  ClientConfigs::Instance().chargeAdUrl = updates.Url() + "late.json";
+  Open("ChargeBrocastWindow");
+  Seconds(1);
+  EXPECT_FALSE(Sees("ChargeBrocastWindow/Board/Empty"));
+  time.set_value();
+  WaitFor("ChargeBrocastWindow/Board/Empty");
+}
+
 TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   ExpectErrors("no file name");
   updates.Answers("/bad.json", [](auto&) {
@@ -140,7 +156,7 @@ TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   ClientConfigs::Instance().chargeAdUrl = updates.Url() + "adverts/../bad.json";
   std::filesystem::remove(Device::persistentPath + "/gateway.txt");
   Open("ChargeBrocastWindow");
-  Until("its page", [&] { return !Sees("ChargeBrocastWindow/Board/Empty"); });
+  WaitFor("ChargeBrocastWindow/Board/View/Pages");
   Seconds(1);
   EXPECT_FALSE(std::filesystem::exists(Device::persistentPath + "/gateway.txt"));
 }
