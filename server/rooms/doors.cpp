@@ -54,7 +54,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   settings.stageid = request.stage ? request.stage : kFirstStage;
   settings.randstage = request.randstage;
   Require(Choices::MayUseStage(player, request.roomkind, settings.stageid), ERROR_OPERATE_FAILED);
-  Require(isVip || !request.bigktv, ERROR_OPERATE_FAILED);
+  Require(isVip || !request.bigktv, ERROR_BUYPEN_VIP);
   Require(rules.choose, ERROR_OPERATE_FAILED);
   rules.choose(player, request, settings);
   Room& room = Rooms::Open(player.server, Place::Of(player), settings, request.bigktv);
@@ -89,13 +89,12 @@ void LimitGuesses(Session& player, bool isRight) {
 }
 
 void ComeIn(Room& room, Session& player, const std::string& password) {
-  const bool isInvited =
-      RoomKind::Of(room).isHost(room, player.usersn) || room.invited.contains(player.usersn);
+  const bool isInvited = Lobby::Expects(room, player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey =
       !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
   Players::Base(player.server, player.usersn);
-  Require(IsPrivate(room) ? isInvited : Lobby::Shows(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  Require(Lobby::OpensTo(room, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
   if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);

@@ -77,6 +77,14 @@ bool Lobby::Shows(Room& room, int usersn) {
          !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
 }
 
+bool Lobby::Expects(Room& room, int usersn) {
+  return RoomKind::Of(room).isHost(room, usersn) || room.invited.contains(usersn);
+}
+
+bool Lobby::OpensTo(Room& room, int usersn) {
+  return RoomKind::Of(room).isPrivate ? Expects(room, usersn) : Shows(room, usersn);
+}
+
 void Lobby::TellChanged(Room& room) {
   for (Session* onlooker : ThoseWhoSee(room))
     onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
@@ -108,7 +116,8 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
     if (!Relations::HasBlocked(server, usersn, onlooker->usersn)) onlooker->Send(*push);
 }
 
-// For one whom he has blocked, a player is always away.
+// For one whom he has blocked, a player is always away. Whom a room does not let in is told that they dance
+// there: who follows a friend gives up his own room first.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();
@@ -120,7 +129,9 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->channelno = player->channel;
   Room* room = Rooms::Of(*player);
   if (!room || room->place.gameServer != asker.gameServer) return status;
-  status->status = room->IsOpen() ? USER_STATUS_INROOM : USER_STATUS_GAME;
+  const bool isForAsker =
+      OpensTo(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));
+  status->status = room->IsOpen() && isForAsker ? USER_STATUS_INROOM : USER_STATUS_GAME;
   status->channelno = room->place.channel;
   status->roomno = room->Number();
   status->roomkind = room->info.roomkind;

@@ -8,7 +8,9 @@ struct PutOutBy {  // of a player
   std::set<int> hosts;
 };
 
-bool Shows(Room& room, int usersn);  // to one whom its host has blocked, a room is not there
+bool Shows(Room& room, int usersn);    // to one whom its host has blocked, a room is not there
+bool Expects(Room& room, int usersn);  // so that he needs no password
+bool OpensTo(Room& room, int usersn);  // if it waits, has a place, and he knows its password
 void TellChanged(Room& room);
 void TellGone(Room& room);
 // What may hide the room from somebody: for him it has gone then.

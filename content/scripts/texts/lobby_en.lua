@@ -51,7 +51,7 @@ Texts.Add('en', {
   lobby_enter = 'Enter',
   lobby_looking = 'Looking for a free place',
   lobby_on_the_way = 'On the way',
-  [292] = 'No room has this number.',
+  [292] = 'No room here has this number. It may be in another channel.',
   [293] = 'They are dancing in there. Try again after the song.',
   [294] = 'Enter the number of a room.',
   [303] = 'No room is free just now.',
@@ -61,7 +61,7 @@ Texts.Add('en', {
   [1129] = 'Enter the password first.',
   [4115] = 'This player is not here just now.',
   [4227] = 'You are in this room already.',
-  [4300] = 'This player is dancing. Try again after the song.',
+  [4300] = 'This player is dancing. You can join when they are free again.',
 
   -- Players
   lobby_players = 'Players',

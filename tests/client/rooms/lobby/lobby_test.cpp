@@ -24,6 +24,8 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kIsDancing = 4300;
+
 struct Lobby : Playing {
   static inline const std::string kHall = "HallWindow/", kList = "HallPlayersWindow/Container/BL/BG/";
 
@@ -452,19 +454,44 @@ TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   Guest ada(server, "Ada");
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
   const int room = Create(ada, Server::kLocked);
-  auto isTold = [&] {
-    return Tips("A newcomer is learning in there. The door opens after the first round.");
-  };
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
-  Until("plain words", isTold);
+  Until("plain words", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
   Shot("first_show");
   EXPECT_FALSE(Sees("PasswordWindow") || Sees("on_the_way"));
 
-  Until("their end", [&] { return !isTold(); });
   OpenHall();
   Tap(Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, room));
-  Until("plain words in the hall", isTold);
+  Until("plain words in the hall",
+        [&] { return Tips("A newcomer is learning in there. The door opens after the first round."); });
   EXPECT_FALSE(Sees("PasswordWindow"));
+}
+
+// To follow a friend into another channel, a host gives up her own room.
+TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4); });
+  auto inAChallenge = [&] {
+    ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+      request.roomname = "Challenge";
+      request.roomkind = ROOMKIND::ROOMKIND_CHALLENGE;
+      request.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO;
+      request.musicid = 20021;
+    });
+  };
+  auto withWhomHasBlockedHer = [&] {
+    ben.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = usersn; });
+    const int room = Create(ben, "", 4);
+    ada.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = room; });
+  };
+  Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
+  const int mine = Arrive().roomno;
+  for (const std::function<void()>& dances : {std::function<void()>(inAChallenge), {withWhomHasBlockedHer}}) {
+    dances();
+    SocialSystemMgr::Ins().FollowHim(ada.usersn);
+    Until("why", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
+    Seconds(3);
+    EXPECT_TRUE(Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == mine);
+  }
 }
 
 TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
