@@ -253,7 +253,7 @@ void Babies::WriteToPartner(Session& player, MessageType news) {
 }
 
 Kept::Nursery& Babies::Nursery(Session& player) {
-  Require(IsMarried(Couples::Own(player, ERROR_OPERATE_FAILED)), ERROR_OPERATE_FAILED);
+  Require(IsMarried(Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS)), ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int couple = Couples::Of(player.server, player.usersn);
   UnpackClothes(player.server, couple);
   return player.server.store.Get<Kept::Nursery>(couple);

@@ -77,7 +77,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.usersn = player.usersn;
   auto& server = player.server;
   auto& baby = Babies::Own(player, request.babyid);
-  Require(baby.evol < kStages, ERROR_OPERATE_FAILED);
+  Require(baby.evol < kStages, ERROR_SOCIAL_OPERATE_REPEAT);
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
   Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
           ERROR_BABY_EVOL_CLOSELEVEL);

@@ -1,6 +1,7 @@
 // The babies' clothes: bought by either partner, and worn by one baby at a time.
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
+#include "server/core/results.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -51,8 +52,8 @@ void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBaby
     if (!code) continue;
     auto* garment = Find(nursery, code);
     auto* thing = player.server.catalogue.Item(code);
-    Require(garment && IsGarment(thing) && !garment->babyid && places.insert(thing->subType).second,
-            ERROR_OPERATE_FAILED);
+    Require(garment && IsGarment(thing) && places.insert(thing->subType).second, ERROR_OPERATE_FAILED);
+    Require(!garment->babyid, kOtherBabyWearsIt);
     constexpr int kBoth = 3;
     Require((thing->gender == kBoth || thing->gender == static_cast<int>(baby.gender)) &&
                 thing->value <= baby.evol,

@@ -4,6 +4,7 @@
 #include <future>
 
 #include "client/protocol/strangers.hpp"
+#include "server/core/results.hpp"
 
 namespace Server {
 
@@ -240,8 +241,10 @@ void GameServer::Handle(Session& session, std::string_view body) {
     return LogOnce(LogLevel::Warning, "Refused before the sign-in: " + name() + ".");
   auto own = replaced.find(ids.Key());
   auto& known = Handlers::Find(Handler::Request, ids.Key());
-  if (own == replaced.end() && known.empty())
-    return LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
+  if (own == replaced.end() && known.empty()) {
+    LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
+    return session.Refuse(ids, kUnknownRequest);  // so that whoever asks waits no longer
+  }
   try {
     const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
     (own != replaced.end() ? own->second : known.front()).run(session, body);
@@ -252,6 +255,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
+    session.Refuse(ids, refusal.code);
   } catch (const std::exception& error) {
     throw std::runtime_error("the answer to " + name() + ": " + error.what());
   }

@@ -24,5 +24,23 @@ constexpr auto kPurseFull = static_cast<Qm::ret_error_code>(27);
 constexpr auto kFirstShow = static_cast<Qm::ret_error_code>(28);
 constexpr auto kManyRedPackets = static_cast<Qm::ret_error_code>(29);
 constexpr auto kNoRivals = static_cast<Qm::ret_error_code>(30);
+constexpr auto kTooFast = static_cast<Qm::ret_error_code>(31);
+constexpr auto kSomebodyElsesTurn = static_cast<Qm::ret_error_code>(32);
+constexpr auto kSomebodyWasQuicker = static_cast<Qm::ret_error_code>(33);
+constexpr auto kNobodySings = static_cast<Qm::ret_error_code>(34);
+constexpr auto kVotesTooFast = static_cast<Qm::ret_error_code>(35);
+constexpr auto kSongListFull = static_cast<Qm::ret_error_code>(36);
+constexpr auto kSongHasBegun = static_cast<Qm::ret_error_code>(37);
+constexpr auto kCommentGone = static_cast<Qm::ret_error_code>(38);
+constexpr auto kRecordingGone = static_cast<Qm::ret_error_code>(39);
+constexpr auto kPhotoGone = static_cast<Qm::ret_error_code>(40);
+constexpr auto kNoLongerHost = static_cast<Qm::ret_error_code>(41);
+constexpr auto kTheyHaveLeft = static_cast<Qm::ret_error_code>(42);
+constexpr auto kNotAllReady = static_cast<Qm::ret_error_code>(43);
+constexpr auto kTeamsUneven = static_cast<Qm::ret_error_code>(44);
+constexpr auto kWishGone = static_cast<Qm::ret_error_code>(45);
+constexpr auto kOtherBabyWearsIt = static_cast<Qm::ret_error_code>(46);
+constexpr auto kNoLongerInRoom = static_cast<Qm::ret_error_code>(47);
+constexpr auto kUnknownRequest = static_cast<Qm::ret_error_code>(48);
 
 }  // namespace Server

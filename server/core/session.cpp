@@ -6,6 +6,7 @@
 #include "client/protocol/members.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/script_messages.hpp"
 #include "server/core/accounts_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
@@ -126,6 +127,22 @@ void Session::Send(const Message& message, bool isNews) {
   }
   server.outbox.push_back(
       {.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body), .isNews = isNews});
+}
+
+void Session::Refuse(Frames::Ids asked, Qm::ret_error_code why) {
+  static const auto answers = [] {
+    std::map<std::uint32_t, std::string> names;
+    for (auto* info : reflect::ClassInfo::All())
+      if (auto answer = !info->isObject && info->FindField("res") ? Message::Create(info->name) : nullptr)
+        names[Frames::Ids{answer->Members().family, answer->Members().message}.Key()] = info->name;
+    return names;
+  }();
+  const auto name = answers.find(asked.Key());
+  if (name == answers.end()) return;
+  const auto answer = Messages::New(name->second);
+  auto& result = *answer->Members().Find("res");
+  result.type->assign(result.In(answer.get()), why);
+  Send(*answer);
 }
 
 void Session::SendLatest(const Message& message) {

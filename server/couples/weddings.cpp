@@ -160,6 +160,7 @@ void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& re
   constexpr int kTimes = 10, kSeconds = 10;
   const int slot = room.SlotOf(request.usersn);
   const bool may = request.usersn == player.usersn || Weddings::IsHost(room, player.usersn);
+  Require(slot >= 0, ERROR_HONGBAO_NOT_INROOM);
   Require(Weddings::Is(room) && may && slot >= kDancerSlots, ERROR_OPERATE_FAILED);
   Require(request.staff >= STAFF_NONE && request.staff <= STAFF_BRIDESMAID2, ERROR_OPERATE_FAILED);
   const bool isTaken = request.staff != STAFF_NONE && std::ranges::any_of(room.slots, [&](auto& each) {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/core/every.hpp"
+#include "server/core/results.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/media/albums.hpp"
 #include "server/media/uploads.hpp"
@@ -119,9 +120,9 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   Require(!Relations::HasBlocked(room.server, anchor, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(FindRequest(room, player.usersn, request.musicid) == Queue(room).end(),
           ERROR_ANCHOR_ADD_SONG_ALREADY);
-  Require(Karaoke::Song(room.server, request.musicid) && Queue(room).size() < kLongestQueue &&
-              player.Allows("request", kTimes, kSeconds),
-          ERROR_OPERATE_FAILED);
+  Require(Karaoke::Song(room.server, request.musicid), ERROR_OPERATE_FAILED);
+  Require(Queue(room).size() < kLongestQueue, kSongListFull);
+  Require(player.Allows("request", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
   AnchorSong song;
   song.musicid = request.musicid;
   song.usersn = player.usersn;
@@ -143,7 +144,8 @@ void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& reque
   auto song = FindRequest(room, request.usersn, request.musicid);
   Require(Anchors::Of(room) && (player.usersn == request.usersn || player.usersn == Anchors::Of(room)),
           ERROR_OPERATE_FAILED);
-  Require(song != Queue(room).end() && (room.Waits() || song != Queue(room).begin()), ERROR_OPERATE_FAILED);
+  Require(song != Queue(room).end(), ERROR_SOCIAL_OPERATE_REPEAT);
+  Require(room.Waits() || song != Queue(room).begin(), kSongHasBegun);
   Anchors::Settle(room, *song, false);
   Queue(room).erase(song);
   room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
@@ -155,8 +157,8 @@ void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& reque
 void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& request) {
   constexpr int kTimes = 3, kSeconds = 5;
   auto& values = room.server.catalogue;
-  Require(Anchors::Of(room) == player.usersn && player.Allows("price", kTimes, kSeconds),
-          ERROR_OPERATE_FAILED);
+  Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
+  Require(player.Allows("price", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
   Require(request.mcash >= values.Value("ANCHOR_COST_limit") &&
               request.mcash <= values.Value(Format("ANCHOR_COST_{0}", LevelOf(room.server, player.usersn))),
           ERROR_ANCHOR_SET_PRICE_INVALID);

@@ -1,5 +1,6 @@
 // The queue of a karaoke room, in which each has one song at a time, and the seats on its stage.
 #include "client/protocol/messages/karaoke.hpp"
+#include "server/core/results.hpp"
 #include "server/karaoke/anchors.hpp"
 
 namespace Server {
@@ -89,9 +90,9 @@ bool IsGuestSeat(const Room& room, EPOS pos) {
 template <class Push>
 void Reseat(Room& room, int slot, EPOS pos) {
   auto& seats = room.info.ktvpos;
-  Require(room.PlayerIn(slot) && seats.front() != slot, ERROR_OPERATE_FAILED);
-  Require(pos == EPOS::E_OBSERVE || (IsGuestSeat(room, pos) && seats[static_cast<int>(pos)] == kFreeSeat),
-          ERROR_OPERATE_FAILED);
+  Require(room.PlayerIn(slot), kTheyHaveLeft);
+  Require(seats.front() != slot && (pos == EPOS::E_OBSERVE || IsGuestSeat(room, pos)), ERROR_OPERATE_FAILED);
+  Require(pos == EPOS::E_OBSERVE || seats[static_cast<int>(pos)] == kFreeSeat, kSomebodyWasQuicker);
   auto tell = [&](EPOS now) {
     room.Tell<Push>([&](auto& push) {
       push.slot = slot;
@@ -107,12 +108,14 @@ void Reseat(Room& room, int slot, EPOS pos) {
 
 void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request) {
   const bool mayChoose = TakesTurns(room) || (Anchors::Of(room) && request.pos == EPOS::E_OBSERVE);
-  Require(mayChoose && MayChange(player), ERROR_OPERATE_FAILED);
+  Require(mayChoose, ERROR_OPERATE_FAILED);
+  Require(MayChange(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketRoomSetPosRes>(room, room.SlotOf(player.usersn), request.pos);
 }
 
 void PutOnShow(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
-  Require(Anchors::Of(room) == player.usersn && MayChange(player), ERROR_OPERATE_FAILED);
+  Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
+  Require(MayChange(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketAchorShowRes>(room, request.slot, request.pos);
 }
 

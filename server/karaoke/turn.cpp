@@ -2,6 +2,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "server/core/results.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/rewards.hpp"
@@ -104,9 +105,10 @@ void EndInSilence(Room& room, int serial, double latest) {
 template <class Push>
 void Vote(Room& room, Session& player, int Turn::* votes) {
   constexpr double kSlack = 1;  // the client counts its wait from the sending
-  Require(Singer(room) && Singer(room) != player.usersn, ERROR_OPERATE_FAILED);
+  Require(Singer(room), kNobodySings);
+  Require(Singer(room) != player.usersn, ERROR_MEDIA_PRAISELIMIT);
   Require(!Relations::HasBlocked(room.server, Singer(room), player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Require(player.Allows("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack), ERROR_OPERATE_FAILED);
+  Require(player.Allows("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack), kVotesTooFast);
   ++(TurnOf(room).*votes);
   room.Tell<Push>([&](auto& push) { push.slot = room.SlotOf(player.usersn); });
 }
@@ -186,7 +188,7 @@ int Karaoke::Serial(Room& room) { return TurnOf(room).serial; }
 void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   auto& queue = Queue(room);
   Require(!queue.empty() && player.usersn == (Anchors::Of(room) ? Anchors::Of(room) : queue.front().usersn),
-          ERROR_OPERATE_FAILED);
+          kSomebodyElsesTurn);
   auto* song = Song(room.server, queue.front().musicid);
   if (!song) return DropLostSong(room, player);
   ChartOutline lines;  // each is judged once, as a dancer's notes are

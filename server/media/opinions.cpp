@@ -77,6 +77,13 @@ void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluat
   MakeRoom(opinions);
 }
 
+// Somebody may look at what its owner has just deleted.
+void RequireShared(GameServer& server, std::uint64_t id) {
+  if (Opinions::IsShared(server, id)) return;
+  const int type = id <= INT32_MAX ? server.store.Get<Kept::Upload>(static_cast<int>(id)).type : 0;
+  throw Refusal(type == static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kPhotoGone : kRecordingGone);
+}
+
 void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
              ret_error_code again) {
   Require(std::ranges::none_of(Of(author.server, id).records,
@@ -103,7 +110,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   answer.content = request.content;
   if (request.mediaid == 0 && request.type == EVALUATE_TYPE::EVALUATE_COMMENT)
     return Karaoke::Comment(player, request, answer);
-  Require(Opinions::IsShared(player.server, request.mediaid), ERROR_OPERATE_FAILED);
+  RequireShared(player.server, request.mediaid);
   const int id = static_cast<int>(request.mediaid);
   const int owner = player.server.store.Get<Kept::Upload>(id).owner;
   const bool isOwn = owner == player.usersn;
@@ -126,7 +133,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       Require(!Trim(request.content).empty() && IsPlainText(request.content, kLongestComment),
               kTextNotAllowed);
       Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
-      Require(player.Allows("media comment", kCommentsAMinute, 60), ERROR_OPERATE_FAILED);
+      Require(player.Allows("media comment", kCommentsAMinute, 60), kTooFast);
       if (Uploads::IsRecording(player.server.store.Get<Kept::Upload>(id))) {
         const auto [pen, words] = Pens::Read(player, request.content);
         Require(!Trim(words).empty(), kTextNotAllowed);
@@ -155,7 +162,7 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   answer.type = request.type;
   answer.media_id = request.media_id;
   answer.pageno = request.pageno;
-  Require(Opinions::IsShared(player.server, request.media_id), ERROR_OPERATE_FAILED);
+  RequireShared(player.server, request.media_id);
   const std::size_t most = request.pageno ? kOnAPage : kWithoutPages;
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
   for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
@@ -169,21 +176,21 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
 void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_PacketMediaRecordDelRes& answer) {
   answer.id = request.id;
   const auto upload = static_cast<std::uint64_t>(request.id >> kNumberBits);
-  Require(Opinions::IsShared(player.server, upload), ERROR_OPERATE_FAILED);
+  RequireShared(player.server, upload);
   const int owner = player.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner;
   auto mayGo = [&](auto& one) {
     return one->id == request.id && one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT &&
            (owner == player.usersn || one->usersn == player.usersn);
   };
-  Require(std::erase_if(Of(player.server, upload).records, mayGo) > 0, ERROR_OPERATE_FAILED);
+  Require(std::erase_if(Of(player.server, upload).records, mayGo) > 0, kCommentGone);
   Sum(player.server, upload);
 }
 
 void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
            CS_PacketMediaCommentCloseRes& answer) {
   answer.id = request.id;
-  Require(Opinions::IsShared(player.server, request.id) &&
-              player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
+  RequireShared(player.server, request.id);
+  Require(player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
           ERROR_OPERATE_FAILED);
   Of(player.server, request.id).closed = request.closed;
   Sum(player.server, request.id);

@@ -92,7 +92,7 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   answer.mode = request.mode;
   answer.type = request.type;
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
-  Require(player.Allows("media search", kSearchesAMinute, 60), ERROR_OPERATE_FAILED);
+  Require(player.Allows("media search", kSearchesAMinute, 60), kTooFast);
   const std::string words = SmallLetters(Trim(request.content));
   for (auto* one : Take(player, {request.type, request.mode, player.usersn})) {
     const auto& upload = one->upload;
@@ -116,7 +116,7 @@ void TakeOut(Session& player, const CS_PacketMediaTakeOutReq& request, CS_Packet
   const auto& mine = player.My<Kept::Uploads>().ids;
   const auto found = std::ranges::find(mine, request.mediaid);
   Require(found != mine.end() && Uploads::IsRecording(player.server.store.Get<Kept::Upload>(*found)),
-          ERROR_OPERATE_FAILED);
+          kRecordingGone);
   Uploads::Delete(player, *found);
 }
 

@@ -201,7 +201,8 @@ void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
   if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
   owner.server.After(0, [file = FileOf(owner.server, id)] { Files::Delete(file); });  // if this job is kept
-  owner.server.store.Get<Kept::Upload>(id) = {};
+  auto& upload = owner.server.store.Get<Kept::Upload>(id);
+  upload.type = std::exchange(upload, {}).type;  // who still looks at it is told what is gone
 }
 
 std::string Uploads::Address(Session& reader, int id) {

@@ -102,7 +102,7 @@ std::vector<Room*> Rooms::All(GameServer& server) {
 }
 
 Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& settings, bool big) {
-  Require(std::ssize(ByNumber(server)) < kLastNumber, ret_error_code::ERROR_OPERATE_FAILED);
+  Require(std::ssize(ByNumber(server)) < kLastNumber, kServerFull);
   int number = std::max(settings.roomno, 1);  // or the next one that is free
   while (Find(server, number)) number = number % kLastNumber + 1;
   Room& room = *(ByNumber(server)[number] = std::make_shared<Room>(server, place));

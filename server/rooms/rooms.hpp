@@ -6,6 +6,7 @@
 
 #include "client/protocol/records/rooms.hpp"
 #include "server/core/listener.hpp"
+#include "server/core/results.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -124,7 +125,7 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
   return On<Request>([run](Session& player, const Request& request) {
     try {
       Room* room = Rooms::Of(player);
-      Require(room, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+      Require(room, kNoLongerInRoom);
       run(*room, player, request);
       player.KeepNumber();
     } catch (const Refusal& refusal) {

@@ -248,8 +248,9 @@ const Handlers kRounds{
 }  // namespace
 
 void Rounds::RequireReady(Room& room, Session& player) {
-  Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
-          ERROR_OPERATE_FAILED);
+  Require(room.info.mastersn == player.usersn, kNoLongerHost);
+  Require(room.AllAreReady(), kNotAllReady);
+  Require(room.TeamsAreFair(), kTeamsUneven);
 }
 
 void Rounds::Start(Room& room) {

@@ -1,6 +1,7 @@
 // A room between its rounds: what the master chooses, and who dances, watches and is ready.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/core/results.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/idlers.hpp"
 #include "server/rooms/kinds.hpp"
@@ -16,16 +17,18 @@ namespace {
 constexpr int kSlowest = 1, kFastest = 10;
 
 // Whoever comes in during a song can be sent out during a song.
-void RequireHost(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
+void RequireHost(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
-  Require(isHis && room.IsOpen() && rules.isRuled, otherwise);
+  Require(isHis, kNoLongerHost);
+  Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
+  Require(rules.isRuled, ERROR_OPERATE_FAILED);
   Idlers::HostActs(room);
 }
 
 void RequireMaster(Room& room, Session& player) {
   RequireHost(room, player);
-  Require(room.Waits(), ERROR_OPERATE_FAILED);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
 }
 
 void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
@@ -82,7 +85,7 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
 void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
   RequireMaster(room, player);
   Require((request.samename || Choices::IsName(request.name)) && Choices::IsPassword(request.passwd),
-          ERROR_OPERATE_FAILED);
+          kTextNotAllowed);
   if (!request.samename) room.info.roomname = request.name;
   // The stand-in leaves also an open room as it is: the other host may just have opened it.
   if (request.passwd != kLocked && request.passwd != room.password) {
@@ -104,15 +107,15 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
   const auto operation = static_cast<OPERATION>(request.operate);
   const int usersn = room.PlayerIn(request.slot);
   if (operation == OPERATION_KICK_USER) {
-    Require(usersn && usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn),
-            ERROR_OPERATE_FAILED);
+    Require(usersn, kTheyHaveLeft);
+    Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
     if (Session* guest = room.sessions[request.slot])
       guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
-  Require(
-      request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn && !RoomKind::Of(room).isArranged,
-      ERROR_OPERATE_FAILED);
+  Require(!usersn, ERROR_HOUSE_POS_FULL);
+  Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !RoomKind::Of(room).isArranged,
+          ERROR_OPERATE_FAILED);
   Require(operation == OPERATION_OPEN || operation == OPERATION_CLOSE, ERROR_OPERATE_FAILED);
   room.slots[request.slot]->slotstate =
       operation == OPERATION_OPEN ? SLOT_STATE::STATE_EMPTY : SLOT_STATE::STATE_CLOSE;
@@ -124,9 +127,10 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
 }
 
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
-  RequireHost(room, player, ERROR_CHANGE_MASTER_FAILED);
+  RequireHost(room, player);
   RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = room.PlayerIn(request.slot);
+  Require(usersn, kTheyHaveLeft);
   Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);
@@ -150,7 +154,8 @@ void JoinWatchers(Room& room, Session& player, const CS_PacketEnterAudienceSlotR
 }
 
 void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& request) {
-  Require(room.Waits() && room.Dances(player.usersn), ERROR_OPERATE_FAILED);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.Dances(player.usersn), ERROR_OPERATE_FAILED);
   Require(room.info.teammode == kTeams || room.info.teammode == kCouples, ERROR_OPERATE_FAILED);
   Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
   Rooms::SetTeam(room, room.SlotOf(player.usersn), request.team);

@@ -16,7 +16,8 @@ constexpr int kInteraction = 323;  // a thing's kind
 void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
   constexpr double kValuePerSecond = 10000;
   auto* item = room.server.catalogue.Item(request.itemcode);
-  Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
+  Require(item && item->subType == kInteraction, ERROR_OPERATE_FAILED);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
           ERROR_ROOM_ACTION_NOBODY);
   Require(!Relations::HasBlocked(room.server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);

@@ -151,7 +151,7 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   auto& growth = player.My<Kept::Growth>();
   auto& values = player.server.catalogue;
   Require(!growth.hasPlan, ERROR_QUEST_GET_ALREADY);
-  Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_OPERATE_FAILED);
+  Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_BUYPEN_VIP);
   Till::Pay(player, {.diamonds = values.Value("FUNDS_COST")}, ERROR_SHOP_BUY_NO_MONEY);
   growth.hasPlan = true;
   ShowDots(player.server, player.usersn);

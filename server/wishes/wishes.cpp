@@ -6,6 +6,7 @@
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
+#include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
@@ -228,7 +229,7 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
           ERROR_WISH_NO_ITEM);
   Require(
       request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords) || IsSpoken(request.title),
-      ERROR_OPERATE_FAILED);
+      kTextNotAllowed);
   for (auto& line : bill.goods)
     Require(!Till::HasForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))
@@ -264,7 +265,7 @@ void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketIt
   answer.id = request.id;
   Require(std::erase_if(Pool(player.server),
                         [&](auto& wish) { return wish->id == request.id && wish->usersn == player.usersn; }),
-          ERROR_OPERATE_FAILED);
+          kWishGone);
   TellReaders(player.server, player.usersn);
 }
 

@@ -43,6 +43,10 @@ TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {
   for (auto& [code, file] : Found("server", ".cpp", Pattern(R"(\b(ERROR_(?!NONE\b)\w+))")))
     EXPECT_FALSE(Script::Run("return ResultCodes.texts[Qm.ret_error_code." + code + "]", "test").IsNone())
         << file << " sends " << code << ": say it with ResultCodes.Add";
+  for (const char* ending : {".cpp", ".hpp"})
+    for (auto& [code, file] : Found("server", ending, Pattern(R"(ret_error_code>\((\d+)\))")))
+      EXPECT_FALSE(Script::Run("return ResultCodes.texts[" + code + "]", "test").IsNone())
+          << file << " sends " << code << ": say it with ResultCodes.Add";
 }
 
 // A misspelt one reads as nil, and a `local` that is forgotten makes one.

@@ -83,4 +83,5 @@ ResultCodes.Add {
   ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME = 'The line-up stands once the battle has begun.',
   ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN = 'The battle has not begun yet.',
   ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY = 'You do not have enough diamonds.',
+  ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED = 'You have had all tries at this song.',
 }

@@ -118,10 +118,11 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
   answer.id = request.id;
   auto& battle = Battles::Current(server);
   const Tries tries = TriesOf(player, battle, request.id);
-  Require(Battles::IsOn(server) && Battles::IsChosen(server, battle, player.usersn) && tries.onSong,
-          ERROR_OPERATE_FAILED);
+  Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  Require(Battles::IsChosen(server, battle, player.usersn) && tries.onSong, ERROR_OPERATE_FAILED);
   if (tries.IsLeft(server)) return;
-  Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"), ERROR_OPERATE_FAILED);
+  Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"),
+          ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED);
   Till::Pay(player, {.diamonds = server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY")},
             ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   auto& retries = player.My<Kept::BattleRetries>();
@@ -159,7 +160,8 @@ void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
   answer.playersn = request.playersn;
   auto& battle = Battles::Current(server);
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
-  Require(mine && player.Allows("battle recording", kMost, kSeconds), ERROR_OPERATE_FAILED);
+  Require(mine, ERROR_OPERATE_FAILED);
+  Require(player.Allows("battle recording", kMost, kSeconds), kTooFast);
   const auto best = GuildBattles::BestRuns(Battles::RunsOf(battle, *mine), request.id);
   const auto run = std::ranges::find(best, request.playersn, &GuildBattleUserSongInfo::usersn);
   Require(run != best.end() && (*run)->iscomplete, ERROR_OPERATE_FAILED);

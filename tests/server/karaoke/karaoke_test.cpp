@@ -82,6 +82,38 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
   EXPECT_EQ(Songs(), std::vector{kOtherSong});
 }
 
+TEST_F(KaraokeRules, WhoIsTooLateReadsWhy) {
+  auto like = [](Guest& guest) { return guest.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res; };
+  auto takeMicrophone = [](Guest& guest) {
+    auto second = [](auto& request) { request.pos = static_cast<EPOS>(1); };
+    return guest.Ask<CS_PacketRoomSetPosRes, CS_PacketRoomSetPosReq>(second)->res;
+  };
+  Open(ROOMKIND::ROOMKIND_KTV);
+  EXPECT_EQ(like(cleo), Server::kNobodySings);
+  Queue(ben, kSong);
+  EXPECT_EQ(Start(ada), Server::kSomebodyElsesTurn);
+  EXPECT_EQ(takeMicrophone(ben), ERROR_NONE);
+  EXPECT_EQ(takeMicrophone(cleo), Server::kSomebodyWasQuicker);
+  Start(ben);
+  EXPECT_EQ(like(cleo), ERROR_NONE);
+  EXPECT_EQ(like(cleo), Server::kVotesTooFast);
+  Leave(ben);
+
+  server.Do([&] { Server::Anchors::Appoint(server, ada.usersn); });
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  Request(ben, kSong);
+  Start(ada);
+  auto withdraw = [&] {
+    return ben
+        .Ask<CS_PacketAchorDelsongRes, CS_PacketAchorDelsongReq>(
+            [&](auto& request) { request.usersn = ben.usersn, request.musicid = kSong; })
+        ->res;
+  };
+  EXPECT_EQ(withdraw(), Server::kSongHasBegun);
+  server.Do([&] { Server::Karaoke::Queue(*Server::Rooms::Find(server, number)).resize(20); });
+  EXPECT_EQ(Request(ben, kOtherSong), Server::kSongListFull);
+}
+
 TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
   Open(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);

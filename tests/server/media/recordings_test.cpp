@@ -2,6 +2,7 @@
 #include "engine/base/log_watch.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/http/http.hpp"
+#include "server/core/results.hpp"
 #include "server/http/http_server.hpp"
 #include "server/http/media_service.hpp"
 #include "server/media/opinions.hpp"
@@ -169,6 +170,26 @@ TEST_F(SharedRecordings, OfACrowdHideNobodyElses) {
         10)
         << "they may be friends behind one router";
   }
+}
+
+TEST_F(SharedRecordings, WhoStillLooksAtWhatIsDeletedReadsThatItIsGone) {
+  auto like = [&](int id) {
+    return ben
+        .Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>(
+            [&](auto& request) { request.type = EVALUATE_TYPE::EVALUATE_PRAISE, request.mediaid = id; })
+        ->res;
+  };
+  for (auto [type, gone] :
+       {std::pair(MEDIA_PHOTO, Server::kPhotoGone), {MEDIA_DANCE, Server::kRecordingGone}}) {
+    const int id = Share(ada, type, Format("Stairs {0}", static_cast<int>(type)), 1).first;
+    EXPECT_EQ(like(id), ret_error_code{});
+    server.Do([&] { Server::Uploads::Delete(*server.FindPlayer(ada.usersn), id); });
+    EXPECT_EQ(like(id), gone);
+  }
+  const std::int64_t dance = Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).first;
+  const auto comment = ben.Ask<CS_PacketMediaRecordDelRes, CS_PacketMediaRecordDelReq>(
+      [&](auto& request) { request.id = dance << 32 | 1; });
+  EXPECT_EQ(comment->res, Server::kCommentGone);
 }
 
 TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {

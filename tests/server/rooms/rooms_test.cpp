@@ -68,13 +68,30 @@ TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
     Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) { request.slot = slot, request.operate = 2; });
     Say<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = slot; });
   }
-  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "Ben is not ready";
+  EXPECT_EQ(Start(ada), Server::kNotAllReady);
   GetReady(ben);
-  EXPECT_EQ(Start(ben), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Start(ben), Server::kNoLongerHost);
   EXPECT_EQ(Info().Encode(), before);
   EXPECT_EQ(Start(ada), ERROR_NONE);
   EXPECT_EQ(Start(ada), ERROR_ROOMENTER_NOT_STATE);
   EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_NOT_STATE);
+}
+
+TEST_F(Hall, WhoIsTooLateReadsWhy) {
+  Create(ada);
+  Enter(ben);
+  auto operate = [](Guest& host, int slot, OPERATION what) {
+    return host
+        .Ask<CS_PacketOperateSlotRes, CS_PacketOperateSlotReq>(
+            [&](auto& request) { request.slot = slot, request.operate = static_cast<int>(what); })
+        ->res;
+  };
+  EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_CLOSE), ERROR_HOUSE_POS_FULL);
+  Say<CS_PacketChangeMasterReq>(ada, [](auto& request) { request.slot = 1; });
+  EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_KICK_USER), Server::kNoLongerHost);
+  Leave(ada);
+  EXPECT_EQ(operate(ben, 0, OPERATION::OPERATION_KICK_USER), Server::kTheyHaveLeft);
+  EXPECT_EQ((ada.Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>()->res), Server::kNoLongerInRoom);
 }
 
 TEST_F(Hall, WhoHasBeenPutOutIsNotLedThereAgain) {
@@ -97,7 +114,7 @@ TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
   Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
   EXPECT_EQ(Slots(ada)[1]->teamidx, TEAMIDX::TEAM_BLUE);
   Say<CS_PacketChangeTeamReq>(ben, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
-  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Start(ada), Server::kTeamsUneven);
   Say<CS_PacketChangeTeamReq>(ada, [](auto& request) { request.team = TEAMIDX::TEAM_BLUE; });
   Say<CS_PacketEnterAudienceSlotReq>(ben);
   const auto slots = Slots(ada);

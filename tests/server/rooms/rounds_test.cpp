@@ -72,7 +72,7 @@ TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
   EXPECT_GT(best.base_exp, 0);
   EXPECT_EQ(Gold(ben), gold + best.base_gcash);
   EXPECT_EQ(results[0]->record.at(1)->base_gcash, 0) << "nothing for standing by";
-  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "nobody is ready any more";
+  EXPECT_EQ(Start(ada), Server::kNotAllReady) << "nobody is any more";
 }
 
 TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {

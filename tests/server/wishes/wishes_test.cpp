@@ -3,6 +3,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
@@ -46,7 +47,7 @@ TEST(Wishes, ArePaidOnceAndOnlyAsTheyWereMade) {
   EXPECT_EQ(wish(), ERROR_WISH_CD);
   auto foreign =
       ben.Ask<CS_PacketItemWishDelRes, CS_PacketItemWishDelReq>([](auto& request) { request.id = 1; });
-  EXPECT_EQ(foreign->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(foreign->res, Server::kWishGone);
   EXPECT_EQ(grant(1), ERROR_SHOP_SEND_UNKNOWN);
   EXPECT_EQ(grant(3), ERROR_NONE);
   EXPECT_EQ(grant(3), ERROR_SHOP_SEND_WISH_ALREADY);
