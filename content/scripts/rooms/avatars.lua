@@ -60,9 +60,9 @@ end
 local function dress(room, role, slot)
   local data = recordOf(room, slot)
   role.player = slot
-  if role:frozen() or role.seat then return end
+  if role:frozen() then return end
   role:SetData(data, false, false)
-  if room.phase ~= 'waiting' or slot.driversn ~= 0 then role:ChangeMount(0, false) end
+  if room.phase ~= 'waiting' then role:ChangeMount(0, false) end
   role:ShowName(true, false)
   if role:NameBoard() then role:NameBoard():UpdateGuild() end
   role:ChangeTeam(slot.teamidx)

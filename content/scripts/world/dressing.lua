@@ -101,6 +101,8 @@ end
 local function refresh(role)
   local data = role.mRoleData
   local shown, before = look(data), role.shown or {}
+  local shoes = shown[Shoes]
+  if Swims(role) then shown[Shoes] = nil end
   local glitter, glittered = {}, role.glitter or {}
   for place = 0, 60 do
     -- The client takes parts off too: a team's halo takes the ring's place.
@@ -115,7 +117,7 @@ local function refresh(role)
   role.shown, role.glitter = shown, glitter
   if role.seat then role:HideWing() end
   cover(role, shown)
-  standOn(role, shown[Shoes])
+  standOn(role, shoes)
   local eyes = Wardrobe.Find(shown[Face] or ItemDataManager.GetDefulatFace(data.Gender))
   if role.eyes ~= eyes[1] then
     role.eyes = eyes[1]
@@ -151,7 +153,8 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   if not self.seat then  -- else they come back on standing up
     self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
     ShowBabyBeside(self, data.BabyInfo)
-    self:ChangeMount(throne == 0 and data:MountID() or 0, false)  -- one seat
+    local hasSeat = throne ~= 0 or self.player and self.player.driversn ~= 0  -- or rides along with somebody
+    self:ChangeMount(hasSeat and 0 or data:MountID(), false)
   end
   self:ChangeBaozuo(throne)
 end

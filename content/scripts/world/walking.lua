@@ -4,17 +4,17 @@ local STAND, WALK, RUN, FLY, RIDE = 'daiji001', 'walk', 'run', 'flying', 'ride'
 local HOVER, TREAD, SWIM = 'fly', 'youyong_01', 'youyong_02'
 local kRunFrom = 1.2  -- units a second; below it one walks
 
-local function swims(role) return role.seat and role.seat.spot == Qm.SOCIAL_ROOM_POS.POS_SWIM end
+function Swims(role) return role.seat and role.seat.spot == Qm.SOCIAL_ROOM_POS.POS_SWIM end
 
 local function restingClip(role)
-  if swims(role) then return TREAD end
+  if Swims(role) then return TREAD end
   if role.mMount or role.player and role.player.driversn ~= 0 then return RIDE end
   return role.mRoleData and role.mRoleData:isFlying() and HOVER or STAND
 end
 
 -- Every scene has its own size of figures; whoever is larger takes larger steps.
 local function clipFor(role)
-  if swims(role) then return SWIM end
+  if Swims(role) then return SWIM end
   if role:MountID() ~= 0 then return RIDE end
   if role.mRoleData and role.mRoleData:isFlying() then return FLY end
   return role:Controller().mSpeed >= kRunFrom * role.node:Parent().localScale.y and RUN or WALK
@@ -77,7 +77,7 @@ end
 
 local function mayStep(role, place)
   if role:frozen() then return false end
-  if swims(role) then return Scenery.IsInPool(place) end
+  if Swims(role) then return Scenery.IsInPool(place) end
   local ground = WalkGround.Instance
   return not ground or ground:IsFree(place) or not ground:IsFree(role:GetPosition())  -- nobody is stuck for good
 end
@@ -212,7 +212,7 @@ function Role:TakeActionOnPos(action)
   local pose = seat and poses[seat.spot]
   if not pose or self.isMoving or self:IsPlayingAnim(pose[2]) then return false end
   play(self, pose[2])
-  if swims(self) then self:StartRoutine 'ShowWaterEffect' end
+  if Swims(self) then self:StartRoutine 'ShowWaterEffect' end
   self:Run(function()
     wait(kPoseSeconds)
     if self.seat == seat and self:IsPlayingAnim(pose[2]) then play(self, pose[1]) end

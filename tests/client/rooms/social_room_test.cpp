@@ -218,6 +218,13 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
+  for (bool on : {true, false}) {  // her own ride waits
+    Client::Send<CS_PacketItemEquipReq>(
+        [&](auto& request) { request.itemcode = kScooter, request.inuse = on; });
+    Until("it in her record", [&] { return (RoleManager::Instance().SelfData()->MountID() != 0) == on; });
+    Seconds(0.5);
+    EXPECT_EQ(me().MountID(), 0);
+  }
   ada.Send<CS_PacketRoomWalkReq>(
       [](auto& request) { request.posx = 1, request.posz = -5.5f, request.finalstep = true; });
   Seconds(3);

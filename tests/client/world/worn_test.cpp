@@ -9,6 +9,7 @@
 #include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "server/guilds/guilds.hpp"
@@ -185,6 +186,40 @@ TEST_F(Worn, WhateverOneHasIsSeenInEachPlace) {
   Create({.password = "sesame"});
   Join(ada, "sesame");
   go("in a room");
+}
+
+TEST_F(Worn, WhoSwingsOrSwimsIsSeenToChangeClothes) {
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  auto wears = [&](const std::string& thing) {
+    return std::ranges::any_of(LooksOf(*her()), [&](auto& part) { return part.starts_with(thing + " "); });
+  };
+  auto isSeated = [&] {
+    return Lua(Format("return RoleManager.Instance:GetRole({0}).seat ~= nil", ada.usersn)).To<bool>();
+  };
+  for (const char* thing : {"tank", "bermudas"}) PutOn(ada.usersn, thing);
+  ada.Send<CS_PacketUserlistReq>();
+  Until("Ada", her);
+  for (bool isInRoom : {false, true}) {
+    if (isInRoom) {
+      Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+      Join(ada, "sesame");
+    }
+    for (auto [spot, point] : {std::pair(SOCIAL_ROOM_POS::POS_SWING, 1), {SOCIAL_ROOM_POS::POS_SWIM, 0}}) {
+      const bool swims = spot == SOCIAL_ROOM_POS::POS_SWIM;
+      ada.Send<CS_PacketRoomEnterPosReq>([&](auto& request) { request.pos = spot, request.point = point; });
+      Until("her there", isSeated);
+      PutOn(ada.usersn, "cap");
+      Until("the cap", [&] { return wears("cap"); });
+      Shot("seated");
+      EXPECT_NE(wears("sneakers"), swims);
+      PutOn(ada.usersn, "cap", false);
+      if (isInRoom)
+        ada.Send<CS_PacketRoomEnterPosReq>();
+      else
+        ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posz = -8; });
+      Until("her shoes", [&] { return !isSeated() && wears("sneakers"); });
+    }
+  }
 }
 
 TEST_F(Worn, AThroneOnThePageHasNoRideInIt) {
