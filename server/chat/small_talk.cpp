@@ -3,6 +3,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "server/chat/crier.hpp"
 #include "server/core/chance.hpp"
+#include "server/rooms/regulars.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
 #include "server/town/inhabitants.hpp"
@@ -95,7 +96,8 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
 
 void Excuse(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
-  if (me.isInhabitant && !Inhabitants::IsFree(me) && !IsInhabitant(me.server, invitation.by) &&
+  if (me.isInhabitant && !Inhabitants::IsFree(me) && !Regulars::IsOnTheWay(me, invitation.room) &&
+      !IsInhabitant(me.server, invitation.by) &&
       me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))
     Say<CS_PacketChatPrivateReq>(me, kTyping, "server_talk_busy", invitation.by);
 }

@@ -187,7 +187,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
     if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
-    Raise(*guest, Invited{player.usersn});
+    Raise(*guest, Invited{player.usersn, room->Number()});
     guest->Send<CS_PacketInviteRes>([&](auto& push) {
       push.channelno = room->place.channel;
       push.roominfo = Rooms::Info(*room);

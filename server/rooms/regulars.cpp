@@ -340,6 +340,11 @@ const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace
 
+bool Regulars::IsOnTheWay(Session& me, int room) {
+  const auto errand = Errands(me.server).find(&me);
+  return errand != Errands(me.server).end() && errand->second.room == room && !me.room;
+}
+
 void Regulars::ComeAway(Session& me) {
   Room* room = Rooms::Of(me);
   if (!room || !room->Waits() || !Errands(me.server).contains(&me)) return;

@@ -71,7 +71,7 @@ struct Room {
 };
 
 struct Invited {  // raised for whoever is invited into a room
-  int by;
+  int by, room;
 };
 
 // What a feature wants to hear of rooms, at the top level of its source:

@@ -90,8 +90,12 @@ TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   int mika = 0;
   server.Do([&] { mika = Server::Inhabitants::Named(server, "Mikuli").usersn; });
   Create(ada);
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
-  Seconds(5);
+  for (int tap = 0; tap < 2; ++tap) {
+    Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
+    Seconds(1);
+  }
+  Seconds(3);
+  EXPECT_TRUE(ada.Heard<CS_PacketChatPrivateRes>().empty()) << "who comes need not excuse herself";
   auto slots = Slots(ada);
   ASSERT_TRUE(slots[1]->baseinfo);
   EXPECT_EQ(slots[1]->baseinfo->usersn, mika);
