@@ -31,7 +31,7 @@ struct NewRows : Releasing<InLove> {
   void ReleaseSong() {
     ReleaseRows("dancesong", [](auto& rows) {
       auto song = std::make_shared<DanceSongInfo>(static_cast<DanceSongInfo&>(*rows.front()));
-      song->id = kNewSong, song->name = "Moon over the Market";
+      song->id = kNewSong, song->name = "Moon over the Market", song->model += "#5";
       rows.push_back(song);
     });
   }

@@ -14,7 +14,8 @@ local kIsWhole = {
   dancesong = function(song)
     local modes = {}
     for mode in song.model:gmatch '%d+' do
-      if isHere('music/' .. kCharts[tonumber(mode)]:format(song.id)) then table.insert(modes, mode) end
+      local chart = kCharts[tonumber(mode)]
+      if chart and isHere('music/' .. chart:format(song.id)) then table.insert(modes, mode) end
     end
     song.model = table.concat(modes, '#')
     return #modes > 0
