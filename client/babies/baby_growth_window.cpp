@@ -363,6 +363,7 @@ void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   RefreshBabyInfo();
   if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes,
   if (!m_SaveRedDot->Active()) ShowAsSaved();   // and dressed it
+  FollowPartner();
 }
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {

@@ -55,6 +55,7 @@ void BabyOnShow::Show(std::shared_ptr<BabyData> data) {
   if (m_Baby) Destroy(m_Baby->node);
   m_Baby = nullptr;
   awaited = data;
+  worn = Record() ? BabyData(Record()).mParts : data->mParts;
   if (!CameraBaby) return;
   BabyPreview::Show(CameraBaby.get(), data, [this, data](Baby* baby) {
     if (awaited != data) return ::Destroy(baby->node);
@@ -108,6 +109,16 @@ bool BabyOnShow::IsWornByTheOther(int code) const {
 void BabyOnShow::PutOn(int place, int code) {
   m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) = code;
   m_Baby->ChangePart(place, code);
+}
+
+void BabyOnShow::FollowPartner() {
+  const auto record = Record();
+  if (!record || !m_Baby || m_Baby->babyData->id != record->id) return;
+  const auto before = std::exchange(worn, BabyData(record).mParts);
+  const auto shown = m_Baby->babyData->mParts;
+  for (std::size_t place = 0; place < std::min(before.size(), shown.size()); ++place)
+    if (shown[place] == before[place] && shown[place] != worn[place])
+      PutOn(static_cast<int>(place), worn[place]);
 }
 
 void BabyOnShow::SendLook() {

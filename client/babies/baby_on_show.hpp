@@ -32,10 +32,12 @@ class BabyOnShow {
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);
+  void FollowPartner();  // who may have dressed it, too: in what she has not changed herself
   void SendLook();
   void Turn(Vector2 delta);
 
  private:
   UIWindow& window;
   Held<BabyData> awaited;
+  std::vector<int> worn;  // as it was last known, by BabyPart
 };

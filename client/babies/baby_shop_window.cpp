@@ -281,5 +281,6 @@ void BabyShopWindow::OnBabyEquipRes(const Bytes& ms) {
 
 void BabyShopWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyShopWindow, OnBabyInfoRes, ms);
+  FollowPartner();
   RefreshBabyInfo();
 }

@@ -115,6 +115,7 @@ void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request
 
 void PutOnShow(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
   Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
+  Require(!request.usersn || room.PlayerIn(request.slot) == request.usersn, kTheyHaveLeft);
   Require(MayChange(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketAchorShowRes>(room, request.slot, request.pos);
 }

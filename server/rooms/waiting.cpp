@@ -100,12 +100,18 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   Rooms::Announce(room);
 }
 
+// Who sits there, unless somebody else does by now than the player has seen.
+int SeenThere(Room& room, const auto& request) {
+  const int usersn = room.PlayerIn(request.slot);
+  return !request.usersn || request.usersn == usersn ? usersn : 0;
+}
+
 void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
   using enum OPERATION;
   RequireHost(room, player);
   RequireOpenCompany(room);
   const auto operation = static_cast<OPERATION>(request.operate);
-  const int usersn = room.PlayerIn(request.slot);
+  const int usersn = SeenThere(room, request);
   if (operation == OPERATION_KICK_USER) {
     Require(usersn, kTheyHaveLeft);
     Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
@@ -129,7 +135,7 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
   RequireHost(room, player);
   RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
-  const int usersn = room.PlayerIn(request.slot);
+  const int usersn = SeenThere(room, request);
   Require(usersn, kTheyHaveLeft);
   Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);

@@ -181,6 +181,7 @@ void Room::AnchorSetShowReq(int slot, int pos) {
   Client::Send<CS_PacketAchorShowReq>([&](auto& request) {
     request.slot = slot;
     request.pos = static_cast<EPOS>(pos);
+    if (CurrentRoom()) request.usersn = CurrentRoom()->SlotID(slot);
   });
 }
 

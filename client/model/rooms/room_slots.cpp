@@ -48,6 +48,7 @@ void Room::OperateSlotReq(int slot, int operate) {
   Client::Send<CS_PacketOperateSlotReq>([&](auto& request) {
     request.slot = slot;
     request.operate = operate;
+    if (CurrentRoom()) request.usersn = CurrentRoom()->SlotID(slot);
   });
 }
 
@@ -62,7 +63,11 @@ void Room::RoomModifyReq(std::string name, std::string passwd) {
 
 void Room::ChangeMasterReq(int slot) {
   SCRIPTED(Room, ChangeMasterReq, slot);
-  if (slot >= 0) Client::Send<CS_PacketChangeMasterReq>([&](auto& request) { request.slot = slot; });
+  if (slot < 0) return;
+  Client::Send<CS_PacketChangeMasterReq>([&](auto& request) {
+    request.slot = slot;
+    request.usersn = SlotID(slot);
+  });
 }
 
 // Coming and going belong to the scripts.

@@ -61,6 +61,14 @@ struct Wardrobe : Playing {
     Tap(PointOf(Cell(code)->Find(part)));
     Seconds(0.5);
   }
+  void TapOwned(int code) {
+    for (auto& shown : The<BabyGrowthWindow>()
+                           .GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")
+                           ->itemsList)
+      if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code)
+        Tap(PointOf(shown->itemObj->Find("Icon")));
+    Seconds(0.5);
+  }
   void GoToClass(const char* tab) { Tap(kShop + "BottomRight/ShopBaby/Tabs/Words/" + tab); }
   int couple = 0, id = 0;
 };
@@ -106,17 +114,10 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   ASSERT_EQ(growth.m_loopSrollViewItems.size(), 2u);
   EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
 
-  auto tapCell = [&](int code) {
-    for (auto& shown :
-         growth.GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")->itemsList)
-      if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code)
-        Tap(PointOf(shown->itemObj->Find("Icon")));
-    Seconds(0.5);
-  };
-  tapCell(kBowl);
-  tapCell(kBowl);
+  TapOwned(kBowl);
+  TapOwned(kBowl);
   EXPECT_FALSE(growth.m_SaveRedDot->Active()) << "off and on again";
-  tapCell(kBowl);
+  TapOwned(kBowl);
   EXPECT_TRUE(growth.m_SaveRedDot->Active());
   Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
   WaitFor(kNo);
@@ -128,7 +129,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   EXPECT_TRUE(growth.Wears(kBowl)) << "the old look is back";
   Tap(kGrowth + "BoardRight/Top/ToggleItems");
   Seconds(0.5);
-  tapCell(kBowl);
+  TapOwned(kBowl);
   Tap(kGrowth + "TopLeft/Return");
   Tap(kYes);
   Until("one thing less", [&] { return Worn() == std::vector{kSailor}; });
@@ -140,6 +141,34 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   WaitFor("CoupleHouseWindow");
   Seconds(1);
   Shot("home");
+}
+
+TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
+  server.Do([&] {
+    for (int code : {kBowl, kSailor}) {
+      auto& garment =
+          *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
+      garment.itemcode = code;
+      garment.sec = Server::Bag::kForEver;
+    }
+    Server::Babies::TellOfChange(server, couple);
+  });
+  Until("the clothes", [] { return Babies().babyAvatars.size() == 2; });
+  constexpr int kItems = 1;
+  Open("BabyGrowthWindow", {id, kItems});
+  auto& growth = The<BabyGrowthWindow>();
+  Until("the baby", [&] { return growth.m_Baby.get() != nullptr; });
+  TapOwned(kBowl);
+  server.Do([&] {
+    Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
+      request.babyid = id;
+      request.itemcode = {kSailor};
+    });
+  });
+  Until("the partner's choice", [&] { return growth.Wears(kSailor); });
+  EXPECT_TRUE(growth.Wears(kBowl) && growth.m_SaveRedDot->Active());
+  Tap(kGrowth + "BoardLeft/btn_save");
+  Until("both", [&] { return Worn().size() == 2; });
 }
 
 TEST_F(Wardrobe, TheCartSellsClothesOnce) {

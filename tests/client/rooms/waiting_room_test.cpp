@@ -5,6 +5,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/toggle.hpp"
 #include "server/rooms/rooms.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -75,6 +76,27 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Input::PostKey(Key::Escape);  // as a tap on the way back
   WaitForSquare();
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
+}
+
+TEST_F(WaitingRoom, WhoComesIntoTheSeatOfSomebodyUnwantedStays) {
+  Guest ben(server, "Ben"), cleo(server, "Cleo");
+  Create({.password = "sesame"});
+  Join(ben, "sesame");
+  const int seat = room().IDSlot(ben.usersn), number = room().RoomInfo->roomno;
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Tap(Format("{0}player_1_{1:00}/ButtonKick", kCells, seat));
+  WaitFor(kYes);
+  {
+    HeldNews late(*this);
+    ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+    cleo.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
+        [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
+    Tap(kYes);
+  }
+  EXPECT_EQ(server.Received<CS_PacketOperateSlotReq>().size(), 1);
+  Until("the other guest", [&] { return room().IDSlot(cleo.usersn) == seat; });
+  Seconds(1);
+  EXPECT_EQ(room().IDSlot(cleo.usersn), seat);
 }
 
 TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
