@@ -60,6 +60,23 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   Until("a free token", [&] { return ClawPlayer::Machine().Token == tokens + 1; }, 40);
 }
 
+TEST_F(DaysJourney, AnOpenBagFollowsTheDays) {
+  constexpr int kSundress = 20000;
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kSundress, 2);
+    Server::Bag::Find(server, usersn, kSundress)->expireddate =
+        static_cast<std::uint32_t>(Server::Now() + 2 * kDay + kHour);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Open("BagWindow");
+  const std::string left = "BagWindow/Right/Page/Things/View/Grid/Choice1/Count";
+  Until("three days, the first begun", [&] { return Text(left) == "3 d"; });
+  constexpr double kLooksEvery = 20;
+  Seconds(kLooksEvery);
+  PassMidnight();
+  Until("two days", [&] { return Text(left) == "2 d"; }, 40);
+}
+
 TEST_F(DaysJourney, AWeekendsSleepIsAPause) {
   constexpr int kWeekend = 3 * kDay + 5 * kHour;
   const auto game = Time::Game();

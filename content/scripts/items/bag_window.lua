@@ -105,6 +105,7 @@ function BagWindow:OnInit()
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self:Refresh() end)  -- another day: less time is left
 end
 
 function BagWindow:OnOpen()
