@@ -22,7 +22,7 @@ class BabyModifyNameWindow : public UIWindow {
   Ref<Button> okBtn, cancelBtn;
   Ref<InputField> babyNameInput;
   std::string sentName;
-  int babyid = 0, price = 0;  // as it is shown
+  int babyid = 0, price = -1;  // as it is shown
 };
 
 CLASS(BabyModifyNameWindow, UIWindow);

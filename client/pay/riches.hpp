@@ -48,7 +48,7 @@ class Riches : public RichesLabels, public Ears {
   float remainSec = kNoCountDown;  // to the next one
   int currentOpType = 0;           // what today's counts were asked for
   int BuyWaWaCount = 0;            // purchases of tokens today
-  int offeredPrice = 0;            // of gold or hearts
+  int offeredPrice = -1;           // of gold or hearts, until it is paid
 
  private:
   void BindPurchases();

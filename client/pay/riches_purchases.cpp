@@ -53,12 +53,14 @@ void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, 
 
 void Riches::sendBuyMoneyReq() {
   SCRIPTED(Riches, sendBuyMoneyReq);
-  AskedOnce::Ask<CS_PacketBuyMoneyReq>([this](auto& request) { request.price = offeredPrice; });
+  AskedOnce::Ask<CS_PacketBuyMoneyReq>(
+      [this](auto& request) { request.price = std::exchange(offeredPrice, -1); });
 }
 
 void Riches::sendBuyTiliReq() {
   SCRIPTED(Riches, sendBuyTiliReq);
-  AskedOnce::Ask<CS_PacketBuyHeartReq>([this](auto& request) { request.price = offeredPrice; });
+  AskedOnce::Ask<CS_PacketBuyHeartReq>(
+      [this](auto& request) { request.price = std::exchange(offeredPrice, -1); });
 }
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {

@@ -229,9 +229,14 @@ TEST_F(GuildSettings, TakeInAndInvite) {
   Tap(kTabs + "tog_invite");
   Seconds(0.5);
   Shot("invite");
-  Tap(kSet + "Invite/candidate_list/Grid/player_0/Buttons/btn_invite");
+  const std::string first = kSet + "Invite/candidate_list/Grid/player_0/", name = first + "Content/lab_name";
+  Tap(first + "Buttons/btn_invite");
   Until("who follows", [&] { return manager.members.size() == 5; });
   Shot("invited");
+  const std::string next = Text(name);
+  server.Do([&] { Server::Guilds::Found(server, Number(next.c_str()), "Night Owls", "Hoo"); });
+  Tap(first + "Buttons/btn_invite");
+  Until("somebody else in the place of whoever has a guild by now", [&] { return Text(name) != next; });
 }
 
 TEST_F(GuildSettings, ComeBackToNobodyElseOnThisPhone) {
