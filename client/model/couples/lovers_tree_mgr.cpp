@@ -3,7 +3,6 @@
 #include "client/core/helper.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/love_letter.hpp"
-#include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"

@@ -2,7 +2,6 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
-#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"

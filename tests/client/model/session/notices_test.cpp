@@ -281,3 +281,17 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
   Tap(kYes);
   Until("the ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
 }
+
+TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
+  kQuestions.at("Guild").prepare(*this);
+  Create({});
+  WaitForCompany();
+  kQuestions.at("Guild").ask(*this);
+  WaitFor(kYes);
+  WaitFor("MessageBoxCountDownWindow", 240);
+  Seconds(0.5);
+  Tap("MessageBoxCountDownWindow/Mask/Background/Cancel");
+  Seconds(1);
+  Tap(kYes);
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+}
