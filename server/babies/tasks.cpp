@@ -77,11 +77,12 @@ void TellPartner(Session& player) {
 void WriteWhatIsDone(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   const int told = std::exchange(nursery.tasksTold, Now());
-  if (std::ranges::any_of(nursery.tasks, [&](auto& task) {
-        return task->babyid && task->sec > told && task->sec <= nursery.tasksTold;
-      }))
-    for (int partner : Couples::Get(server, couple).partners)
-      News::Write(server, partner, MessageType::MessageType_BabyTask, 0);
+  int done = 0;
+  for (auto& task : nursery.tasks)
+    if (task->babyid && task->sec > told && task->sec <= nursery.tasksTold) done = std::max(done, task->sec);
+  if (!done) return;
+  for (int partner : Couples::Get(server, couple).partners)
+    News::Write(server, partner, MessageType::MessageType_BabyTask, 0, 0, done);
 }
 
 void WriteIntoNews(Session& player, const NewsAsked&) {

@@ -22,15 +22,6 @@ constexpr Range kJoiners[] = {{0x200c, 0x200d}};
 constexpr std::size_t kMostJoined = 3;  // joiners of a family of four
 constexpr char32_t kFlag = 0x1f3f4;
 constexpr std::size_t kLongestLand = 7;  // six letters and their end: England has "gbeng"
-// What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
-// letters, and pictures.
-constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
-                              {'~', '~'},       {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},
-                              {0x48a, 0x52f},   {0x1e00, 0x1fff}, {0x2010, 0x2027}, {0x2030, 0x205e},
-                              {0x20a0, 0x20bf}, {0x2100, 0x216b}, {0x2190, 0x2193}, {0x2460, 0x25a1},
-                              {0x3001, 0x3029}, {0x3030, 0x3096}, {0x309b, 0x312f}, {0x3131, 0x318e},
-                              {0x31f0, 0x31ff}, {0x3400, 0x4db5}, {0x4e00, 0x9fef}, {0xac00, 0xd7a3},
-                              {0xf900, 0xfa6d}, {0xff01, 0xffee}};
 
 bool IsIn(std::span<const Range> ranges, char32_t character) {
   return std::ranges::any_of(
@@ -81,8 +72,7 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {
-  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) &&
-         std::ranges::all_of(Decode(name), [](char32_t character) { return IsIn(kInNames, character); }) &&
+  return !name.empty() && name == Trim(name) && IsPlainText(name, longest) && CanBeName(name) &&
          !IsReserved(name);
 }
 

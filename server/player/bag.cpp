@@ -2,6 +2,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
+#include "server/player/expiry_kept.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/looks.hpp"
 #include "server/player/mail.hpp"
@@ -177,8 +178,11 @@ Bag::List& Bag::Items(GameServer& server, int usersn) {
       Prolong(*item, kForEver);
   std::erase_if(items, [&, now = Now()](auto& item) {
     const bool hasRunOut = item->expireddate && std::cmp_less_equal(item->expireddate, now);
-    if (hasRunOut && !std::ranges::count(bag.ranOut, item->itemcode)) bag.ranOut.push_back(item->itemcode);
-    return hasRunOut;
+    if (!hasRunOut) return false;
+    if (!std::ranges::count(bag.ranOut, item->itemcode)) bag.ranOut.push_back(item->itemcode);
+    int& at = server.store.Get<Kept::RanOut>(usersn).at;
+    at = std::max(at, static_cast<int>(item->expireddate));
+    return true;
   });
   return items;
 }

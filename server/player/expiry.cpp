@@ -1,6 +1,7 @@
 #include "server/player/expiry.hpp"
 
 #include "client/protocol/messages/account.hpp"
+#include "server/player/expiry_kept.hpp"
 #include "server/player/looks.hpp"
 #include "server/player/news.hpp"
 
@@ -17,6 +18,7 @@ void Bag::TellWhatRanOut(Session& player) {
   auto& server = player.server;
   Items(server, player.usersn);  // notes what has run out by now
   auto things = std::exchange(player.My<Kept::Bag>().ranOut, {});
+  const int at = std::exchange(player.My<Kept::RanOut>().at, 0);
   std::erase_if(things, [&](int code) {
     return !server.catalogue.Item(code) || Find(server, player.usersn, code);  // taken back, or bought anew
   });
@@ -27,7 +29,8 @@ void Bag::TellWhatRanOut(Session& player) {
   const std::size_t more = things.size() - std::min(things.size(), kNamed);
   News::Tell(server, player.usersn, things.front(), 0,
              more ? server.catalogue.Text("server_bag_more_ran_out", names, more)
-                  : server.catalogue.Text("server_bag_ran_out", names));
+                  : server.catalogue.Text("server_bag_ran_out", names),
+             at ? at : Now());
 }
 
 void Bag::WatchExpiry(Session& player) {

@@ -17,14 +17,15 @@ namespace {
 constexpr std::size_t kMostEntries = 50;
 
 // The newest first.
-MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type) {
+MessageBoxInfo& Add(GameServer& server, int usersn, MessageType type, int at = Now()) {
   auto& entries = server.store.Get<Kept::News>(usersn).entries;
   int last = 0;
   for (auto& entry : entries) last = std::max(last, entry->id);
-  auto& entry = **entries.insert(entries.begin(), std::make_shared<MessageBoxInfo>());
+  const auto older = std::ranges::find_if(entries, [&](auto& entry) { return entry->sec <= at; });
+  auto& entry = **entries.insert(older, std::make_shared<MessageBoxInfo>());
   entry.id = last + 1;
   entry.type = type;
-  entry.sec = Now();
+  entry.sec = at;
   return entry;
 }
 
@@ -73,17 +74,17 @@ const Handlers kNews{Answer(IsNew), Answer(List), Answer(Read)};
 
 }  // namespace
 
-void News::Write(GameServer& server, int usersn, MessageType type, int from, int item) {
+void News::Write(GameServer& server, int usersn, MessageType type, int from, int item, int at) {
   if (ReadsNone(server, usersn)) return;
-  auto& entry = Add(server, usersn, type);
+  auto& entry = Add(server, usersn, type, at);
   if (from) Portray(entry, Players::Base(server, from));
   entry.itemcode = item;
   MakeRoom(server, usersn, entry);
 }
 
-void News::Tell(GameServer& server, int usersn, int item, int count, const std::string& words) {
+void News::Tell(GameServer& server, int usersn, int item, int count, const std::string& words, int at) {
   if (ReadsNone(server, usersn)) return;
-  auto& entry = Add(server, usersn, MessageType::MessageType_System);
+  auto& entry = Add(server, usersn, MessageType::MessageType_System, at);
   entry.itemcode = item;
   entry.itemcnt = count;
   entry.content = words;

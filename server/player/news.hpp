@@ -9,10 +9,10 @@ struct NewsAsked {};  // raised before a player gets his box, for what has come 
 
 namespace News {
 // Who does the same again has one line, at its new time, so that nobody fills the box. `from` is 0 for what
-// has come about by itself, `item` what it is about.
-void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0);
+// has come about by itself, `item` what it is about; `at` when, for what nobody has looked at since.
+void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0, int at = Now());
 // What the town itself has to say about a thing. Who is there sees it at once.
-void Tell(GameServer& server, int usersn, int item, int count, const std::string& words);
+void Tell(GameServer& server, int usersn, int item, int count, const std::string& words, int at = Now());
 }  // namespace News
 
 }  // namespace Server

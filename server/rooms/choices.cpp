@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "engine/base/signs.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/rooms/kinds.hpp"
@@ -61,7 +62,7 @@ const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Danc
 }  // namespace
 
 bool Choices::IsName(const std::string& name) {
-  return !Trim(name).empty() && IsPlainText(name, kLongestName) && name.find_first_of("[]") == name.npos;
+  return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeName(name);
 }
 
 bool Choices::IsPassword(const std::string& password) { return Units(password) <= kLongestPassword; }

@@ -12,6 +12,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/signs.hpp"
 
 CLASS(CreateRoomWindow, UIWindow);
 FIELDS(CreateRoomWindow, _roomName, _roomPwd, _teamMode, _roomkind, _sceneIcon, _sceneName, _vipTag, _randTag,
@@ -69,14 +70,18 @@ void CreateRoomWindow::OnOpen(Args pars) {
   if (GuideManager::Instance().IsForceGuiding()) _roomPwd->SetValue(kNoKey);
 }
 
+bool CreateRoomWindow::IsName(std::string name) {
+  SCRIPTED_STATIC(CreateRoomWindow, IsName, name);
+  return Helper::ValidateText(name, false) == name && CanBeName(name);
+}
+
 void CreateRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateRoomWindow, OnClickOK, go);
   const std::string& name = _roomName->Value();
   const bool hasProposal = !_roomName->Placeholder().empty();  // which the server takes for an empty one
   if (Trim(name).empty() && !hasProposal)
     return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
-  if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
-    return TopUI::Instance().ShowTip(kForbiddenName);
+  if (!IsName(name)) return TopUI::Instance().ShowTip(kForbiddenName);
   auto request = Message::New<CS_PacketRoomCreateReq>();
   request->roomname = name;
   request->roomkind = _roomkind;

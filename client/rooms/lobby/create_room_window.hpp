@@ -15,6 +15,7 @@ class CreateRoomWindow : public UIWindow {
   virtual void OnSetParams(std::shared_ptr<Qm::CS_PacketRoomCreateReq> req);
   virtual void OnSetSceneIds(std::vector<int>& sceneIds);
   virtual void UpdateScenes();
+  static bool IsName(std::string name);
   void OnClickCancel(Node* go);
   void OnClickLeft(Node* go);
   void OnClickRight(Node* go);

@@ -5,7 +5,7 @@ TownNews = {}
 
 local kFresh = 60  -- seconds
 local kDiamonds, kGold = 700000, 700001
-local said, amounts = {}, {}
+local amounts = {}
 
 -- A round is not disturbed.
 local function say(words)
@@ -17,15 +17,19 @@ end
 
 local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
 
+-- What ran out while she was away is told when she comes back, however long ago it was.
 function DynamicActivityMgr:CheckMessageType(news)
+  local key = 'TownNews' .. RoleManager.Instance:UID()
+  local last = Settings.GetInt(key, 0)
+  local latest = last
   for _, entry in ipairs(news) do
-    local key = entry.id .. ' ' .. entry.sec
-    if isOurs(entry) and not entry.readflag and not said[key] and Client.Instance:ServerTime() - entry.sec < kFresh then
-      said[key] = true
+    latest = math.max(latest, entry.id)
+    if isOurs(entry) and not entry.readflag and entry.id > last then
       if entry.itemcnt > 0 then amounts[entry.itemcode] = { count = entry.itemcnt, sec = entry.sec } end
       say(entry.content)
     end
   end
+  Settings.SetInt(key, latest)
   return body(DynamicActivityMgr, 'CheckMessageType')(self, news)
 end
 

@@ -57,7 +57,8 @@ local function dateOf(seconds)
     local day = os.date('*t', Client.Instance:ServerTime() - days * 24 * kHours)
     if day.year == date.year and day.yday == date.yday then return Text(name) end
   end
-  return Text('page_date', date.day, Profile.Choices 'page_months'[date.month])
+  local day = Text('page_date', date.day, Profile.Choices 'page_months'[date.month])
+  return date.year == os.date('*t', Client.Instance:ServerTime()).year and day or day .. ' ' .. date.year
 end
 
 function ElementMuseumBase:setObject(node)

@@ -55,9 +55,7 @@ function ModifyRoomName:OnClickOK()
   if isChanged(self._roomName, self.shownName) then
     name = self._roomName:Value():match '^%s*(.-)%s*$'
     if name == '' then return TopUI.Instance:ShowTip(Text 'room_name_missing', 1, nil) end
-    if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
-      return TopUI.Instance:ShowTip(kForbiddenName, 1, nil)
-    end
+    if not CreateRoomWindow.IsName(name) then return TopUI.Instance:ShowTip(kForbiddenName, 1, nil) end
   end
   if isChanged(self._roomPwd, self.shownPassword) then
     password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place

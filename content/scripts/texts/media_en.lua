@@ -20,7 +20,7 @@ Texts.Add('en', {
 
   -- The library
   library_title = 'Library',
-  library_new = 'New',
+  library_new = 'Latest',
   library_mine = 'Mine',
   library_search = 'Search',
   library_manage = 'Manage',

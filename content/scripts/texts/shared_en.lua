@@ -28,7 +28,7 @@ Texts.Add('en', {
   [367] = 'Not so fast!',
   [415] = 'This wedding stage is not yours yet.',
   [416] = 'This grand wedding stage is not yours yet.',
-  [2386] = 'This name has words that are not allowed.',
+  [2386] = 'This name has words or characters that cannot be used.',
 
   -- Other players
   [1153] = 'Profile',

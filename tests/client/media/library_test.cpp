@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "client/core/spans.hpp"
 #include "client/game/classic/classics_dance_recoder.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
@@ -309,6 +311,11 @@ TEST_F(Library, TheTownSaysWhichDayItIs) {
   library.Choose("ToggleKtv");
   library.Choose("ToggleDance");
   EXPECT_EQ(library.Text(0, "/Date"), "Yesterday");
+  SetClocks(*this, Time::Utc() + std::int64_t{Spans::kDay} * 1000 * 400);
+  library.Choose("ToggleKtv");
+  library.Choose("ToggleDance");
+  EXPECT_TRUE(std::regex_match(library.Text(0, "/Date"), std::regex("\\d+ \\w+ 20\\d\\d")));
+  Shot("last_year");
 }
 
 TEST_F(Library, OnlyCopiesMakeRoom) {

@@ -97,6 +97,23 @@ TEST_F(Playing, WhatHasRunOutIsNamedAndLeadsToTheShop) {
   Shot("shop");
 }
 
+TEST_F(Playing, WhatRanOutInHerAbsenceIsToldWhenSheIsBackWithItsOwnTime) {
+  constexpr int kScooter = 23001, kDay = 86400;
+  server.Do([&] {
+    Server::Bag::Find(server, usersn, kScooter)->expireddate =
+        static_cast<std::uint32_t>(Server::Now() - 21 * kDay);
+  });
+  Restart();
+  Until("the line that passes by", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Run out: Kettle Scooter. Off to the shop?");
+  Tap("CommunityWindow/TopLeft/News");
+  WaitFor("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Since");
+  std::string times;
+  for (Node* row : WaitFor("DynamicActivityWindow/Board/News/View/board")->Children())
+    if (row->Active()) times += row->Need("Row/Since")->Get<Label>()->Text() + ", ";
+  EXPECT_EQ(times, "Just now, 21 days ago, ") << "the welcome comes first";
+}
+
 TEST_F(Playing, TheShopOpensAtWhateverRunsOut) {
   std::map<int, int> things;  // one of each kind
   for (auto type : {BIGTYPE::BIGTYPE_AVATAR, BIGTYPE::BIGTYPE_QICHONG})

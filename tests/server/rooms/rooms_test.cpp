@@ -157,6 +157,21 @@ TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
   EXPECT_EQ(Info().stageid, 101);
 }
 
+TEST_F(Hall, ARoomHasANameThatEverybodyCanRead) {
+  const std::pair<const char*, bool> names[] = {{"Łukasz & co., 9 o'clock!", true},
+                                                {"踊ろう", true},
+                                                {"Dance \U0001F483", false},
+                                                {"غرفة الرقص", false},
+                                                {"[ff0000]Red", false},
+                                                {" ", false}};
+  for (auto [name, isAllowed] : names) {
+    const auto answer = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+        [name = name](auto& request) { request.roomname = name; });
+    EXPECT_EQ(answer->res == ERROR_NONE, isAllowed) << name;
+    ada.Send<CS_PacketRoomLeaveReq>();
+  }
+}
+
 TEST_F(Hall, APartyIsNoRound) {
   auto party = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Ours";
