@@ -4,6 +4,7 @@
 #include <future>
 
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -493,11 +494,13 @@ TEST_F(Hostile, WhatHasNoAnswerIsOneErrorWithItsName) {
   line.EnterAsGuest();
   line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send it
   line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // he has no character
-  line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  const auto unknown = line.Ask<CS_PacketFriendAcpRes, CS_PacketFriendAcpReq>();
+  EXPECT_EQ(unknown->res, kUnknownRequest) << "so that nobody waits for more";
   WatchLog(nullptr);
   EXPECT_EQ(errors,
             (std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG.",
-                                      "the answer to ROOM_GET_SLOTUSERINFO: refused: ERROR_OPERATE_FAILED"}));
+                                      "the answer to ROOM_GET_SLOTUSERINFO: refused: ERROR_OPERATE_FAILED",
+                                      "Nobody answers SOCIAL_FRIEND_ACP."}));
 }
 
 }  // namespace
