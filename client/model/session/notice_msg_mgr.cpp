@@ -62,7 +62,8 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end()) return;
   found->second.isShown = true;
-  if (found->second.owner == RoleManager::Instance().UID()) Show(key, Args{found->second.content});
+  if (found->second.owner == RoleManager::Instance().UID())
+    Guarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
   if (!IsAsked()) Answered(key);  // it was no question, or has been overtaken by events
 }
 

@@ -33,12 +33,12 @@ function NoticeMsgMgr:add(kind, notice)
   body(NoticeMsgMgr, 'add')(self, kind, notice)
   showNext(self)
   if isWatching then return end
-  isWatching = true
   Game.Instance:StartRoutine(function()
     while #self:NoticeMsgDic() > 0 do
+      isWatching = true
       wait(1)
+      isWatching = false  -- whatever fails in the next line, a later question finds its way
       showNext(self)
     end
-    isWatching = false
   end)
 end
