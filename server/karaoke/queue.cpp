@@ -142,7 +142,7 @@ const Handlers kQueue{InRoom<CS_PacketRoomSonglistRes>(List<CS_PacketRoomSonglis
                       InRoom<CS_PacketRoomSelectSongRes>(Select),
                       InRoom<CS_PacketRoomDeleteSongRes>(Delete),
                       InRoom<CS_PacketRoomSetPosRes>(TakeSeat),
-                      InRoom<CS_PacketAchorShowRes>(PutOnShow),
+                      InRoom<CS_PacketRoomSetPosRes>(PutOnShow),
                       InRoom<CS_PacketOperateDisplayRes>(OpenSeat)};
 
 }  // namespace

@@ -184,16 +184,19 @@ void PassOn(Room& room, Session& player, const Request&) {
   room.Tell<Push>();
 }
 
+// These choices have no place for a refusal in their own answers.
+using SaysNo = CS_PacketOperateSlotRes;
+
 const Handlers kWaiting{
-    InRoom<CS_PacketChangeMusicRes>(ChooseSong),
-    InRoom<CS_PacketChangeStageRes>(ChooseStage),
-    InRoom<CS_PacketChangeGamemodeRes>(ChooseMode),
-    InRoom<CS_PacketRoomModifyRes>(Rename),
+    InRoom<SaysNo>(ChooseSong),
+    InRoom<SaysNo>(ChooseStage),
+    InRoom<SaysNo>(ChooseMode),
+    InRoom<SaysNo>(Rename),
     InRoom<CS_PacketOperateSlotRes>(Operate),
     InRoom<CS_PacketChangeMasterRes>(HandOver),
     InRoom<CS_PacketEnterUserSlotRes>(JoinDancers),
     InRoom<CS_PacketEnterAudienceSlotRes>(JoinWatchers),
-    InRoom<CS_PacketChangeTeamRes>(ChangeTeam),
+    InRoom<SaysNo>(ChangeTeam),
     InRoom<CS_PacketRoomReadyRes>(GetReady),
     InRoom<CS_PacketRoomDonotStartRes>(PassOn<CS_PacketRoomDonotStartRes, CS_PacketRoomDonotStartReq>),
     InRoom<CS_PacketRoomMasterCloseRes>(PassOn<CS_PacketRoomMasterCloseRes, CS_PacketRoomMasterCloseReq>),

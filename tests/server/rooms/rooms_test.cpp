@@ -89,6 +89,7 @@ TEST_F(Hall, WhoIsTooLateReadsWhy) {
   EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_CLOSE), ERROR_HOUSE_POS_FULL);
   Say<CS_PacketChangeMasterReq>(ada, [](auto& request) { request.slot = 1; });
   EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_KICK_USER), Server::kNoLongerHost);
+  EXPECT_EQ((ada.Ask<CS_PacketOperateSlotRes, CS_PacketChangeMusicReq>()->res), Server::kNoLongerHost);
   Leave(ada);
   EXPECT_EQ(operate(ben, 0, OPERATION::OPERATION_KICK_USER), Server::kTheyHaveLeft);
   EXPECT_EQ((ada.Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>()->res), Server::kNoLongerInRoom);
