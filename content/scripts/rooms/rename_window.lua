@@ -60,6 +60,7 @@ function ModifyRoomName:OnClickOK()
   if isChanged(self._roomPwd, self.shownPassword) then
     password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place
     if self.shownPassword == kAsItIs then password = password:match '^%*(.+)' or password end
+    if password == kAsItIs then return TopUI.Instance:ShowTip(Text 'room_password_star', 1, nil) end
   end
   if self._teamMode ~= self._lastTeamMode then RoomRound.SendMode(info.gamemode, self._teamMode, info.randmode) end
   Room.RoomModifyReq(name, password)

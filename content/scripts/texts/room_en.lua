@@ -32,6 +32,7 @@ Texts.Add('en', {
   room_name = 'Name',
   room_password = 'Password',
   room_no_password = 'None',
+  room_password_star = 'A star alone is no password.',
   room_teams = 'Teams',
   room_save = 'Save',
   room_cancel = 'Cancel',

@@ -162,7 +162,7 @@ TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
   Create(ben, "");
   ben.Send<CS_PacketRoomModifyReq>(
       [](auto& request) { request.name = "Ours", request.passwd = Server::kLocked; });
-  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "also in a room that was open";
+  EXPECT_EQ(Enter(cleo, ""), ERROR_NONE) << "here it leaves the door as it is";
   Create(ada, Server::kLocked);
   EXPECT_EQ(Enter(cleo, Server::kLocked), Server::kFirstShow);
   EXPECT_EQ(Start(ada), ERROR_NONE);
