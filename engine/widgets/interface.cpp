@@ -26,6 +26,7 @@ std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Meaning {
   Ref<Node> met;
   bool isOther = false;  // it has been filled anew since, as rows of lists are
+  double seenAt = std::numeric_limits<double>::infinity();  // what has come there instead
 };
 struct Finger : InterfaceTouch {
   Ref<Node> list;  // a drag moves it, or one that it stands in
@@ -52,6 +53,9 @@ constexpr float kSlipInList = 10, kSlip = 24;
 // And how far, and for how many seconds, the taps of an impatient finger lie apart.
 constexpr float kOnePlace = 40;
 constexpr double kSoon = 0.4;
+// So long it may go on tapping. Then it means what lies there now: who taps "Back" on and on wants to get
+// home.
+constexpr double kImpatience = 1;
 
 // The event that is being handled, for as long as it is.
 class Handling {
@@ -179,7 +183,8 @@ void EachScrollView(const Node* node, F visit) {
 // Where nothing has changed, each tap stands for itself: keys and steppers lie close together.
 Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
   const auto before = std::find_if(tapped.rbegin(), tapped.rend(), [&](const Tapped& each) {
-    return time < each.soon && glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
+    return time < each.soon && time < each.means.seenAt &&
+           glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
   });
   if (before == tapped.rend()) return {hit};
   const bool hasChanged = before->means.isOther || HitAt(before->place).node != before->means.met;
@@ -312,8 +317,10 @@ void Hover() {
 
 // A long frame, as when much opens, leaves the player with the old picture until its end.
 void ForgetTaps(double now) {
-  for (auto& each : tapped)
+  for (auto& each : tapped) {
     if (!std::exchange(each.isDrawn, true)) each.soon = std::max(each.soon, now);
+    each.means.seenAt = std::min(each.means.seenAt, now + kImpatience);
+  }
   std::erase_if(tapped, [&](const Tapped& each) { return each.soon < now - kSoon; });
 }
 

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -88,6 +89,45 @@ TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketBlackListDelReq>(
                 "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act"),
             1);
+}
+
+TEST_F(DoubleTaps, DeleteOneWish) {
+  constexpr int kWishes = 4;
+  auto left = [&] {
+    std::ptrdiff_t count = 0;
+    server.Do([&] {
+      count = std::ranges::count(server.store.Get<Kept::WishPool>(1).wishes, usersn, &WishInfo::usersn);
+    });
+    return count;
+  };
+  server.Do([&] {
+    auto& pool = server.store.Get<Kept::WishPool>(1);
+    for (int i = 0; i < kWishes; ++i) {
+      auto& wish = pool.wishes.emplace_back(std::make_shared<WishInfo>());
+      wish->id = ++pool.lastID;
+      wish->usersn = usersn;
+      wish->lastsec = static_cast<int>(Time::Utc() / 1000);
+      wish->shopbatch = std::make_shared<ShopBatch>();
+    }
+  });
+  auto first = [&](const std::string& list, const std::string& button) {
+    for (auto* row : WaitFor(list)->Children())
+      if (Sees(list + row->name + button)) return list + row->name + button;
+    throw std::runtime_error("no wish to delete");
+  };
+  const std::string pool = "WishPoolWindow/Container/Mask/Wish/Box/",
+                    page = "PersonalWindow/Mask/Page/Wishes/HasGift/";
+  Open("WishPoolWindow");
+  Tap(pool + "Toggles/MyWish");
+  Tap(pool + "ButtonMgr");
+  TapTwiceOn(*this, first(pool + "WishPool/DragablePanel/Grid/", "/ButtonDel"));
+  EXPECT_EQ(left(), kWishes - 1);
+
+  Open("PersonalWindow");
+  Tap("PersonalWindow/Mask/Tabs/Tab10");
+  Tap(page + "btn_gift_log");
+  TapTwiceOn(*this, first(page + "Scroll View/Grid/", "/BtnDel"));
+  EXPECT_EQ(left(), kWishes - 2);
 }
 
 TEST_F(DoubleTaps, TakeNothingBack) {

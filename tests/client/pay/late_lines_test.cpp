@@ -97,7 +97,7 @@ TEST_F(LateLine, TakesThePriceOnceInTown) {
   const std::vector<std::string> room{"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes};
   ExpectOne<CS_PacketGuildEnlargeReq>(room);
   ExpectWord<CS_PacketGuildEnlargeReq>(room, "Your guild has room for 40 members now.");
-  UIManager::CloseWindow("GuildSetWindow", true);
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");
   UIManager::ReturnOpenWindow();
   Open("PetWindow");
   const std::vector<std::string> meal{"PetWindow/Mask/Board/Right/Feed/food_view/food_0/Background/frame",

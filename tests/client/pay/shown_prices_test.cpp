@@ -71,7 +71,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   Tap("GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild");
   ExpectARefusal(adaBuysOne, "MessageBoxWindow/Mask/Background/OK");
   expectThatNothingIsPaid();
-  UIManager::CloseWindow("GuildSetWindow", true);
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");
 }
 
 TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {

@@ -208,6 +208,24 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
     }
 }
 
+TEST_F(Interface, WhoGoesOnTappingIsHeard) {
+  std::string taps;
+  for (const char* name : {"c", "b", "a"})  // the last one lies above the others
+    Listener::Get(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node* node) {
+      taps += node->name;
+      node->SetActive(false);
+    });
+  Time::Turn(1);
+  for (const auto& [count, heard] : {std::pair(4, "a"), {2, "ab"}, {5, "abc"}}) {
+    for (int i = 0; i < count; ++i) {
+      Touch(TouchPhase::Began, {10, 0});
+      Touch(TouchPhase::Ended, {10, 0});
+      Frame(5);
+    }
+    EXPECT_EQ(taps, heard);
+  }
+}
+
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   std::map<std::string, int> down;
   for (int i = 0; i < 3; ++i) {
