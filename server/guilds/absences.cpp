@@ -1,7 +1,7 @@
-// Guilds whose players stay away. While only a few inhabitants are free for a new one, the others leave those
-// where nobody has been seen for weeks. In the town's own guilds, whoever has been away longest makes room.
+// Guilds whose players stay away. When somebody founds one and only a few inhabitants are free, the others
+// leave those to which nobody comes any more. In the town's own guilds, whoever has been away longest makes
+// room.
 #include "client/protocol/messages/guilds.hpp"
-#include "server/core/every.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -12,7 +12,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kFew = 10;
+constexpr int kFew = 6;
 
 bool IsInhabitant(GameServer& server, const Kept::GuildMember& member) {
   const Session* one = server.FindPlayer(member.usersn);
@@ -32,42 +32,47 @@ bool AreManyFree(GameServer& server) {
          }) >= kFew;
 }
 
+// Whoever came for weeks is waited for as long, and who founded a guild in passing until the next evening is
+// over.
+bool StaysAway(GameServer& server, const Kept::GuildMember& member) {
+  constexpr int kShortest = 36 * kHour;
+  return !server.FindPlayer(member.usersn) &&
+         Now() - member.seen >= std::clamp(member.seen - member.joined, kShortest, Inhabitants::kWait);
+}
+
 bool IsDeserted(GameServer& server, const Kept::Guild& guild) {
   return !IsOfTheTown(server, guild) && std::ranges::all_of(guild.members, [&](auto& member) {
-    return IsInhabitant(server, *member) || Now() - member->seen >= Inhabitants::kWait;
+    return IsInhabitant(server, *member) || StaysAway(server, *member);
   });
 }
 
-// They apply when a guild is founded. Where nobody answers, they wait no longer than for people.
 void MoveOn(Session& me) {
   auto& server = me.server;
+  if (AreManyFree(server)) return;
   const auto& mine = me.My<Kept::Membership>();
-  for (int number : mine.applied)
+  for (int number : mine.applied)  // nobody has answered
     if (const auto* asked = Guilds::Find(server, number);
-        !asked || Now() - asked->founded >= Inhabitants::kWait)
+        !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });
   const auto* guild = Guilds::Find(server, mine.guild);
-  if (guild && IsDeserted(server, *guild) && !AreManyFree(server) && !Battles::Needs(server, me.usersn))
-    Guilds::Quit(me);
+  if (guild && IsDeserted(server, *guild) && !Battles::Needs(server, me.usersn)) Guilds::Quit(me);
 }
 
-void LookForTheAbsent(GameServer& server) {
-  for (Session* one : Inhabitants::All(server)) one->After(0, MoveOn);
+void LookForTheAbsent(Session& head, const GuildFounded&) {
+  for (Session* one : Inhabitants::All(head.server)) one->After(0, MoveOn);
 }
 
 void MakeRoom(Session& player, const GuildIsFull& full) {
   auto& server = player.server;
   const auto& guild = *Guilds::Find(server, full.guild);
   if (!IsOfTheTown(server, guild)) return;
-  auto people = guild.members;
-  std::erase_if(people, [&](auto& member) { return IsInhabitant(server, *member); });
-  const auto first = std::ranges::min_element(people, {}, &Kept::GuildMember::seen);
-  if (first != people.end() && Now() - (*first)->seen >= Inhabitants::kWait)
-    Guilds::Expel(server, (*first)->usersn);
+  auto absent = guild.members;
+  std::erase_if(absent, [&](auto& member) { return !StaysAway(server, *member); });
+  const auto first = std::ranges::min_element(absent, {}, &Kept::GuildMember::seen);
+  if (first != absent.end()) Guilds::Expel(server, (*first)->usersn);
 }
 
-const Handlers kAbsences{When(MakeRoom),
-                         Starts([](GameServer& server) { Every(server, kHour, LookForTheAbsent); })};
+const Handlers kAbsences{When(LookForTheAbsent), When(MakeRoom)};
 
 }  // namespace
 

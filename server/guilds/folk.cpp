@@ -96,18 +96,23 @@ void FollowInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
   });
 }
 
-void JoinNew(Session& head, const GuildFounded& news) {
+// Three, and of the last few one, so that the next guild finds somebody, too.
+void JoinNew(GameServer& server, int guild) {
   std::vector<Session*> free;
-  for (Session* one : Inhabitants::All(head.server))
-    if (!Guilds::Of(head.server, one->usersn) && one->My<Kept::Membership>().applied.empty())
-      free.push_back(one);
-  for (double seconds = kHearsOfIt; free.size() && seconds < kHearsOfIt + kApart * kJoinANewOne;
-       seconds += kApart)
-    TakeAny(free)->Ask<CS_PacketGuildAppReq>(seconds, [&](auto& request) { request.guildid = news.guild; });
+  for (Session* one : Inhabitants::All(server))
+    if (!Guilds::Of(server, one->usersn) && one->My<Kept::Membership>().applied.empty()) free.push_back(one);
+  const std::size_t count = free.size() < 2 * kJoinANewOne ? 1 : kJoinANewOne;
+  for (std::size_t i = 0; i < count && !free.empty(); ++i)
+    TakeAny(free)->Ask<CS_PacketGuildAppReq>(kApart * i, [&](auto& request) { request.guildid = guild; });
+}
+
+void HearOfANewOne(Session& head, const GuildFounded& news) {
+  auto& server = head.server;
+  server.After(kHearsOfIt, [&server, guild = news.guild] { JoinNew(server, guild); });
 }
 
 const Handlers kGuildFolk{Starts(Begin), Hears(ReadNews), Hears(TakeIn), Hears(FollowInvitation),
-                          When(JoinNew)};
+                          When(HearOfANewOne)};
 
 }  // namespace
 

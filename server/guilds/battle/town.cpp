@@ -5,14 +5,16 @@
 
 namespace Server {
 
-// The places of those who have stayed away for weeks are free for newcomers.
+// The places of those who have stayed away for weeks are free for whoever comes.
 void Battles::SignTheTownUp(GameServer& server, Kept::GuildBattle& battle) {
   for (Session* one : Inhabitants::All(server)) {
     const int number = Guilds::Of(server, one->usersn);
     auto* guild = Guilds::Find(server, number);
     if (!guild || Guilds::Member(*guild, one->usersn)->duty != Guilds::kHead) continue;
     SignUp(server, battle, number);
-    std::erase_if(battle.guilds.back()->dancers, [&](int usersn) {
+    auto& entry = *battle.guilds.back();
+    entry.chosen = 0;
+    std::erase_if(entry.dancers, [&](int usersn) {
       return !server.FindPlayer(usersn) && Now() - Guilds::Member(*guild, usersn)->seen >= Inhabitants::kWait;
     });
   }

@@ -322,6 +322,9 @@ TEST_F(BattleWeek, InAGuildOfTheTownANewcomerTakesThePlaceOfWhoStaysAway) {
   };
   Time::Turn(60);
   EXPECT_TRUE(isChosen());
+  server.Do([&] {
+    EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), visitors[0].usersn)) << "who is back";
+  });
 }
 
 // Of an odd number three go round in a ring: the rival has more points there than against us.

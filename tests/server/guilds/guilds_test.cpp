@@ -59,6 +59,12 @@ struct GuildHall : Hall {
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
   auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
+  std::size_t FoundsAndFinds(Guest& head) {  // so many who would like to join
+    server.Do([&] { Players::Base(server, head.usersn).mcash = 1000; });
+    Found(head, Format("Ours{0}", head.usersn));
+    Seconds(20);
+    return Mine(head)->appuser.size();
+  }
   template <class Reply, class Request>
   ret_error_code Try(Guest& guest, void (*fill)(Request&)) {
     return guest.Ask<Reply, Request>(fill)->res;
@@ -340,27 +346,26 @@ TEST_F(GuildHall, SearchesWithoutEndFindNothingMore) {
   EXPECT_EQ(finds(cleo, "cat"), 1u);
 }
 
-// Each evening somebody founds a guild, and nobody comes again.
+// Each evening somebody founds a guild, and comes never again.
 TEST_F(GuildHall, TheTownJoinsTheHundredthNewOneAsTheFirst) {
-  auto applicants = [&](Guest& head, const std::string& name) {
-    Found(head, name);
-    Seconds(20);
-    return Mine(head)->appuser.size();
-  };
   std::deque<Guest> visitors;
   for (int evening = 0; evening < 100; ++evening) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", evening));
-    server.Do([&] { Players::Base(server, visitor.usersn).mcash = 1000; });
-    applicants(visitor, Format("Evening{0}", evening));
+    EXPECT_EQ(FoundsAndFinds(visitor), 3u) << evening;
     if (evening % 2)
       for (auto& one : std::vector(Mine(visitor)->appuser))
         visitor.Send<CS_PacketGuildAcpReq>(
             [&](auto& request) { request.targetsn = one->usersn, request.acp = true; });
     server.Do([&] { server.Leave(*server.FindPlayer(visitor.usersn)); });
+    Time::Turn(kDay);
+    Seconds(2);
   }
-  Time::Turn(30 * kDay);
-  Seconds(2);
-  EXPECT_EQ(applicants(ada, "Ours"), 3u);
+}
+
+TEST_F(GuildHall, SomebodyIsLeftForTheEighthWhoFoundsOneInAnEvening) {
+  std::deque<Guest> visitors;
+  for (int i = 0; i < 8; ++i)
+    EXPECT_GT(FoundsAndFinds(visitors.emplace_back(server, Format("Visitor{0}", i))), 0u) << i;
 }
 
 TEST_F(GuildHall, InAGuildOfTheTownWhoStaysAwayMakesRoom) {
