@@ -32,17 +32,19 @@ bool AreManyFree(GameServer& server) {
          }) >= kFew;
 }
 
-// Whoever came for weeks is waited for as long, and who founded a guild in passing until the next evening is
-// over.
-bool StaysAway(GameServer& server, const Kept::GuildMember& member) {
-  constexpr int kShortest = 36 * kHour;
+// Whoever founded a guild in passing is waited for until the next evening is over, and who may come once a
+// week loses no place.
+constexpr int kAnEvening = 36 * kHour, kAWeek = 8 * kDay;
+
+// Whoever came for weeks is waited for as long.
+bool StaysAway(GameServer& server, const Kept::GuildMember& member, int shortest) {
   return !server.FindPlayer(member.usersn) &&
-         Now() - member.seen >= std::clamp(member.seen - member.joined, kShortest, Inhabitants::kWait);
+         Now() - member.seen >= std::clamp(member.seen - member.joined, shortest, Inhabitants::kWait);
 }
 
 bool IsDeserted(GameServer& server, const Kept::Guild& guild) {
   return !IsOfTheTown(server, guild) && std::ranges::all_of(guild.members, [&](auto& member) {
-    return IsInhabitant(server, *member) || StaysAway(server, *member);
+    return IsInhabitant(server, *member) || StaysAway(server, *member, kAnEvening);
   });
 }
 
@@ -67,7 +69,7 @@ void MakeRoom(Session& player, const GuildIsFull& full) {
   const auto& guild = *Guilds::Find(server, full.guild);
   if (!IsOfTheTown(server, guild)) return;
   auto absent = guild.members;
-  std::erase_if(absent, [&](auto& member) { return !StaysAway(server, *member); });
+  std::erase_if(absent, [&](auto& member) { return !StaysAway(server, *member, kAWeek); });
   const auto first = std::ranges::min_element(absent, {}, &Kept::GuildMember::seen);
   if (first != absent.end()) Guilds::Expel(server, (*first)->usersn);
 }
