@@ -14,7 +14,7 @@
 CLASS(BabyTaskItemInfo, ChildWindow);
 FIELDS(BabyTaskItemInfo, m_task, m_isFinish, items);
 CLASS(BabyTaskWindow, UIWindow);
-FIELDS(BabyTaskWindow, m_babyId, CameraBaby, m_Baby, m_oldLevels, waitTaskInfo);
+FIELDS(BabyTaskWindow, m_babyId, CameraBaby, m_Baby, m_oldLevels, waitTaskInfo, shownTasks);
 
 using namespace Qm;
 
@@ -226,13 +226,14 @@ bool BabyTaskWindow::OnUpdate(float seconds) {
 
 void BabyTaskWindow::onBtnRefreshClicked() {
   SCRIPTED(BabyTaskWindow, onBtnRefreshClicked);
-  SendBabyTasRefreshReq();
 }
 
 void BabyTaskWindow::SendBabyTasRefreshReq() {
   SCRIPTED(BabyTaskWindow, SendBabyTasRefreshReq);
   if (std::exchange(waitTaskInfo, true)) return;
-  AskedOnce::Ask<CS_PacketBabyTaskRefreshReq>();
+  AskedOnce::Ask<CS_PacketBabyTaskRefreshReq>([this](auto& request) {
+    for (auto& task : shownTasks) request.taskid.push_back(task->taskid);
+  });
 }
 
 void BabyTaskWindow::TakeTask(Args pars) {

@@ -66,6 +66,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
 
   std::map<int, int> m_oldLevels;  // of each baby, when it was last seen
   bool waitTaskInfo = false;       // the board has been asked for
+  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // when she was asked whether to renew them
 
  private:
   void OnShown() override {}

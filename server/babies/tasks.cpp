@@ -17,7 +17,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kOnTheBoard = 4;
-constexpr int kMostStars = 3, kWhole = 100, kSameWish = 2;  // seconds
+constexpr int kMostStars = 3, kWhole = 100;
 
 int ValueOf(GameServer& server, int task, const char* what) {
   return server.catalogue.Value(Format("BABY_TASK_{0}_{1}", task, what));
@@ -101,13 +101,16 @@ void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTas
   answer.sec = nursery.tasksUntil;
 }
 
-void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq&, CS_PacketBabyTaskRefreshRes& answer) {
+void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
+                 CS_PacketBabyTaskRefreshRes& answer) {
   auto& nursery = Board(player);
   Require(!nursery.babies.empty(), ERROR_OPERATE_FAILED);
-  if (Now() - nursery.tasksPaid >= kSameWish) {  // both partners may ask, or one twice
+  const auto isShown = [&](auto& task) {
+    return task->babyid || std::ranges::count(request.taskid, task->taskid);
+  };
+  if (std::ranges::all_of(nursery.tasks, isShown)) {  // else the partner has just paid for new ones
     Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
               ERROR_BABY_TASK_REFRESH_NOMONEY);
-    nursery.tasksPaid = Now();
     Renew(player.server, nursery);
     TellPartner(player);
   }

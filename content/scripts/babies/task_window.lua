@@ -80,6 +80,7 @@ function BabyTaskItemInfo:OnBtnFinishClicked()
 end
 
 function BabyTaskWindow:onBtnRefreshClicked()
+  self.shownTasks = BabyManager.Instance.m_TaskList  -- the partner may renew them while she reads
   Box.Ask(Text 'baby_tasks', Text('baby_redraw', Helper.GetGlobalConfig 'BABY_TASK_REFRESH_COST'), function()
     if Qm.UIManager.GetWindow 'BabyTaskWindow' then self:SendBabyTasRefreshReq() end
   end)

@@ -2,6 +2,7 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -32,6 +33,15 @@ struct ShownPrices : AtKaraoke {
       Tap(button);
     }
     HearThat(*this, "Prices have just changed. Open this again to see them.");
+  }
+  void AdoptABaby() {
+    server.Do([&] {
+      const int couple = Server::Couples::Join(server, usersn, ada.usersn, "Us");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      Server::Couples::Grow(server, couple, 5000);
+    });
+    ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+    Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
   Guest ada{server, "Ada"};
 };
@@ -75,13 +85,7 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
 }
 
 TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
-  server.Do([&] {
-    const int couple = Server::Couples::Join(server, usersn, ada.usersn, "Us");
-    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
-    Server::Couples::Grow(server, couple, 5000);
-  });
-  ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
-  Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  AdoptABaby();
   const int before = Diamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";
   Open("BabyModifyNameWindow", {baby});
@@ -120,4 +124,23 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
   Tap("AnchorSelectSongWindow/OtherOK");
   Until("her song", [&] { return room().anchorSongList.size() == 1; });
   EXPECT_EQ(Diamonds(), before - 30);
+}
+
+TEST_F(ShownPrices, NewTasksForABabyArePaidByOneOfItsParents) {
+  AdoptABaby();
+  Open("BabyTaskWindow");
+  Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
+  WaitFor("MessageBoxWindow/Mask/Background/OK");
+  const int before = Diamonds();
+  const auto shown = BabyManager::Instance().m_TaskList;
+  ada.Send<CS_PacketBabyTaskRefreshReq>([&](auto& request) {
+    for (auto& task : shown) request.taskid.push_back(task->taskid);
+  });
+  Until("her tasks", [&] { return BabyManager::Instance().m_TaskList[0]->taskid != shown[0]->taskid; });
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Seconds(1);
+  EXPECT_EQ(Diamonds(), before);
+  Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the price of others", [&] { return Diamonds() == before - 3; });
 }

@@ -199,9 +199,15 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
     for (auto& guest : {&ada, &ben}) Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 100);
   });
   const int before = Diamonds(ada) + Diamonds(ben);
-  auto renew = [&](Guest& who) { return Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>(who); };
-  EXPECT_EQ(renew(ada), kYes);
-  EXPECT_EQ(renew(ben), kYes);
+  const auto shown = Board(ben);
+  for (auto* who : {&ada, &ben}) {
+    const auto answer = who->Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
+      for (auto& task : shown) request.taskid.push_back(task->taskid);
+    });
+    EXPECT_EQ(answer->res, kYes);
+    EXPECT_EQ(answer->taskinfo[0]->taskid, Board(ada)[0]->taskid);
+    Time::Turn(5);
+  }
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 3);
 
   const int task = Board(ada)[0]->taskid;
