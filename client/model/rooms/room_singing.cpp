@@ -225,7 +225,7 @@ void Room::GetAnchorRoomInfoRes(const Bytes& ms) {
 void Room::AnchorSelectSongRes(const Bytes& ms) {
   SCRIPTED(Room, AnchorSelectSongRes, ms);
   auto answer = Message::Read<CS_PacketAchorAddsongRes>(ms);
-  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!Helper::CheckServerErrorCode(answer->res)) return GetAnchorRoomInfoReq();  // it may cost more by now
   auto song = anchorSongList.emplace_back(std::make_shared<AnchorSong>());
   song->musicid = answer->musicid;
   song->usersn = answer->usersn;

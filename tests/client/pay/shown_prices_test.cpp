@@ -7,6 +7,7 @@
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/karaoke/anchors.hpp"
+#include "server/karaoke/anchors_kept.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
@@ -121,16 +122,22 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
   EXPECT_EQ(Diamonds(), before);
   request();
   EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "30");
+  auto releaseAHigherOne = [&] {  // of which no room hears
+    server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
+  };
+  ExpectARefusal(releaseAHigherOne, "AnchorSelectSongWindow/OtherOK");
+  request();
+  EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "40");
   Tap("AnchorSelectSongWindow/OtherOK");
   Until("her song", [&] { return room().anchorSongList.size() == 1; });
-  EXPECT_EQ(Diamonds(), before - 30);
+  EXPECT_EQ(Diamonds(), before - 40);
 }
 
 TEST_F(ShownPrices, NewTasksForABabyArePaidByOneOfItsParents) {
   AdoptABaby();
   Open("BabyTaskWindow");
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
-  WaitFor("MessageBoxWindow/Mask/Background/OK");
+  Seconds(3);  // she reads what it costs
   const int before = Diamonds();
   const auto shown = BabyManager::Instance().m_TaskList;
   ada.Send<CS_PacketBabyTaskRefreshReq>([&](auto& request) {
