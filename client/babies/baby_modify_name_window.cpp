@@ -7,6 +7,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_window.hpp"
+#include "client/ui/widgets/follow.hpp"
 
 // A new name for a baby. Opened with [its id]; the scripts fill it.
 class BabyModifyNameWindow : public UIWindow {
@@ -21,12 +22,12 @@ class BabyModifyNameWindow : public UIWindow {
   Ref<Label> tipsLab;
   Ref<Button> okBtn, cancelBtn;
   Ref<InputField> babyNameInput;
-  std::string sentName;
+  std::string shownName, sentName;
   int babyid = 0, price = -1;  // as it is shown
 };
 
 CLASS(BabyModifyNameWindow, UIWindow);
-FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, sentName, babyid, price);
+FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, shownName, sentName, babyid, price);
 
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
@@ -67,6 +68,7 @@ void BabyModifyNameWindow::onBtnCancelClicked() {
 void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
   SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
   auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);
-  const bool isOwn = answer->usersn == RoleManager::Instance().UID();
-  if (answer->res == Qm::ret_error_code{} && answer->babyid == babyid && isOwn) onBtnCancelClicked();
+  if (answer->res != Qm::ret_error_code{} || answer->babyid != babyid) return;
+  if (answer->usersn == RoleManager::Instance().UID()) return onBtnCancelClicked();
+  Follow(*babyNameInput, shownName, answer->name);
 }

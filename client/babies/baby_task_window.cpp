@@ -224,9 +224,7 @@ bool BabyTaskWindow::OnUpdate(float seconds) {
   return false;
 }
 
-void BabyTaskWindow::onBtnRefreshClicked() {
-  SCRIPTED(BabyTaskWindow, onBtnRefreshClicked);
-}
+void BabyTaskWindow::onBtnRefreshClicked() { SCRIPTED(BabyTaskWindow, onBtnRefreshClicked); }
 
 void BabyTaskWindow::SendBabyTasRefreshReq() {
   SCRIPTED(BabyTaskWindow, SendBabyTasRefreshReq);

@@ -64,8 +64,8 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void OnBabyTakeTaskRes(const Bytes& stream);
   void OnBabyTaskGetRewardRes(const Bytes& stream);  // scripts
 
-  std::map<int, int> m_oldLevels;  // of each baby, when it was last seen
-  bool waitTaskInfo = false;       // the board has been asked for
+  std::map<int, int> m_oldLevels;                            // of each baby, when it was last seen
+  bool waitTaskInfo = false;                                 // the board has been asked for
   std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // when she was asked whether to renew them
 
  private:

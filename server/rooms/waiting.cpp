@@ -111,15 +111,15 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
   RequireHost(room, player);
   RequireOpenCompany(room);
   const auto operation = static_cast<OPERATION>(request.operate);
-  const int usersn = SeenThere(room, request);
   if (operation == OPERATION_KICK_USER) {
+    const int usersn = SeenThere(room, request);
     Require(usersn, kTheyHaveLeft);
     Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
     if (Session* guest = room.sessions[request.slot])
       guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
-  Require(!usersn, ERROR_HOUSE_POS_FULL);
+  Require(!room.PlayerIn(request.slot), ERROR_HOUSE_POS_FULL);
   Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !RoomKind::Of(room).isArranged,
           ERROR_OPERATE_FAILED);
   Require(operation == OPERATION_OPEN || operation == OPERATION_CLOSE, ERROR_OPERATE_FAILED);

@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/widgets/follow.hpp"
 
 using namespace Qm;
 
@@ -86,7 +87,7 @@ class CoupleModiyNameWindow : public UIWindow {
   Ref<InputField> _couplenameInput;
 
  private:
-  std::string sentName;
+  std::string shownName, sentName;
 };
 CLASS(CoupleModiyNameWindow, UIWindow);
 FIELDS(CoupleModiyNameWindow, _couplenameInput);
@@ -96,7 +97,9 @@ void CoupleModiyNameWindow::OnInit() {
   UIWindow::OnInit();
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // the manager tells why not
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
-    if (answer->res == ret_error_code{} && !sentName.empty() && answer->name == sentName) OnNOClick();
+    if (answer->res != ret_error_code{}) return;
+    if (!sentName.empty() && answer->name == sentName) return OnNOClick();
+    Follow(*_couplenameInput, shownName, answer->name);  // as the partner has just called them
   });
 }
 
@@ -106,6 +109,7 @@ void CoupleModiyNameWindow::OnOpen(Args pars) {
   auto& couple = LoversTreeMgr::Ins().coupleInfo;
   _couplenameInput = GetChildComponent<InputField>("Mask/InputCoupleName");
   _couplenameInput->SetValue(couple ? couple->name : "");
+  shownName = _couplenameInput->Value();
   _couplenameInput->onSubmit.Set({this, &CoupleModiyNameWindow::OnOKClick});
   OnTap("Mask/ButtonOK", {this, &CoupleModiyNameWindow::OnOKClick});
   OnTap("Mask/ButtonNO", {this, &CoupleModiyNameWindow::OnNOClick});

@@ -24,6 +24,7 @@ function BabyModifyNameWindow:OnOpen(pars)
   self:Part('Label', board .. 'Background/lab_title').text = Text 'baby_new_name'
   showPrice(self)
   self.babyNameInput:SetValue(baby and baby.name or '')
+  self.shownName = self.babyNameInput:Value()
 end
 
 -- Clothes come with the seconds that are left of them, or -1; other things with their number.

@@ -255,6 +255,15 @@ TEST_F(Partners, WhatBothChangeAtOnceStays) {
   }
   Until("all three",
         [&] { return own->name == "LeftFoots" && own->notice == "Two hearts" && own->ringcode == kPearl; });
+
+  const std::string form = "CoupleModiyNameWindow/Mask/";
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
+  WaitFor(form + "InputCoupleName");
+  adaSends([](auto& request) { request.name = "Right Foot", request.samename = false; });
+  Until("her name", [&] { return own->name == "Right Foot"; });
+  Tap(form + "ButtonOK");
+  Seconds(1);
+  EXPECT_EQ(own->name, "Right Foot") << "the form was open, and nothing was typed";
 }
 
 TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {

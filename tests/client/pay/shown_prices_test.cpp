@@ -91,17 +91,23 @@ TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
   const std::string form = "ModifyNameWindow/Mask/Board/";
   Open("BabyModifyNameWindow", {baby});
   Type(form + "input_name", "Coda");
-  ExpectARefusal(
-      [&] {
-        ada.Send<CS_PacketBabyRenameReq>(
-            [&](auto& request) { request.babyid = baby, request.name = "Polka"; });
-      },
-      form + "Buttons/OK");
+  auto adaChooses = [&](const char* name) {
+    ada.Send<CS_PacketBabyRenameReq>([&](auto& request) { request.babyid = baby, request.name = name; });
+  };
+  ExpectARefusal([&] { adaChooses("Polka"); }, form + "Buttons/OK");
   EXPECT_EQ(Diamonds(), before);
   Until("the price", [&] { return Text(form + "lab_tips").find("5") != std::string::npos; });
   Tap(form + "Buttons/OK");
   Until("her name", [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with("Coda"); });
   EXPECT_EQ(Diamonds(), before - 5);
+
+  server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 5); });
+  Open("BabyModifyNameWindow", {baby});
+  adaChooses("Waltz");
+  Until("her name", [&] { return BabyManager::Instance().GetBaby(baby)->name == "Waltz"; });
+  Tap(form + "Buttons/OK");
+  Seconds(1);
+  EXPECT_EQ(Diamonds(), before - 5) << "nothing was typed";
 }
 
 TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {

@@ -201,9 +201,10 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
   const int before = Diamonds(ada) + Diamonds(ben);
   const auto shown = Board(ben);
   for (auto* who : {&ada, &ben}) {
-    const auto answer = who->Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
-      for (auto& task : shown) request.taskid.push_back(task->taskid);
-    });
+    const auto answer =
+        who->Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
+          for (auto& task : shown) request.taskid.push_back(task->taskid);
+        });
     EXPECT_EQ(answer->res, kYes);
     EXPECT_EQ(answer->taskinfo[0]->taskid, Board(ada)[0]->taskid);
     Time::Turn(5);

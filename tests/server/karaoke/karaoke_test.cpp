@@ -110,6 +110,13 @@ TEST_F(KaraokeRules, WhoIsTooLateReadsWhy) {
         ->res;
   };
   EXPECT_EQ(withdraw(), Server::kSongHasBegun);
+  auto isAskedOnStage = [&](int seen) {
+    ada.Send<CS_PacketAchorShowReq>(
+        [&](auto& request) { request.slot = 1, request.pos = EPOS::E_SECOND, request.usersn = seen; });
+    return Info().ktvpos.at(1) == 1;
+  };
+  EXPECT_FALSE(isAskedOnStage(cleo.usersn)) << "Ben has come into her place";
+  EXPECT_TRUE(isAskedOnStage(ben.usersn));
   server.Do([&] { Server::Karaoke::Queue(*Server::Rooms::Find(server, number)).resize(20); });
   EXPECT_EQ(Request(ben, kOtherSong), Server::kSongListFull);
 }

@@ -80,14 +80,22 @@ TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
 TEST_F(Hall, WhoIsTooLateReadsWhy) {
   Create(ada);
   Enter(ben);
-  auto operate = [](Guest& host, int slot, OPERATION what) {
+  auto operate = [](Guest& host, int slot, OPERATION what, int seen = 0) {
     return host
-        .Ask<CS_PacketOperateSlotRes, CS_PacketOperateSlotReq>(
-            [&](auto& request) { request.slot = slot, request.operate = static_cast<int>(what); })
+        .Ask<CS_PacketOperateSlotRes, CS_PacketOperateSlotReq>([&](auto& request) {
+          request.slot = slot, request.operate = static_cast<int>(what), request.usersn = seen;
+        })
         ->res;
   };
-  EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_CLOSE), ERROR_HOUSE_POS_FULL);
-  Say<CS_PacketChangeMasterReq>(ada, [](auto& request) { request.slot = 1; });
+  auto handOver = [&](int seen) {
+    Say<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = 1, request.usersn = seen; });
+    return Info().mastersn;
+  };
+  for (int seen : {0, cleo.usersn})
+    EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_CLOSE, seen), ERROR_HOUSE_POS_FULL);
+  EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_KICK_USER, cleo.usersn), Server::kTheyHaveLeft);
+  EXPECT_EQ(handOver(cleo.usersn), ada.usersn) << "Ben has come into her place";
+  EXPECT_EQ(handOver(ben.usersn), ben.usersn);
   EXPECT_EQ(operate(ada, 1, OPERATION::OPERATION_KICK_USER), Server::kNoLongerHost);
   EXPECT_EQ((ada.Ask<CS_PacketOperateSlotRes, CS_PacketChangeMusicReq>()->res), Server::kNoLongerHost);
   Leave(ada);
