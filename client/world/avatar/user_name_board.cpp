@@ -279,7 +279,11 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);
   if (badges.empty()) return;
   auto* row = badgeGrid->node->Need<Widget>();
-  show(row, places.Claim(PlaceOf(*row), row->Alpha() > 0, others));
+  constexpr double kRests = 2;  // seconds without them, or they would flicker among people who pass by
+  const bool wasShown = row->Alpha() > 0;
+  const bool isShown = badgesRestUntil <= Time::Game() && places.Claim(PlaceOf(*row), wasShown, others);
+  if (wasShown && !isShown) badgesRestUntil = Time::Game() + kRests;
+  show(row, isShown);
 }
 
 void UserNameBoard::Vanish() {

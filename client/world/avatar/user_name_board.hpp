@@ -75,6 +75,6 @@ class UserNameBoard : public FloatingWords, public Ears {
   float panelHeight = 0;
   Vector2 aside{0}, placed{0};  // from over the head: where it belongs, and where it lies
   float tie = 0;
-  double tieHoldsUntil = 0, isIntroducedUntil = 0;
+  double tieHoldsUntil = 0, isIntroducedUntil = 0, badgesRestUntil = 0;
   bool isExtra = false, showsGuild = false;
 };
