@@ -87,3 +87,12 @@ end)
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
   if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.SetCurrentHouse(nil) end
 end)
+
+-- What she wears at home, her own record tells: something lent may run out.
+Ears():Listen('CS_PacketUserinfoSelfRes', function(answer)
+  local me, house = answer.userinfo, CoupleHouse.CurrentHouse
+  local slot = me and house and house:GetSlotInfo(me.baseinfo.usersn)
+  if not slot then return end
+  slot.baseinfo, slot.iteminfo = me.baseinfo, me.iteminfo
+  house:UpdateRole()
+end)

@@ -120,16 +120,20 @@ function HearOfOwnRecord()
     me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
   end)
   -- What is worn now, the server tells: a thing may have taken the place of others, or have run out. Of many changes at
-  -- once, the record tells the last.
+  -- once, the record tells the last. A ride is in it already: asked for now, it would put her back on the former one when she
+  -- chooses another meanwhile.
   local isAsking
-  hear('CS_PacketUserinfoSelfRes', function() isAsking = false end)
-  for _, name in ipairs { 'CS_PacketItemEquipRes', 'CS_PacketBadgeEquipRes' } do
-    hear(name, function()
-      if isAsking then return end
-      isAsking = true
-      GameNetHandler.Instance:GetSelfUserInfoReq()
-    end)
+  local function ask()
+    if isAsking then return end
+    isAsking = true
+    GameNetHandler.Instance:GetSelfUserInfoReq()
   end
+  hear('CS_PacketUserinfoSelfRes', function() isAsking = false end)
+  hear('CS_PacketBadgeEquipRes', ask)
+  hear('CS_PacketItemEquipRes', function(_, answer)
+    local isOn = OwnThings.IsOn(ItemDataManager.Instance:GetItem(answer.itemcode))
+    if answer.res ~= 0 or isOn ~= answer.inuse then ask() end
+  end)
 end
 
 -- Copies to dress up. They share nothing that dressing changes.

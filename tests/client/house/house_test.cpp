@@ -8,6 +8,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
@@ -203,6 +204,21 @@ TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
   GameNetHandler::Instance().EnterRoomReq(room, "sesame");
   Until("the room", [this] { return Sees("DanceWaitingWindow"); });
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
+}
+
+TEST_F(HouseForTwo, WhatIsLentRunsOutAtHomeToo) {
+  const int wings = Lua("return Wardrobe.CodeOf 'feather_wings'").To<int>();
+  Marry();
+  Adopt();
+  server.Do([&] { Server::Bag::Give(server, usersn, wings, 1); });
+  Client::Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = wings, request.inuse = true; });
+  GoHome();
+  Until("her wings", [&] { return Me() && Me()->Data()->CanFly(); });
+  server.Do([&] {
+    Server::Bag::Find(server, usersn, wings)->expireddate = static_cast<std::uint32_t>(Server::Now() + 2);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("her without them", [&] { return !Me()->Data()->CanFly(); });
 }
 
 TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {

@@ -259,4 +259,26 @@ TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
   Until("her on foot again", [&] { return me->MountID() == 0 && Sees("MountWindow/Board/Empty"); });
 }
 
+TEST_F(Worn, OnASlowLineTheRideThatWasChosenLastCarriesHer) {
+  const std::string rides = "MountWindow/Board/Rides/View/Grid/";
+  server.Do([&] {
+    for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);
+    server.between = [](Server::Session& player, const std::string& body) {
+      player.After(0.5, [body](Server::Session& player) { player.SendBody(body); });
+    };
+  });
+  Until("both", [] { return BagDataManager::Instance().GetMountItems().size() == 2; });
+  Open("MountWindow");
+  Tap(rides + "Item1");
+  Seconds(0.7);  // the server has agreed
+  Tap(rides + "Item2");
+  const Role* me = RoleManager::Instance().Self();
+  const int ride = me->MountID();
+  for (int i = 0; i < 20; ++i) {
+    Seconds(0.1);
+    EXPECT_EQ(me->MountID(), ride);
+    EXPECT_TRUE(World::Find(rides + "Item2")->Need<Toggle>()->Value());
+  }
+}
+
 }  // namespace
