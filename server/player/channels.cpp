@@ -34,10 +34,6 @@ int PeopleOfTheTown(GameServer& server) {
       std::ranges::count_if(players, [](Session* one) { return one->isInhabitant && !one->channel; }));
 }
 
-bool HasRoom(GameServer& server, int gameServer, int channel) {
-  return PlayersIn(server, gameServer, channel) < kMostPlayers;
-}
-
 void LeaveChannel(Session& player) {
   if (!player.channel) return;
   Raise(player, LeavesChannel{});
@@ -80,6 +76,10 @@ const Handlers kChannels{
 };
 
 }  // namespace
+
+bool Channels::HasRoom(GameServer& server, int gameServer, int channel) {
+  return PlayersIn(server, gameServer, channel) < kMostPlayers;
+}
 
 int Channels::WithRoom(GameServer& server, int gameServer) {
   for (int channel = 1; channel <= kLastChannel; ++channel)

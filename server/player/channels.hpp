@@ -10,6 +10,7 @@ struct LeavesChannel {};  // raised while the player is still in it
 struct IsBack {};  // raised once on each line, when the game asks what has come for its player meanwhile
 
 namespace Channels {
+bool HasRoom(GameServer& server, int gameServer, int channel);
 int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are
 // The one in which a player begins: beginners among themselves, all others where they were last. 0 when all
 // are full.

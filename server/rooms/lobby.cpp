@@ -5,8 +5,10 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/kinds.hpp"
+#include "server/rooms/regulars.hpp"
 
 namespace Server {
 
@@ -61,11 +63,23 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     player.Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = *rest; });
 }
 
+// Whoever follows a friend into another channel gives up his own room first; in the same one, the door itself
+// says why it stays closed.
+bool LeadsNowhere(Session& player, const UserStatusInfo& to) {
+  if (to.status != USER_STATUS::USER_STATUS_INROOM || to.channelno == player.channel) return false;
+  Room* room = Rooms::Find(player.server, to.roomno);
+  return !room || !Regulars::HasPlaceFor(*room, player.usersn) ||
+         !Channels::HasRoom(player.server, player.gameServer, to.channelno);
+}
+
 void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
                  CS_PacketGetUserStatusRes& answer) {
   constexpr std::size_t kMost = 300;
-  for (int usersn : request.usersn | std::views::take(kMost))
-    answer.info.push_back(Lobby::StatusOf(player, usersn));
+  for (int usersn : request.usersn | std::views::take(kMost)) {
+    auto status = Lobby::StatusOf(player, usersn);
+    if (LeadsNowhere(player, *status)) status->status = USER_STATUS::USER_STATUS_GAME;
+    answer.info.push_back(status);
+  }
 }
 
 const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers), Leaves(LookAway)};

@@ -97,10 +97,6 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
-bool HasPlaceForPeople(Room& room) {
-  return RoomKind::Of(room).slotFor(room, 0) || !Company(room).guests.empty();
-}
-
 // A full one is followed by another, or whoever puts the phone down there would keep the others out.
 void Host(GameServer& server, Place place, const Programme& programme) {
   constexpr int kMostAlike = 3;
@@ -108,7 +104,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   for (auto& [host, errand] : Errands(server)) {
     if (errand.hosts != &programme || Place::Of(*host) != place) continue;
     Room* room = Rooms::Of(*host);
-    if (!room || HasPlaceForPeople(*room) || ++full == kMostAlike) return;
+    if (!room || Regulars::HasPlaceFor(*room) || ++full == kMostAlike) return;
   }
   auto fits = [&](Session& me) {
     if (programme.isFor) return programme.isFor(me);
@@ -219,7 +215,7 @@ bool IsSpare(Room& room, const Programme* programme) {
   return std::ranges::any_of(Errands(room.server), [&](auto& each) {
     Room* other = each.second.hosts == programme ? Rooms::Of(*each.first) : nullptr;
     return other && other->place == room.place && other->Number() < room.Number() &&
-           HasPlaceForPeople(*other);
+           Regulars::HasPlaceFor(*other);
   });
 }
 
@@ -339,6 +335,10 @@ const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEve
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace
+
+bool Regulars::HasPlaceFor(Room& room, int usersn) {
+  return RoomKind::Of(room).slotFor(room, usersn) || !Company(room).guests.empty();
+}
 
 bool Regulars::IsOnTheWay(Session& me, int room) {
   const auto errand = Errands(me.server).find(&me);

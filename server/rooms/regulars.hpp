@@ -1,5 +1,5 @@
 #pragma once
-#include "server/core/session.hpp"
+#include "server/rooms/rooms.hpp"
 
 namespace Server::Regulars {
 
@@ -7,5 +7,6 @@ namespace Server::Regulars {
 // song, and where he has a part or is the show.
 void ComeAway(Session& inhabitant);
 bool IsOnTheWay(Session& inhabitant, int room);
+bool HasPlaceFor(Room& room, int usersn = 0);  // a person, for whom one of the town makes way
 
 }  // namespace Server::Regulars

@@ -61,7 +61,7 @@ Texts.Add('en', {
   [1129] = 'Enter the password first.',
   [4115] = 'This player is not here just now.',
   [4227] = 'You are in this room already.',
-  [4300] = 'This player is dancing. You can join when they are free again.',
+  [4300] = 'Nobody else gets in there just now. You can join when they are free again.',
 
   -- Players
   lobby_players = 'Players',

@@ -483,9 +483,17 @@ TEST_F(Lobby, AHostStaysInHerRoomWhenHerFriendsLetsNobodyIn) {
     const int room = Create(ben, "", 4);
     ada.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = room; });
   };
+  auto whereAllSeatsAreTaken = [&] {
+    Create(ada, "sesame", 4);
+    server.Do([&] {
+      for (auto& slot : Server::Rooms::Of(*server.FindPlayer(ada.usersn))->slots)
+        if (!slot->baseinfo) slot->slotstate = SLOT_STATE::STATE_CLOSE;
+    });
+  };
   Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
   const int mine = Arrive().roomno;
-  for (const std::function<void()>& dances : {std::function<void()>(inAChallenge), {withWhomHasBlockedHer}}) {
+  for (const std::function<void()>& dances :
+       {std::function<void()>(inAChallenge), {withWhomHasBlockedHer}, {whereAllSeatsAreTaken}}) {
     dances();
     SocialSystemMgr::Ins().FollowHim(ada.usersn);
     Until("why", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
