@@ -131,20 +131,20 @@ TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
 TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
   const std::string folder = Device::persistentPath + "/tables";
   auto write = [&](const std::string& name) {
-    auto table = TableText::Read("table Qm.SceneInfo by id\nid  name\n1  " + name, "scene.table");
-    Files::Write(folder + "/scene.bytes", table.Encode());
+    auto table = TableText::Read("table Qm.GuildRight by duty\nduty  name\n1  " + name, "guildright.table");
+    Files::Write(folder + "/guildright.bytes", table.Encode());
   };
   auto shows = [](const std::string& name) {
-    auto& scenes = *DataManager::Instance()._sceneDatas;
-    return Soon([&] { return scenes.Count() == 1 && scenes[1]->name == name; });
+    auto& duties = *DataManager::Instance()._guildRightDatas;
+    return Soon([&] { return duties.Count() == 1 && duties[1]->name == name; });
   };
-  write("Pier");
+  write("Drummer");
   server = std::make_unique<GameServer>(ServerOptions{.tables = folder});
   ClientConfigs::Instance().server_ports = {server->Port()};
   EnterAsGuest();
-  EXPECT_TRUE(shows("Pier"));
-  write("Pier at Night");
-  EXPECT_TRUE(shows("Pier at Night"));
+  EXPECT_TRUE(shows("Drummer"));
+  write("Lead Drummer");
+  EXPECT_TRUE(shows("Lead Drummer"));
 }
 
 TEST_F(GameNetHandlerTest, ReportsALostLineAndForgetsThePasswordAfterAKick) {
