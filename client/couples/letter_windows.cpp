@@ -11,6 +11,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -29,8 +30,7 @@ namespace {
 
 constexpr int kFrom = 9096, kYearsAgo = 9097;
 constexpr int kPlain = 0, kFine = 1;
-constexpr float kNewsStays = 3;   // seconds
-constexpr double kComesUp = 0.4;  // so long, a tap was meant for what lay there before
+constexpr float kNewsStays = 3;  // seconds
 
 // The largest unit that the age fills; one that has begun counts.
 std::string Age(int seconds) {
@@ -111,7 +111,6 @@ void ConfessOKJumpWindow::cbClose(Args pars) {
 void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::string& nick,
                               const std::string& text, int type) {
   sender = usersn;
-  shownAt = Time::Real();
   GetChildComponent<Label>(sheet + "LabelTitle")->SetText(nick);
   GetChildComponent<Label>(sheet + "LabelContent")->SetText(text);
   tex1 = GetChildComponent<Image>(sheet + "other/Tex1");
@@ -128,7 +127,6 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
 }
 
 void LetterWindow::Answer(bool accept) {
-  if (Time::Real() - shownAt < kComesUp) return;
   if (!GameNetHandler::Instance().CheckIsConnect()) return;
   auto& couples = LoversTreeMgr::Ins();
   const bool isSent = AskedOnce::Ask<CS_PacketCoupleReplyReq>([&](auto& request) {
@@ -165,6 +163,7 @@ void RecvConfessionWindow::OnOpen(Args pars) {
   SCRIPTED(RecvConfessionWindow, OnOpen, pars);
   ShowLetter("Mask/", pars.Get<int>(0), pars.Get<std::string>(1), pars.Get<std::string>(2), pars.Get<int>(3));
   OnTap("Mask/ButtonClose", {this, &RecvConfessionWindow::OnCloseClick1});
+  HoldFirstTaps(*this);
 }
 
 void RecvConfessionWindow::OnCloseClick1() {

@@ -42,7 +42,6 @@ class LetterWindow : public UIWindow {
 
  private:
   void Answer(bool accept);
-  double shownAt = 0;
 };
 
 // The letter that a rose has brought. Opened with [sender, nick, text, kind].

@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -257,7 +258,8 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
 
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
-  if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
+  // It has waited, and he has joined one meanwhile, or wants to hear no more of who asks.
+  if (SelfGuildId || SocialSystemMgr::Ins().IsBlack(invitation->sourcesn)) return;
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
   Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);

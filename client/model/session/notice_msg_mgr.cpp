@@ -1,6 +1,7 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -18,8 +19,9 @@ namespace {
 
 void ShowInvitation(const Args& notice) {
   constexpr double kHolds = 30;  // seconds
-  if (Time::Real() - notice.Get<float>(0) >= kHolds) return;
   auto invitation = notice.Get<std::shared_ptr<Qm::CS_PacketInviteRes>>(1);
+  const bool isBlocked = SocialSystemMgr::Ins().IsBlack(invitation->roominfo->mastersn);  // since it came
+  if (isBlocked || Time::Real() - notice.Get<float>(0) >= kHolds) return;
   Qm::UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
 }
 

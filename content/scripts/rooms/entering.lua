@@ -42,6 +42,13 @@ local kNewsOfHers = {
   BabyLevelUpWindow = true,
 }
 
+function RoomFlow.ReadsNewsOfHers()
+  for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
+    if kNewsOfHers[window] then return true end
+  end
+  return false
+end
+
 -- Nothing is left to be tapped behind the loading screen.
 function RoomFlow.ClearScreen(keepsNotice)
   local room = Room.CurrentRoom()

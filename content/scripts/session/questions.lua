@@ -1,10 +1,12 @@
 -- When the questions and the news of others come up: one after the other, as soon as the player is free for them.
 
 -- From a round's start until its results are left, and while a place loads, a window would be gone before it is read.
+-- What she has won is hers to look at first.
 function LoversTreeMgr:UserIsFree()
   local room = Room.CurrentRoom()
   local isUnderWay = SceneManager.Instance.startLoad or room and room.phase ~= 'waiting'
-  return GameNetHandler.Instance.isInGame and not isUnderWay and body(LoversTreeMgr, 'UserIsFree')(self)
+  if isUnderWay or RoomFlow.ReadsNewsOfHers() then return false end
+  return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 
 -- An invitation into a room waits until she has left her own, and runs out soon.

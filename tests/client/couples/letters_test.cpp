@@ -48,6 +48,9 @@ TEST_F(LoveLetters, FromAPageToAYes) {
 TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Write(ada, 1);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Tap(PointOf(WaitFor("RecvConfessionWindow/Mask/ButtonClose")));
+  EXPECT_TRUE(IsOpen("RecvConfessionWindow")) << "a tap in its first moment was not meant for it";
+  Seconds(0.5);
   Shot("letter_read");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
   WaitFor("sign_lovers_tree/Board/Dot");  // there it waits

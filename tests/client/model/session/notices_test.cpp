@@ -4,6 +4,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -51,6 +52,11 @@ struct Notices : InRoom {
   void LeaveResults() {
     Tap(kResults + "OK");
     WaitForRoom();
+  }
+  void Thank() {  // for help at a wedding
+    server.Do([&] {
+      Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
+    });
   }
   bool IsOpen(const char* window) {
     const auto found = UIManager::GetWindow(window);
@@ -164,6 +170,13 @@ const std::map<std::string, Moment> kMoments{
       }}},
     {"ADialogIsOpen",
      {[](auto& test) { test.Open("ItemTipCenter", {"Hat", "Keeps the sun out."}); }, [](auto&) {}}},
+    {"SheReadsWhatSheHasWon",
+     {[](auto& test) { test.Thank(), test.WaitFor("CommonRewardWindow"); },
+      [](auto& test) {
+        test.Seconds(2);
+        EXPECT_FALSE(test.Sees("MessageBoxWindow"));
+        test.Tap("CommonRewardWindow/Board/Ok");
+      }}},
     {"TheGuideLeadsHer",
      {[](auto&) { LiveGame::Lua("function GuideManager:IsForceGuiding() return true end"); },
       [](auto& test) {
@@ -182,7 +195,7 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("Guild", "SheIsAskedToStart"), std::pair("Guild", "TheLineHasDied"),
                     std::pair("Parting", "TheLineHasDied"), std::pair("Garden", "TheLineHasDied"),
                     std::pair("Proposal", "ADialogIsOpen"), std::pair("Room", "ADialogIsOpen"),
-                    std::pair("Room", "TheGuideLeadsHer")),
+                    std::pair("Guild", "SheReadsWhatSheHasWon"), std::pair("Room", "TheGuideLeadsHer")),
     [](auto& each) { return each.param.first + each.param.second; });
 
 }  // namespace
@@ -252,14 +265,26 @@ TEST_F(Notices, ThatWaitedAreStillTrue) {
 
 TEST_F(Notices, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
   Dance();
-  server.Do([&] {
-    Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
-  });
+  Thank();
   EndDance();
   Seconds(2);
   EXPECT_FALSE(IsOpen("CommonRewardWindow"));
   LeaveResults();
   Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
+}
+
+TEST_F(Notices, WhoHasBeenBlockedMeanwhileAsksNothing) {
+  for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).prepare(*this);
+  Dance();
+  for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).ask(*this);
+  EndDance();
+  Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  Seconds(1);
+  LeaveResults();
+  Room::LeaveRoomReq();
+  WaitFor("HallWindow");
+  Until("nothing that waits", [] { return NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
+  EXPECT_FALSE(IsOpen("MessageBoxWindow") || IsOpen("RoomAcceptInviteWindow"));
 }
 
 TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
