@@ -25,7 +25,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kSong = 20021, kNewSong = 20099, kNewPlace = 99, kNewBadge = 99, kNewTask = 9;
+constexpr int kSong = 20021, kNewSong = 20099, kNewPlace = 99, kNewPicture = 98, kNewBadge = 99, kNewTask = 9;
 
 struct NewRows : Releasing<InLove> {
   void ReleaseSong() {
@@ -106,6 +106,18 @@ TEST_F(NewRows, ASongThatComesIsDancedAtOnceAndOnlyByWhoHasIt) {
   EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u) << "she dances without waiting";
 }
 
+TEST_F(NewRows, ASongThatHasOneModeIsDancedInIt) {
+  Guest ada(server, "Ada");
+  ReleaseRows("dancesong", [](auto& rows) { static_cast<DanceSongInfo&>(*rows.front()).model = "2"; });
+  Until("that it has no other", [] {
+    return !MusicManager::Instance().GetDanceSongData(kSong)->IsInModel(GAMEMODE::SINGLE_GAMEMODE_CLASSIC);
+  });
+  JoinRoom(OpenRoom(ada, kSong));
+  ada.Send<CS_PacketGameStartReq>();
+  ada.Send<CS_PacketGameSyncReq>();
+  Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
+}
+
 TEST_F(NewRows, ASongThatIsTakenBackMakesRoomForAnother) {
   Guest ada(server, "Ada");
   const int number = OpenRoom(ada, kSong);
@@ -154,9 +166,13 @@ TEST_F(NewRows, ANewPlaceTrapsNobody) {
     auto place = std::make_shared<SceneInfo>(static_cast<SceneInfo&>(*rows.front()));
     place->id = kNewPlace, place->name = "Lighthouse", place->model = "lighthouse";
     rows.push_back(place);
+    place = std::make_shared<SceneInfo>(static_cast<SceneInfo&>(*rows.front()));
+    place->id = kNewPicture, place->thumbnail = "harbour_by_night";
+    rows.push_back(place);
   });
   AwaitRow("scene", &SceneInfo::id, kNewPlace);
-  EXPECT_FALSE(DataManager::Instance()._sceneDatas->ContainsKey(kNewPlace));
+  for (int place : {kNewPlace, kNewPicture})
+    EXPECT_FALSE(DataManager::Instance()._sceneDatas->ContainsKey(place));
   JoinRoom(OpenRoom(ada, kSong, kNewPlace));
   ada.Send<CS_PacketChangeStageReq>([](auto& request) { request.stageid = kNewPlace; });
   ada.Send<CS_PacketGameStartReq>();

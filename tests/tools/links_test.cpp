@@ -60,16 +60,19 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n99  dancer_gold",
        "content/tables/server/badge.table: the badge 99 has no task"},
       {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n1  kite",
-       "content/tables/server/badge.table:4: 'pic' needs UI/LD/Badge/kite.png"},
+       "content/tables/server/badge.table:4: 'pic' needs content/art/icons/Badge/kite.svg"},
       {"tables/server/scene.table",
        "\xEF\xBB\xBFtable Qm.SceneInfo by id\n\nid  model  thumbnail\n1  lighthouse  harbour_stage",
-       "content/tables/server/scene.table:4: 'model' needs lighthouse.scene"},
+       "content/tables/server/scene.table:4: 'model' needs content/scenes/lighthouse.scene"},
+      {"tables/server/scene.table",
+       "table Qm.SceneInfo by id\n\nid  model  thumbnail\n1  harbour_stage  kite",
+       "content/tables/server/scene.table:4: 'thumbnail' needs content/art/pictures/ScenePreview/kite.png"},
       {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
        "scene.table:4: this is not in UTF-8"},
       {"tables/server/dancesong.table", "table Qm.DanceSongInfo by id\n[30000]\nbpm = 90",
        "content/tables/server/dancesong.table: there is no id 2002"},
       {"tables/server/ksong.table", "table Qm.KSongInfo by id\n\nid\n7",
-       "content/tables/server/ksong.table:4: 'id' needs Optional/SingSongs/7.mp3"},
+       "content/tables/server/ksong.table:4: 'id' needs content/songs/music/7.mp3"},
       {"tables/server/starreward.table",
        "table Qm.StarReward by id\n\nid  gamemode  starnum\n1  SINGLE_GAMEMODE_VOS  5\n2  "
        "SINGLE_GAMEMODE_VOS  5",
@@ -112,21 +115,25 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
 // A song of falling notes, with one thing wrong.
 TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
-  const std::string chart = "#BPM 124\n#00116:01";
+  const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",
+                    row = "table Qm.DanceSongInfo by id\n[7]\nname = Kite\nbpm, meter = 124, 4\n";
   const struct {
     std::string file, text, error;  // no text: the file is not there
   } cases[] = {
       {"charts/Vos/7-2.txt", chart, "nothing"},
       {"charts/Vos/7-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/7-2.txt"},
       {"music/7.mp3", "", "dancesong.table:2: 'Kite' needs content/songs/music/7.mp3"},
+      {"music/7.mp3", "la", "music/7.mp3: this is no sound file"},
+      {table, row + "duration = 60\nmodel = 2,3", "dancesong.table:2: 'model' is '2,3', but"},
+      {table, row + "model = 2", "7-1.txt: it has notes up to second 1, but the song's 'duration' is 0"},
       {"charts/Vos/7-2.txt", "#BPM 90\n#00116:01", "7-2.txt: its tempo is 90, but the song has 124"},
       {"charts/Vos/7-2.txt", "#BPM 124\n#00213:01", "7-2.txt: the game has no key for its note in measure 2"},
   };
   for (auto& wrong : cases) {
     fs::remove_all(folder);
     Files::Write((folder / "content/tables/server/dancesong.table").string(),
-                 "table Qm.DanceSongInfo by id\n[7]\nname = Kite\nbpm, meter, model = 124, 4, 2");
-    Files::Write((songs / "music/7.mp3").string(), "la");
+                 row + "duration, model = 60, 2");
+    Files::Write((songs / "music/7.mp3").string(), *Files::Read("content/sounds/2001.mp3"));
     for (int diff = 1; diff <= 3; ++diff)
       Files::Write((songs / Format("charts/Vos/7-{0}.txt", diff)).string(), chart);
     wrong.text.empty() ? void(fs::remove(songs / wrong.file))

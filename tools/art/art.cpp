@@ -15,15 +15,6 @@ namespace {
 
 constexpr double kScale = 2;  // screens have up to twice the layout's pixels
 
-template <class F>
-void For(const Build::Path& file, F step) {
-  try {
-    step();
-  } catch (const std::exception& error) {
-    throw std::runtime_error(file.string() + ": " + error.what());
-  }
-}
-
 void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
                 std::map<std::string, std::string>& slices) {
   Svg svg(Build::Read(file));
@@ -65,7 +56,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "3")) return;
   std::vector<Packed> pictures;
   std::map<std::string, std::string> slices;
-  for (auto& file : drawings) For(file, [&] { AddDrawing(file, pictures, slices); });
+  for (auto& file : drawings) Build::For(file, [&] { AddDrawing(file, pictures, slices); });
   std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);
   Picture all = PackPictures(pictures);
   for (auto& entry : pictures) {
@@ -74,7 +65,8 @@ void PackAtlas(Build& build, const std::string& folder) {
     if (!slices[entry.name].empty()) list += " slice=\"" + slices[entry.name] + "\"";
     list += "/>\n";
   }
-  if (std::filesystem::exists(names)) For(names, [&] { list += OtherNames(Build::Read(names), pictures); });
+  if (std::filesystem::exists(names))
+    Build::For(names, [&] { list += OtherNames(Build::Read(names), pictures); });
   build.WriteAsset("UI/" + folder + ".png", PackedPicture::Pack(all));
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
@@ -91,7 +83,7 @@ void PutPictures(Build& build, const std::string& folder, bool pairs) {
       auto path = std::filesystem::relative(file, build.content / "art" / folder);
       const bool isPhoto = suffix == std::string_view(".jpg");
       if (!build.Changed("picture " + file.string(), {file}, isPhoto && !pairs ? "2" : "3")) continue;
-      For(file, [&] {
+      Build::For(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;

@@ -123,3 +123,9 @@ void Build::Write(const Path& file, std::string_view bytes) {
   if (!stream) throw std::runtime_error(file.string() + ": cannot be written");
   std::filesystem::rename(beside, file);
 }
+
+void Build::For(const Path& file, const std::function<void()>& step) try {
+  step();
+} catch (const std::exception& error) {
+  throw std::runtime_error(file.string() + ": " + error.what());
+}

@@ -34,6 +34,7 @@ class Build {
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // what people write; throws unless it is in UTF-8
   static void Write(const Path& file, std::string_view bytes);
+  static void For(const Path& file, const std::function<void()>& step);  // an error in it then names the file
 
  private:
   void Save() const;

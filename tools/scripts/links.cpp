@@ -141,32 +141,36 @@ void HaveTheirRows(const Build& build) {
   }
 }
 
-// What a row names among the built assets: "UI/LD/Badge/{0}.png".
+// What a row names: the built asset, and where authors put it. Drawings may be .png, too.
 struct Named {
-  const char *table, *member, *asset;
+  const char *table, *member, *asset, *source;
 };
 
 void HaveTheirAssets(const Build& build) {
-  for (auto& [name, member, asset] : {Named{"badge", "pic", "UI/LD/Badge/{0}.png"},
-                                      {"guildbadge", "model", "UI/LD/GuildIconPreview/{0}.png"},
-                                      {"ksong", "id", "Optional/SingSongs/{0}.mp3"},
-                                      {"ksong", "id", "Optional/SingSongs/{0}-inst.mp3"},
-                                      {"ksong", "id", "Optional/SingSongs/{0}.txt"},
-                                      {"ksong", "id", "Optional/SingSongs/{0}-lrc.txt"},
-                                      {"ladderlevellist", "battebage", "UI/LD/Badge/{0}.png"},
-                                      {"loadingbg", "icon", "UI/LD/LoadingTexture/{0}"},
-                                      {"pictask", "pic_puz", "UI/LD/PinTu/{0}.png"},
-                                      {"scene", "model", "{0}.scene"}}) {
+  for (auto& [name, member, asset, source] :
+       {Named{"badge", "pic", "UI/LD/Badge/{0}.png", "art/icons/Badge/{0}.svg"},
+        {"guildbadge", "model", "UI/LD/GuildIconPreview/{0}.png", "art/icons/GuildIconPreview/{0}.svg"},
+        {"ksong", "id", "Optional/SingSongs/{0}.mp3", "songs/music/{0}.mp3"},
+        {"ksong", "id", "Optional/SingSongs/{0}-inst.mp3", "songs/music/{0}-inst.mp3"},
+        {"ksong", "id", "Optional/SingSongs/{0}.txt", "songs/charts/Sing/{0}.txt"},
+        {"ksong", "id", "Optional/SingSongs/{0}-lrc.txt", "songs/charts/Sing/{0}-lrc.txt"},
+        {"ladderlevellist", "battebage", "UI/LD/Badge/{0}.png", "art/icons/Badge/{0}.svg"},
+        {"loadingbg", "icon", "UI/LD/LoadingTexture/{0}", "art/pictures/LoadingTexture/{0}"},
+        {"pictask", "pic_puz", "UI/LD/PinTu/{0}.png", "art/icons/PinTu/{0}.svg"},
+        {"scene", "model", "{0}.scene", "scenes/{0}.scene"},
+        {"scene", "thumbnail", "UI/LD/ScenePreview/{0}.png", "art/pictures/ScenePreview/{0}.png"}}) {
     const auto file = build.content / "tables/server" / Format("{0}.table", name);
     const auto table = TableText::Read(Build::ReadText(file), file.filename().string());
     const MessageMember& named = *table.type->Find(member);
     for (std::size_t i = 0; i < table.rows.size(); ++i) {
       void* place = named.In(table.rows[i].get());
-      const auto path = Format(asset, named.wire == Wire::Int32 ? std::to_string(*static_cast<int*>(place))
-                                                                : *static_cast<std::string*>(place));
-      if (!std::filesystem::exists(build.output / "assets" / path))
-        throw std::runtime_error(PlaceIn(build, file, table.lines[i]) +
-                                 Format("'{0}' needs {1}, which is not there", member, path));
+      const auto value = named.wire == Wire::Int32 ? std::to_string(*static_cast<int*>(place))
+                                                   : *static_cast<std::string*>(place);
+      if (value.empty() && member == std::string_view("thumbnail")) continue;  // nobody chooses the place
+      if (!std::filesystem::exists(build.output / "assets" / Format(asset, value)))
+        throw std::runtime_error(
+            PlaceIn(build, file, table.lines[i]) +
+            Format("'{0}' needs content/{1}, which is not there", member, Format(source, value)));
     }
   }
 }
@@ -195,12 +199,14 @@ void StarRewardsDiffer(const Build& build) {
                                Format("there is another reward for {0} stars", row.starnum));
 }
 
-// Each badge asks for something (content/scripts/badges/tasks.lua).
+// Each badge asks for something.
 void HaveTheirTasks(const Build& build) {
   for (int badge : Column(build, "badge", "badgeid"))
     if (!Script::Run(Format("return BadgeTasks[{0}] ~= nil", badge), "badges").To<bool>())
       throw std::runtime_error(
-          Format("content/tables/server/badge.table: the badge {0} has no task in BadgeTasks", badge));
+          Format("content/tables/server/badge.table: the badge {0} has no task in "
+                 "content/scripts/badges/tasks.lua",
+                 badge));
 }
 
 // A thing that also stands in the world has a model there.

@@ -7,6 +7,7 @@
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/notes.hpp"
 #include "client/model/songs/osu_data.hpp"
+#include "engine/sound/codecs.hpp"
 #include "tools/build/build.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -25,6 +26,7 @@ int Milliseconds(const DanceSongData& song, int line) {
 void OutlineSteps(ChartOutline& chart, const DanceSongData& song, std::string_view file) {
   constexpr int kHead = 4, kFirstStep = 96, kToNextStep = 64, kToNextRound = 160, kToShow = 8;
   auto steps = ReadRows(Qm::DanceStep::Table(), file.substr(kHead));
+  if (steps.empty()) throw DamagedChart("The chart has no notes");
   auto round = [&](std::size_t i) {
     return i < steps.size() ? static_cast<Qm::DanceStep&>(*steps[i]).Period : 0;
   };
@@ -98,7 +100,15 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       throw std::runtime_error(Format("'{0}' needs {1}, which is not there", info.name,
                                       file.lexically_relative(build.content.parent_path()).generic_string()));
   };
-  if (info.id != DanceSongData::kLesson) require(songs / "music" / Format("{0}.mp3", info.id));
+  for (auto mode : Split(info.model, '#'))
+    if (mode.size() != 1 || mode[0] < '1' || mode[0] > '4')
+      throw std::runtime_error(
+          Format("'model' is '{0}', but lists the modes that have charts, like 1#2#3#4", info.model));
+  if (info.id != DanceSongData::kLesson) {
+    const auto music = songs / "music" / Format("{0}.mp3", info.id);
+    require(music);
+    Build::For(music, [&] { SoundReader(Build::Read(music)); });
+  }
   for (int mode = kClassic; mode <= std::ssize(kFolders); ++mode)
     for (int diff = 1; diff <= kDifficulties && song.IsInModel(static_cast<Qm::GAMEMODE>(mode)); ++diff) {
       const auto file = songs / "charts" / kFolders[mode - 1] /
@@ -108,11 +118,12 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       chart.song = info.id;
       chart.mode = mode;
       chart.diff = diff;
-      try {
+      Build::For(file, [&] {
         Outline(chart, song, Build::Read(file));
-      } catch (const std::exception& fault) {
-        throw std::runtime_error(file.string() + ": " + fault.what());
-      }
+        if (const int last = std::ranges::max(chart.notes) / 1000; last >= info.duration)
+          throw DamagedChart(
+              Format("it has notes up to second {0}, but the song's 'duration' is {1}", last, info.duration));
+      });
     }
 }
 
@@ -123,7 +134,7 @@ void MakeOutlines(Build& build) {
   auto inputs = build.Files("songs/charts", "");
   for (auto& music : build.Files("songs/music", ".mp3")) inputs.push_back(music);
   inputs.push_back(file);
-  if (!build.Changed("outlines of charts", inputs, "2")) return;
+  if (!build.Changed("outlines of charts", inputs, "3")) return;
   const auto table = TableText::Read(Build::ReadText(file), file.string());
   Qm::ChartOutlines all;
   for (std::size_t i = 0; i < table.rows.size(); ++i) try {

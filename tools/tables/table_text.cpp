@@ -89,7 +89,8 @@ class Reader {
   void Row(std::string_view line) {
     auto cells = Cells(line);
     if (cells.size() != columns.size())
-      Fail(Format("{0} columns have a name, but this row has {1}", int(columns.size()), int(cells.size())));
+      Fail(Format("{0} columns have a name, but this row has {1}: two blanks or more part them",
+                  int(columns.size()), int(cells.size())));
     Begin();
     for (std::size_t i = 0; i < cells.size(); ++i) Set(*columns[i], cells[i]);
     Finish();

@@ -99,11 +99,11 @@ end
 
 -- A step a frame, so that none is long.
 local function prepare(game)
+  game:OnAwake() -- tells its mode
   if game:IsLive() and not (game.m_SongData and game.m_SongData:IsInModel(game.m_GameMode)) then
     return giveUp(game, kNewSong) -- another's game knows it
   end
   if not game.m_IsReplay then game:SetRecorder() end
-  game:OnAwake()
   local loaded, fault = pcall(game.LoadGameData, game)
   if not loaded then
     Debugger.LogError(fault)

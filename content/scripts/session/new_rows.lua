@@ -21,7 +21,9 @@ local kIsWhole = {
     return #modes > 0
   end,
   ksong = function(song) return isHere('Optional/SingSongs/' .. song.id .. '.mp3') end,
-  scene = function(place) return isHere(place.model .. '.scene') end,
+  scene = function(place)
+    return isHere(place.model .. '.scene') and (place.thumbnail == '' or isHere('UI/LD/ScenePreview/' .. place.thumbnail .. '.png'))
+  end,
   badge = function(badge) return BadgeTasks[badge.badgeid] and isHere('UI/LD/Badge/' .. badge.pic .. '.png') end,
   guildbadge = function(badge) return isHere('UI/LD/GuildIconPreview/' .. badge.model .. '.png') end,
   loadingbg = function(picture) return isHere('UI/LD/LoadingTexture/' .. picture.icon) end,
