@@ -6,6 +6,7 @@
 #include "server/babies/babies.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
+#include "server/core/results.hpp"
 #include "server/player/news.hpp"
 #include "server/shop/till.hpp"
 
@@ -105,6 +106,8 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
                  CS_PacketBabyTaskRefreshRes& answer) {
   auto& nursery = Board(player);
   Require(!nursery.babies.empty(), ERROR_OPERATE_FAILED);
+  Require(nursery.tasks.size() < kOnTheBoard || std::ranges::count(nursery.tasks, 0, &BabyTaskObj::babyid),
+          kAllTasksTaken);
   const auto isShown = [&](auto& task) {
     return task->babyid || std::ranges::count(request.taskid, task->taskid);
   };

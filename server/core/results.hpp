@@ -42,5 +42,6 @@ constexpr auto kWishGone = static_cast<Qm::ret_error_code>(45);
 constexpr auto kOtherBabyWearsIt = static_cast<Qm::ret_error_code>(46);
 constexpr auto kNoLongerInRoom = static_cast<Qm::ret_error_code>(47);
 constexpr auto kUnknownRequest = static_cast<Qm::ret_error_code>(48);
+constexpr auto kAllTasksTaken = static_cast<Qm::ret_error_code>(49);
 
 }  // namespace Server

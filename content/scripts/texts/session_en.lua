@@ -94,6 +94,7 @@ ResultCodes.Add {
   ['46'] = 'Your other baby wears this.',
   ['47'] = 'You are no longer in this room.',
   ['48'] = 'This town cannot do that yet.',
+  ['49'] = 'All of these are taken. Collect a reward first.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend\'s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "server/core/days.hpp"
+#include "server/core/results.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -200,11 +201,13 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
   });
   const int before = Diamonds(ada) + Diamonds(ben);
   const auto shown = Board(ben);
+  auto renew = [&](Guest& who) {
+    return who.Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
+      for (auto& task : shown) request.taskid.push_back(task->taskid);
+    });
+  };
   for (auto* who : {&ada, &ben}) {
-    const auto answer =
-        who->Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
-          for (auto& task : shown) request.taskid.push_back(task->taskid);
-        });
+    const auto answer = renew(*who);
     EXPECT_EQ(answer->res, kYes);
     EXPECT_EQ(answer->taskinfo[0]->taskid, Board(ada)[0]->taskid);
     Time::Turn(5);
@@ -219,6 +222,11 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
   Send(ada, task);
   EXPECT_EQ(hurry(ada), kYes);
   EXPECT_EQ(hurry(ben), ERROR_BABY_TASK_COMPLETE_NONEED);
+  server.Do([&] {
+    for (auto& each : server.store.Get<Kept::Nursery>(Couples::Of(server, ada.usersn)).tasks)
+      each->babyid = id;
+  });
+  EXPECT_EQ(renew(ada)->res, kAllTasksTaken);
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 8);
 }
 
