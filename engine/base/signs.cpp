@@ -13,15 +13,25 @@ bool BelongsToLast(char32_t c) {  // marks, the keycap's frame, variations, skin
          (c >= 0x1F3FB && c <= 0x1F3FF) || IsTag(c);
 }
 
+using Range = std::pair<char32_t, char32_t>;
+
 // What the game's fonts draw, but brackets of markup, other blanks than the plain one, marks that stand on
 // letters, and pictures.
-constexpr std::pair<char32_t, char32_t> kInNames[] = {
-    {' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},       {'~', '~'},
-    {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},   {0x48a, 0x52f},   {0x1e00, 0x1fff},
-    {0x2010, 0x2027}, {0x2030, 0x205e}, {0x20a0, 0x20bf}, {0x2100, 0x216b}, {0x2190, 0x2193},
-    {0x2460, 0x25a1}, {0x3001, 0x3029}, {0x3030, 0x3096}, {0x309b, 0x312f}, {0x3131, 0x318e},
-    {0x31f0, 0x31ff}, {0x3400, 0x4db5}, {0x4e00, 0x9fef}, {0xac00, 0xd7a3}, {0xf900, 0xfa6d},
-    {0xff01, 0xffee}};
+constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
+                              {'~', '~'},       {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},
+                              {0x48a, 0x52f},   {0x1e00, 0x1fff}, {0x2010, 0x2027}, {0x2030, 0x205e},
+                              {0x20a0, 0x20bf}, {0x2100, 0x216b}, {0x2190, 0x2193}, {0x2460, 0x25a1},
+                              {0x3001, 0x3029}, {0x3030, 0x3096}, {0x309b, 0x312f}, {0x3131, 0x318e},
+                              {0x31f0, 0x31ff}, {0x3400, 0x4db5}, {0x4e00, 0x9fef}, {0xac00, 0xd7a3},
+                              {0xf900, 0xfa6d}, {0xff01, 0xffee}};
+// Triangles, diamonds, circles, stars, hearts and notes: the fonts have these, too.
+constexpr Range kOrnaments[] = {{0x25b2, 0x25b3}, {0x25bc, 0x25bd}, {0x25c6, 0x25c7}, {0x25cb, 0x25cb},
+                                {0x25ce, 0x25cf}, {0x2605, 0x2606}, {0x2660, 0x266f}};
+
+bool IsIn(std::span<const Range> ranges, char32_t character) {
+  return std::ranges::any_of(
+      ranges, [=](auto& range) { return character >= range.first && character <= range.second; });
+}
 
 std::size_t Units(std::u32string_view characters) {
   std::size_t units = 0;
@@ -36,9 +46,12 @@ bool IsPicture(char32_t c) { return c >= 0x1F000 || (c >= 0x2190 && c < 0x2C00);
 bool IsTag(char32_t c) { return c >= 0xE0020 && c < 0xE0080; }
 
 bool CanBeName(std::string_view text) {
+  return std::ranges::all_of(Decode(text), [](char32_t character) { return IsIn(kInNames, character); });
+}
+
+bool CanBeTitle(std::string_view text) {
   return std::ranges::all_of(Decode(text), [](char32_t character) {
-    return std::ranges::any_of(
-        kInNames, [=](auto& range) { return character >= range.first && character <= range.second; });
+    return IsIn(kInNames, character) || IsIn(kOrnaments, character);
   });
 }
 

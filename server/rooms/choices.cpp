@@ -62,7 +62,7 @@ const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Danc
 }  // namespace
 
 bool Choices::IsName(const std::string& name) {
-  return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeName(name);
+  return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeTitle(name);
 }
 
 bool Choices::IsPassword(const std::string& password) { return Units(password) <= kLongestPassword; }

@@ -72,7 +72,7 @@ void CreateRoomWindow::OnOpen(Args pars) {
 
 bool CreateRoomWindow::IsName(std::string name) {
   SCRIPTED_STATIC(CreateRoomWindow, IsName, name);
-  return Helper::ValidateText(name, false) == name && CanBeName(name);
+  return Helper::ValidateText(name, false) == name && CanBeTitle(name);
 }
 
 void CreateRoomWindow::OnClickOK(Node* go) {

@@ -3,6 +3,7 @@
 #include <clocale>
 #include <cwctype>
 
+#include "engine/base/signs.hpp"
 #include "engine/base/text.hpp"
 #include "engine/widgets/font_file.hpp"
 #include "server/core/checks.hpp"
@@ -19,7 +20,7 @@ bool IsAssigned(char32_t character) {
 
 }  // namespace
 
-TEST(Fonts, DrawWhateverANameMayHold) {
+TEST(Fonts, DrawWhateverNamesMayHold) {
   for (std::vector<const char*> files : {std::vector{"regular.otf", "european.ttf", "asian.otf"},
                                          {"bold.otf", "europeanBold.ttf", "asian.otf"}}) {
     std::vector<std::unique_ptr<FontFile>> fonts;
@@ -33,7 +34,7 @@ TEST(Fonts, DrawWhateverANameMayHold) {
     std::string lacking;
     for (char32_t character = '!'; character < 0x20000; ++character)
       if (const std::string name = Encode({&character, 1});
-          Server::IsCallable(name, kLongest) && IsAssigned(character) &&
+          CanBeTitle(name) && IsAssigned(character) &&
           std::ranges::none_of(fonts, [=](auto& font) { return font->Has(character); }))
         lacking += Format("{0:X} ", static_cast<int>(character));
     EXPECT_EQ(lacking, "");

@@ -169,6 +169,7 @@ TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
 TEST_F(Hall, ARoomHasANameThatEverybodyCanRead) {
   const std::pair<const char*, bool> names[] = {{"Łukasz & co., 9 o'clock!", true},
                                                 {"踊ろう", true},
+                                                {"♪ Swing ♥", true},
                                                 {"Dance \U0001F483", false},
                                                 {"غرفة الرقص", false},
                                                 {"[ff0000]Red", false},
