@@ -63,6 +63,7 @@ local missed = 0  -- seconds of the ceremony, by whoever comes late
 local function begin(room, since)
   if not room.isStaged or room.iswedding or not cast(room) then return end
   room.iswedding, missed = true, math.max(since - kCount, 0)
+  Winnings.PutAside()
   if since < kCount then return Qm.UIManager.OpenWindow('WeddingBeginAnim', {}) end
   Qm.UIManager.CloseAllWindow()
   Qm.UIManager.OpenWindow('WeddingMarchWindow', {})

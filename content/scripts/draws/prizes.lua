@@ -18,8 +18,8 @@ end
 
 function Prizes:Tell()
   if #self.answer.lotteryid == 0 then return end
-  Qm.UIManager.OpenWindow('CommonRewardWindow', { self.answer.lotteryid, self.answer.lotterycnt, Text 'lottery_won' })
-  self:TellTheRest()
+  local news = { self.answer.lotteryid, self.answer.lotterycnt, Text 'lottery_won' }
+  Winnings.Tell('CommonRewardWindow', news, function() self:TellTheRest() end)
 end
 
 function Prizes:TellTheRest()

@@ -96,6 +96,7 @@ local function endRound(room, records)
   room.serverMsgGameEnd = true
   local recorder = GameRecordManager.Instance:CurRecorder()
   if recorder then recorder.ktvGameRecord.results = records end
+  Winnings.PutAside()
   Qm.UIManager.CloseAllHoverWindow()
   room:ShowResults(records)
   tellWhy(room)

@@ -7,6 +7,7 @@ local kSquarePicture = 1
 function GameRecordManager:PlaceSeatMarkers() RoomSeats.PlaceMarkers(Room.Replay) end
 
 function Playback.End()
+  Winnings.PutAside()
   Qm.UIManager.CloseAllHoverWindow()
   Qm.UIManager.OpenWindow('EmptyWindow', {})
   GameRecordManager.Instance:SetRecorder(nil)

@@ -36,25 +36,11 @@ function GameNetHandler.EnterRoomReq(number, typed, known)
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocks and '' or typed })
 end
 
--- They tell the player what she has won, and wait for her in the next place. Only in a dance they would be in the way.
-local kNewsOfHers = {
-  RoleLevelUpWindow = true, HeartGiftWindow = true, CommonRewardWindow = true, PetResolveWindow = true, PetLevelUpWindow = true,
-  BabyLevelUpWindow = true,
-}
-
-function RoomFlow.ReadsNewsOfHers()
-  for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
-    if kNewsOfHers[window] then return true end
-  end
-  return false
-end
-
 -- Nothing is left to be tapped behind the loading screen.
 function RoomFlow.ClearScreen(keepsNotice)
-  local room = Room.CurrentRoom()
-  local dances = room and room.phase == 'round' and not RoomKinds.Of(room).voice
+  Winnings.PutAside()
   for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
-    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow' or kNewsOfHers[window] and not dances
+    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow'
     if not stays then Qm.UIManager.CloseWindow(window, true) end
   end
   Qm.UIManager.OpenWindow('EmptyWindow', {})

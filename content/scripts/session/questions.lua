@@ -5,7 +5,7 @@
 function LoversTreeMgr:UserIsFree()
   local room = Room.CurrentRoom()
   local isUnderWay = SceneManager.Instance.startLoad or room and room.phase ~= 'waiting'
-  if isUnderWay or RoomFlow.ReadsNewsOfHers() then return false end
+  if isUnderWay or Winnings.AreOpen() then return false end
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 

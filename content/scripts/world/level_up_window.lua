@@ -17,6 +17,7 @@ end
 
 function RoleLevelUpWindow:OnOpen(pars)
   local level = pars[1] or 1
+  RoleManager.Instance.isLevelUp = false  -- the next round would tell it once more
   self._gifts, self._gcash = pars[2] or {}, pars[3] or 0
   self:Part('Label', 'Board/Level').text = tostring(level)
   self:Part('Label', 'Board/Tips').text = Text 'world_level_up'

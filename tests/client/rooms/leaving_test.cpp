@@ -86,6 +86,30 @@ TEST_F(Leaving, ANewLevelIsReadBeforeANewRoomAndInIt) {
   Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
 }
 
+TEST_F(Leaving, ANewLevelWaitsForTheEndOfADance) {
+  Create({.password = "alone"});
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  WaitFor("RoleLevelUpWindow");
+  Room::StartGameReq(0);
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  EXPECT_FALSE(Sees("RoleLevelUpWindow")) << "it would be in the way";
+  Lua("Match.current:DanceFinish()");
+  Tap("DanceResultWindow/Buttons/OK");
+  Tap("RoleLevelUpWindow/Board/Ok");
+}
+
+TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Room::StartGameReq(0);
+  WaitFor("SingGameWindow", 60);
+  Seconds(5);
+  Open("CommonRewardWindow", {std::vector{25001}, std::vector{3}});
+  Room::GameEndReq(0);
+  Tap("DanceResultWindow/Buttons/OK");
+  Tap("CommonRewardWindow/Board/Ok");
+}
+
 TEST_F(Leaving, ARecordingPutsNobodyOffHerScooter) {
   auto rides = [] {
     const auto me = RoleManager::Instance().Self();
