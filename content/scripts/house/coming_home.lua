@@ -94,5 +94,7 @@ Ears():Listen('CS_PacketUserinfoSelfRes', function(answer)
   local slot = me and house and house:GetSlotInfo(me.baseinfo.usersn)
   if not slot then return end
   slot.baseinfo, slot.iteminfo = me.baseinfo, me.iteminfo
-  house:UpdateRole()
+  local role, data = house:GetRole(me.baseinfo.usersn), RoleData.GetRoleData(slot)
+  data:SetMountID(0)  -- rides wait outside
+  if role then role:UpdateData(data) end  -- alone: whoever sleeps or plays goes on
 end)
