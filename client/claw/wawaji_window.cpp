@@ -163,11 +163,12 @@ void WaWaJiWindow::OnUseTokenRes(const Bytes& ms) {
   ShowTokens();
 }
 
-// A refusal is told by the currency bar, whose purchase it is.
+// A refusal is told by the currency bar, whose purchase it is. Another day may have begun, with other prices.
 void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
   SCRIPTED(WaWaJiWindow, buyWaWaCoinRes, ms);
   auto answer = Message::Read<CS_PacketClawToyTokenBuyRes>(ms);
-  if (!WawaJi || answer->res != ret_error_code{}) return;
+  if (!WawaJi) return;
+  if (answer->res != ret_error_code{}) return Refresh();
   Token = answer->tokens;
   ShowTokens();
   ShowStart(Token > 0 && !isResetStart);

@@ -60,6 +60,29 @@ TEST_F(DaysJourney, MidnightBringsTheNewDaysGiftsToWhoeverIsThere) {
   Until("a free token", [&] { return ClawPlayer::Machine().Token == tokens + 1; }, 40);
 }
 
+TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
+  constexpr double kLooksEvery = 20;
+  auto gold = [&] {
+    int left = 0;
+    server.Do([&] { left = Server::Players::Base(server, usersn).gcash; });
+    return left;
+  };
+  auto buyTokens = [&] {
+    Tap("/TopUI/Riches/Riches/Token");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    Seconds(1);
+  };
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 10'000); });
+  Open("WaWaJiWindow");
+  Until("the machine", [] { return ClawPlayer::Machine().Token > 0; });
+  buyTokens();
+  Seconds(kLooksEvery);
+  PassMidnight();
+  const int before = gold();
+  for (int i = 0; i < 2 && gold() == before; ++i) buyTokens();
+  EXPECT_EQ(gold(), before - 500);
+}
+
 TEST_F(DaysJourney, AnOpenBagFollowsTheDays) {
   constexpr int kSundress = 20000;
   server.Do([&] {

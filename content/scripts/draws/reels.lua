@@ -38,7 +38,7 @@ end
 
 local function onAnswer(self, answer)
   self.m_bIsTurning = Helper.CheckServerErrorCode(answer.res) and #self.Ids > 0
-  if not self.m_bIsTurning then return end
+  if not self.m_bIsTurning then return askInfo(self) end  -- prices may be others than she saw
   local won = answer.lotteryid[1]
   self.RewardDic = won and { [won] = answer.lotterycnt[1] } or {}
   self.RewardIdArr, self.RewardNumArr, self.IsBagFull = answer.lotteryid, answer.lotterycnt, answer.bagfull
