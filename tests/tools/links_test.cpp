@@ -43,6 +43,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/claw.table:4: the toy 25001 has no model"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
+      {goods, "return { text = 'Sing a song', minutes = 5 }", "zz.lua:1: there is no text 'Sing a song'"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
       {"tables/server/heartgift.table", "table Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
        "content/tables/server/heartgift.table:4: 'itemcode' names the thing 424242"},
@@ -116,26 +117,29 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
 TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
   const fs::path folder = Device::persistentPath + "/songs", songs = folder / "content/songs";
   const std::string chart = "#BPM 124\n#00116:01", table = "../tables/server/dancesong.table",
-                    row = "table Qm.DanceSongInfo by id\n[7]\nname = Kite\nbpm, meter = 124, 4\n";
+                    row = "table Qm.DanceSongInfo by id\n[20029]\nname = Kite\nbpm, meter = 124, 4\n";
   const struct {
     std::string file, text, error;  // no text: the file is not there
   } cases[] = {
-      {"charts/Vos/7-2.txt", chart, "nothing"},
-      {"charts/Vos/7-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/7-2.txt"},
-      {"music/7.mp3", "", "dancesong.table:2: 'Kite' needs content/songs/music/7.mp3"},
-      {"music/7.mp3", "la", "music/7.mp3: this is no sound file"},
+      {"charts/Vos/20029-2.txt", chart, "nothing"},
+      {"charts/Vos/20029-2.txt", "", "dancesong.table:2: 'Kite' needs content/songs/charts/Vos/20029-2.txt"},
+      {"music/20029.mp3", "", "dancesong.table:2: 'Kite' needs content/songs/music/20029.mp3"},
+      {"music/20029.mp3", "la", "music/20029.mp3: this is no sound file"},
       {table, row + "duration = 60\nmodel = 2,3", "dancesong.table:2: 'model' is '2,3', but"},
-      {table, row + "model = 2", "7-1.txt: it has notes up to second 1, but the song's 'duration' is 0"},
-      {"charts/Vos/7-2.txt", "#BPM 90\n#00116:01", "7-2.txt: its tempo is 90, but the song has 124"},
-      {"charts/Vos/7-2.txt", "#BPM 124\n#00213:01", "7-2.txt: the game has no key for its note in measure 2"},
+      {table, "table Qm.DanceSongInfo by id\n[29]\nmodel = 2",
+       "dancesong.table:2: a song's id has five digits"},
+      {table, row + "model = 2", "20029-1.txt: it has notes up to second 1, but the song's 'duration' is 0"},
+      {"charts/Vos/20029-2.txt", "#BPM 90\n#00116:01", "20029-2.txt: its tempo is 90, but the song has 124"},
+      {"charts/Vos/20029-2.txt", "#BPM 124\n#00213:01",
+       "20029-2.txt: the game has no key for its note in measure 2"},
   };
   for (auto& wrong : cases) {
     fs::remove_all(folder);
     Files::Write((folder / "content/tables/server/dancesong.table").string(),
                  row + "duration, model = 60, 2");
-    Files::Write((songs / "music/7.mp3").string(), *Files::Read("content/sounds/2001.mp3"));
+    Files::Write((songs / "music/20029.mp3").string(), *Files::Read("content/sounds/2001.mp3"));
     for (int diff = 1; diff <= 3; ++diff)
-      Files::Write((songs / Format("charts/Vos/7-{0}.txt", diff)).string(), chart);
+      Files::Write((songs / Format("charts/Vos/20029-{0}.txt", diff)).string(), chart);
     wrong.text.empty() ? void(fs::remove(songs / wrong.file))
                        : Files::Write((songs / wrong.file).string(), wrong.text);
     std::string told = "nothing";

@@ -303,4 +303,5 @@ void Links::OfWindows(const Build& build) {
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
   check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");
+  check("scripts", ".lua", R"re(\btext = '([^']+)', minutes = )re", hasText, "text");  // tasks for babies
 }

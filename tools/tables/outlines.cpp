@@ -100,10 +100,12 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       throw std::runtime_error(Format("'{0}' needs {1}, which is not there", info.name,
                                       file.lexically_relative(build.content.parent_path()).generic_string()));
   };
+  if (info.id < 10'000) throw std::runtime_error("a song's id has five digits");  // less is background music
+  if (info.bpm < 1 || info.meter < 1) throw std::runtime_error("a song needs its 'bpm' and 'meter'");
   for (auto mode : Split(info.model, '#'))
     if (mode.size() != 1 || mode[0] < '1' || mode[0] > '4')
       throw std::runtime_error(
-          Format("'model' is '{0}', but lists the modes that have charts, like 1#2#3#4", info.model));
+          Format("'model' is '{0}', but needs the numbers of its modes, like 1#2#3#4", info.model));
   if (info.id != DanceSongData::kLesson) {
     const auto music = songs / "music" / Format("{0}.mp3", info.id);
     require(music);

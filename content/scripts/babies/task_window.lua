@@ -10,7 +10,7 @@ local kValues = { feed = 'house_food', happy = 'house_joy', activity = 'house_ac
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
 
 local function timeOf(minutes)
-  if minutes < 60 then return Text('baby_minutes', minutes) end
+  if minutes % 60 > 0 then return Text('baby_minutes', minutes) end
   return Text('baby_hours', minutes // 60)
 end
 
