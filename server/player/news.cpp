@@ -42,11 +42,14 @@ void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
            one->itemcode == entry.itemcode;
   });
   if (entries.size() <= kMostEntries) return;
+  auto others =
+      entries | std::views::reverse | std::views::filter([&](auto& one) { return one.get() != &entry; });
   std::vector<int> senders;  // the oldest first
-  for (auto& one : entries | std::views::reverse) senders.push_back(one->usersn);
+  for (auto& one : others) senders.push_back(one->usersn);
   auto isKnown = [&](int sender) { return !sender || Relations::Follows(server, usersn, sender); };
-  entries.erase(entries.end() - 1 -
-                static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
+  const auto first =
+      *std::next(others.begin(), static_cast<std::ptrdiff_t>(Relations::FirstToGo(server, senders, isKnown)));
+  std::erase(entries, first);
 }
 
 void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {

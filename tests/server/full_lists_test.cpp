@@ -11,6 +11,7 @@
 #include "server/couples/couples_kept.hpp"
 #include "server/media/uploads.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/news.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/replacing.hpp"
 
@@ -85,6 +86,9 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
   const auto news = Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
   EXPECT_EQ(news.size(), 50u);
   EXPECT_EQ(news.front()->usersn, people.back().usersn) << "the newest";
+  server.Do([&] { Server::News::Tell(server, ada.usersn, 23001, 0, "Run out", Server::Now() - 86400); });
+  EXPECT_EQ((Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox.back()->content), "Run out")
+      << "it has just come to light";
   auto album = Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
     request.usersn = people[0].usersn;
     request.type = MEDIA_TYPE::MEDIA_PHOTO;

@@ -17,14 +17,16 @@ end
 
 local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
 
--- What ran out while she was away is told when she comes back, however long ago it was.
+-- What ran out while she was away is told when she comes back, however long ago it was. Of more than that, only the latest.
 function DynamicActivityMgr:CheckMessageType(news)
-  local key = 'TownNews' .. RoleManager.Instance:UID()
-  local last = Settings.GetInt(key, 0)
-  local latest = last
+  local key, latest = 'TownNews' .. RoleManager.Instance:UID(), 0
+  local last, now = Settings.GetInt(key, 0), Client.Instance:ServerTime()
   for _, entry in ipairs(news) do
-    latest = math.max(latest, entry.id)
-    if isOurs(entry) and not entry.readflag and entry.id > last then
+    if isOurs(entry) then latest = math.max(latest, entry.id) end
+  end
+  for _, entry in ipairs(news) do
+    local isDue = now - entry.sec < kFresh or entry.id == latest
+    if isOurs(entry) and not entry.readflag and entry.id > last and isDue then
       if entry.itemcnt > 0 then amounts[entry.itemcode] = { count = entry.itemcnt, sec = entry.sec } end
       say(entry.content)
     end

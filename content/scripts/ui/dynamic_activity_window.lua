@@ -72,7 +72,8 @@ end
 -- What is new keeps its dot until the window closes; the server hears of it at once.
 function DynamicActivityWindow:Show()
   local news, latest = self.isNew and DynamicActivityMgr.Instance:GetMsg(types) or {}, {}
-  local newest = news[1] and news[1].id or 0
+  local newest = 0  -- which need not stand first: it may tell of days ago
+  for _, entry in ipairs(news) do newest = math.max(newest, entry.id) end
   if not self.isNew or self.latest == newest then return end
   self.latest = newest
   for _, entry in ipairs(news) do

@@ -73,6 +73,11 @@ TEST_F(News, AreListedAndRead) {
   Until("what is new since", [&] {
     return Text("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Text").starts_with("Lea");
   });
+  auto& older = later->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
+  older->id = 10, older->type = MessageType::MessageType_Zan, older->nick = "Ben";
+  Arrives(later);
+  EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(), 0)
+      << "an older one that came later is shown, too";
   Tap("DynamicActivityWindow/Board/Close");
   Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
