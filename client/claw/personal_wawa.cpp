@@ -5,6 +5,9 @@
 // The personal page's tab with the toys that a player has caught. They stand on shelves as presents do.
 class PersonalWawa : public PersonalGift {
  public:
+  struct GiftItem : PersonalGift::GiftItem {  // so that scripts may replace what toys show, and no present
+    using PersonalGift::GiftItem::GiftItem;
+  };
   explicit PersonalWawa(Node* root);
   void OnOpen() override;
   void RefreshUI();
@@ -14,11 +17,15 @@ class PersonalWawa : public PersonalGift {
  private:
   std::vector<GiftDef> Gifts() const override;
   bool IsKnown() const override { return mData && mData->ID == owner; }
+  std::unique_ptr<PersonalGift::GiftItem> ItemOn(Node* root) const override {
+    return std::make_unique<GiftItem>(root);
+  }
   int owner = 0;  // of the toys that have come
   std::vector<GiftDef> toys;
 };
 CLASS(PersonalWawa, PersonalGift);
 CONSTRUCTOR(PersonalWawa, Node*);
+CLASS(PersonalWawa::GiftItem, PersonalGift::GiftItem);
 
 PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
   StopListening();  // to the presents

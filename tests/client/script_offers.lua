@@ -43,8 +43,12 @@ function cases.namesOfTheChat()
 end
 
 function cases.stepsInAChatsList()
-  local list, order = Qm.UIManager.GetWindow('SmallChatBoard').chatListUI, ''
-  local function step(name) return ChatInfo.SimpleCmd(function() order = order .. name end) end
+  local board, order = Qm.UIManager.GetWindow 'SmallChatBoard', ''
+  local list = board.chatListUI
+  local function note(name)
+    return function() order = order .. name end
+  end
+  local function step(name) return ChatInfo.ChatListUI.SimpleCmd(note(name)) end
   list:AddTask(step 'a', -1)
   list:SetViewSize(40, 7, 0.2)
   list:AddTask(step 'c', -1)
@@ -52,6 +56,10 @@ function cases.stepsInAChatsList()
   assert(order == 'a')  -- the board moves
   wait(1)
   assert(order == 'abc', order)
+  list:AddTask(nil, nil, 0, note 'd', note 'e', note 'f')
+  list:AddTask(ChatInfo.ChatListUI.SimpleCmd(function() board:OnOpen {} end), -1)
+  wait(1)
+  assert(order == 'abcdef' and board.chatListUI ~= list, order)
 end
 
 -- For scripts that fetch and keep recordings in their own way.
@@ -197,13 +205,15 @@ function cases.aChartOfScripts()
   local chart = NotesInfo()
   chart:AddShortNote(ShortNote(DanceKeyIndex.DKI_Left1, 32, 1, 0, 0))
   chart:AddShortNote(ShortNote(DanceKeyIndex.DKI_Left1, 8, 1, 0, 0))
+  chart:SetBreaks { BreakNote(40, 48, true) }
   chart:SortNotes()
   assert(chart:GetShorNotes()[1]:Line() == 8 and #chart:GetLongNotes() == 0)
+  assert(chart:GetBreaks()[1]:IsShowTime())
 end
 
-function cases.aMisspeltFieldIsTheCallers()
-  local passed, message = pcall(function() AskServer('CS_PacketItemEquipReq', { itemcod = 1 }) end)
-  assert(not passed and message:find 'script_offers' and message:find 'itemcod', message)
+function cases.aMisspeltNameIsTheCallers()
+  refuses('script_offers', function() AskServer('CS_PacketItemEquipReq', { itemcod = 1 }) end)
+  refuses('script_offers', function() AskServer 'CS_PacketItemEquip' end)
 end
 
 function cases.voiceSocket()

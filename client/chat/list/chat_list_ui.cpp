@@ -2,22 +2,23 @@
 
 #include "client/model/chat/chat_manager.hpp"
 
-using ChatInfo::ChatListUI, ChatInfo::CHATCMD, ChatInfo::SimpleCmd, ChatInfo::SetViewCmd;
+using ChatInfo::ChatListUI, ChatInfo::CHATCMD;
 
 RECORD(ChatListUI);
 FIELDS(ChatListUI, chatItemManager, chatBorad, root, parent, chatWidget, chatDrag, chatScrollView, chatPanel,
        totalheight, chatItemList, scrollviewismove, inbottom, likebottom, shownumlimit, shownumlimitprogress);
 METHODS(ChatListUI, NewestIdx);
+MAY_BE_NONE(ChatListUI, AddTask, beginpos, endpos);
 RECORD(ChatListUI::UIPosInfo);
 FIELDS(ChatListUI::UIPosInfo, boardy, boardh, scrolled);
 CLASS(CHATCMD, Object);
 METHODS(CHATCMD, excu);
-CLASS(SimpleCmd, CHATCMD);
-CONSTRUCTOR(SimpleCmd, VoidCallBack);
-FIELDS(SimpleCmd, fun);
-CLASS(SetViewCmd, CHATCMD);
-CONSTRUCTOR(SetViewCmd, float, Pivot, float, SetViewCmd::Resize);
-FIELDS(SetViewCmd, h, point, time, fun);
+CLASS(ChatListUI::SimpleCmd, CHATCMD);
+CONSTRUCTOR(ChatListUI::SimpleCmd, VoidCallBack);
+FIELDS(ChatListUI::SimpleCmd, fun);
+CLASS(ChatListUI::SetViewCmd, CHATCMD);
+CONSTRUCTOR(ChatListUI::SetViewCmd, float, Pivot, float, ChatListUI::SetViewCmd::Resize);
+FIELDS(ChatListUI::SetViewCmd, h, point, time, fun);
 
 namespace {
 
@@ -239,7 +240,8 @@ void ChatListUI::AddTask(Command c, int pos) {
 void ChatListUI::AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun,
                          MethodCallback1 tickfun, MethodCallback1 endfun) {
   SCRIPTED(ChatListUI, AddTask, beginpos, endpos, time, beginfun, tickfun, endfun);
-  curtask = {*beginpos, *endpos, time, tickfun, endfun};
+  curtask = {{}, {}, time, tickfun, endfun, beginpos && endpos};
+  if (curtask->moves) curtask->beginpos = *beginpos, curtask->endpos = *endpos;
   changeViewTick = 0;
   if (beginfun) beginfun();
   Tick(&ChatListUI::TaskUpdate, true);
@@ -253,8 +255,8 @@ void ChatListUI::RunningTask(bool flag) {
   if (tasklist.empty()) return;
   const Command next = tasklist.front();
   tasklist.pop_front();
+  curtask = ChatTask{};  // who moves nothing has its frame, too
   next->excu();
-  RunningTask(true);  // it may have moved nothing
 }
 
 void ChatListUI::ScrollViewgoMoveButtonSlowExcu() {
@@ -288,14 +290,15 @@ void ChatListUI::AlignTime() {
 void ChatListUI::TaskUpdate(Value time) {
   SCRIPTED(ChatListUI, TaskUpdate, time);
   if (!curtask) return;
+  const auto kept = shared_from_this();  // a callback may open the board anew
   changeViewTick += time.To<float>();
-  const auto [from, to, seconds, tick, end] = *curtask;
+  const auto [from, to, seconds, tick, end, moves] = *curtask;
   const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
   if (curtask->Resizes()) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
-  if (!scrollviewismove)
+  if (moves && !scrollviewismove)
     ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
   if (tick) tick();
   CheckAllChatState();

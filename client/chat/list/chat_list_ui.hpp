@@ -8,33 +8,15 @@
 
 namespace ChatInfo {
 
-// What waits for its turn in a chat's list. Scripts queue steps of their own as SimpleCmd(function).
-class CHATCMD : public Object {
+class CHATCMD : public Object {  // waits for its turn in a chat's list
  public:
   virtual void excu() {}
-};
-class SimpleCmd : public CHATCMD {
- public:
-  explicit SimpleCmd(VoidCallBack step) : fun(std::move(step)) {}
-  void excu() override { fun(); }
-  VoidCallBack fun;
-};
-class SetViewCmd : public CHATCMD {
- public:
-  using Resize = Callback<void(float, Pivot, float)>;
-  SetViewCmd(float h, Pivot point, float time, Resize fun)
-      : h(h), point(point), time(time), fun(std::move(fun)) {}
-  void excu() override { fun(h, point, time); }
-  float h;
-  Pivot point;
-  float time;
-  Resize fun;
 };
 
 // The lines of a chat, oldest first, on a board (the piece UI/chat/list). It follows the newest line while
 // the reader is at the bottom, and keeps the newest ChatManager::kKeptLines. Movements run one after the
 // other, ticked by the host.
-class ChatListUI : public Object {
+class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI> {
  public:
   ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up);
   void Init(Node* board);
@@ -64,13 +46,30 @@ class ChatListUI : public Object {
   void ScrollViewgoMoveButtonSlowExcu();  // these two begin a movement whose turn has come
   void SetViewSizeExcu(float h, Pivot point, float time);
 
+  class SimpleCmd : public CHATCMD {  // for steps of scripts, too
+   public:
+    explicit SimpleCmd(VoidCallBack step) : fun(std::move(step)) {}
+    void excu() override { fun(); }
+    VoidCallBack fun;
+  };
+  class SetViewCmd : public CHATCMD {
+   public:
+    using Resize = Callback<void(float, Pivot, float)>;
+    SetViewCmd(float h, Pivot point, float time, Resize fun)
+        : h(h), point(point), time(time), fun(std::move(fun)) {}
+    void excu() override { fun(h, point, time); }
+    float h;
+    Pivot point;
+    float time;
+    Resize fun;
+  };
   struct UIPosInfo {  // where the board and its lines stand
     float boardy = 0, boardh = 0, scrolled = 0;
   };
   using Command = std::shared_ptr<CHATCMD>;
   using Place = std::shared_ptr<UIPosInfo>;
   void AddTask(Command c, int pos);  // -1: behind all others; else before them
-  // Moves at once, from one place to the other. The callbacks may be none.
+  // Moves at once, from one place to the other. Without places it only calls; each callback may be none.
   void AddTask(Place beginpos, Place endpos, float time, MethodCallback1 beginfun, MethodCallback1 tickfun,
                MethodCallback1 endfun);
   void RunningTask(bool flag);  // the next command, or none any more; true: unless one is moving
@@ -94,6 +93,7 @@ class ChatListUI : public Object {
     UIPosInfo beginpos, endpos;
     float time = 0;
     MethodCallback1 tickfun, endfun;
+    bool moves = false;
     bool Resizes() const { return beginpos.boardh != endpos.boardh; }
   };
 

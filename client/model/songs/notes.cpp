@@ -15,9 +15,11 @@ METHODS(LongNote, KeyIndex, NoteNum, StartLine, EndLine, NextNote, LastNote, Not
         JudgeNum, NoteObject, LineObject1, LineObject2, PointObject1, PointObject2, ArrowObject, JudgeObject,
         HoldBarObject, PointObjects, LineObjects, EndObject, StartObject, FingerObject, FingerObject2,
         SetNextNote, SetLastNote);
+RECORD(BpmNote);
 CONSTRUCTOR(BpmNote, int, float);
 FIELDS(BpmNote, noteLine, noteBpm);
 METHODS(BpmNote, Line, Bpm);
+RECORD(BreakNote);
 CONSTRUCTOR(BreakNote, int, int, bool);
 FIELDS(BreakNote, startLine, endLine, isShowTime);
 METHODS(BreakNote, StartLine, EndLine, IsShowTime);

@@ -141,8 +141,7 @@ void PersonalGift::UpdateGifts() {
   if (std::exchange(shown, gifts) == gifts) return;
   for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry->GetRoot());
   for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
-  for (auto& gift : gifts)
-    mGiftList.emplace_back(std::make_unique<GiftItem>(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
+  for (auto& gift : gifts) mGiftList.emplace_back(ItemOn(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
   mGrid->Reposition();
   if (mGrid1) {
     for (std::size_t i = 0; i < gifts.size(); i += kOnAShelf)

@@ -17,7 +17,8 @@ void ListWindow::OnClose() {
 
 bool ListWindow::OnUpdate(float seconds) {
   SCRIPTED(ListWindow, OnUpdate, seconds);
-  return !updateHelp || updateHelp->OnUpdate(seconds);
+  const auto running = updateHelp;  // one of its lists may open the window anew
+  return !running || (running->OnUpdate(seconds) && running == updateHelp);
 }
 
 void ListWindow::AttachUpdate(MethodCallback2 callback) {

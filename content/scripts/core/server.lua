@@ -3,11 +3,12 @@
 local kCaller = 3  -- of the function that builds a request
 
 local function requestFor(name, fields)
-  local request = Messages.New(name)
-  local isFilled, why = pcall(function()
-    for field, value in pairs(fields or {}) do request[field] = value end
+  local isFilled, request = pcall(function()
+    local new = Messages.New(name)
+    for field, value in pairs(fields or {}) do new[field] = value end
+    return new
   end)
-  if not isFilled then error((why:gsub('^.-:%d+: ', '')), kCaller) end  -- the misspelt field stands there
+  if not isFilled then error((request:gsub('^.-:%d+: ', '')), kCaller) end  -- the misspelt name stands there
   return request
 end
 
