@@ -308,15 +308,18 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
 }
 
 TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
-  kQuestions.at("Guild").prepare(*this);
+  auto& proposal = kQuestions.at("Proposal");  // no other lies as high
+  proposal.prepare(*this);
   Create({});
   WaitForCompany();
-  kQuestions.at("Guild").ask(*this);
-  WaitFor(kYes);
+  proposal.ask(*this);
+  WaitFor(proposal.taps[0]);
   WaitFor("MessageBoxCountDownWindow", 240);
   Seconds(0.5);
   Tap("MessageBoxCountDownWindow/Mask/Background/Cancel");
-  Seconds(1);
-  Tap(kYes);
-  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  for (auto& button : proposal.taps) {
+    Seconds(1);
+    Tap(button);
+  }
+  Until("her answer", [&] { return proposal.isHeard(*this); });
 }
