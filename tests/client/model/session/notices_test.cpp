@@ -273,6 +273,25 @@ TEST_F(Notices, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
   Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
 }
 
+TEST_F(Notices, AProposalLikeTheLastOneIsHeardOnANewLine) {
+  auto& proposal = kQuestions.at("Proposal");
+  proposal.prepare(*this);
+  for (int time = 0; time < 2; ++time) {
+    proposal.ask(*this);
+    for (const std::string& button :
+         {proposal.taps[0], std::string("CoupleProposeSelectWindow/Mask/Board/btn_no")}) {
+      WaitFor(button);
+      Seconds(0.5);
+      Tap(button);
+    }
+    Until("her no", [&] { return !ada.Heard<CS_PacketCoupleMarriageReplyRes>().empty(); });
+    bool isBack = false;
+    const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+    server.CutLines();
+    Until("a new line", [&] { return isBack; });
+  }
+}
+
 TEST_F(Notices, WhoHasBeenBlockedMeanwhileAsksNothing) {
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).prepare(*this);
   Dance();
