@@ -269,8 +269,7 @@ void LoversTreeMgr::SendCoupleRankListReq(bool force) {
 void LoversTreeMgr::AnswerProposal(bool accept) {
   SCRIPTED(LoversTreeMgr, AnswerProposal, accept);
   yes = accept ? Yes::Said : Yes::NotSaid;
-  // The next one may be word for word the same, and is no repetition.
-  NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketCoupleMarriageRes);
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleMarriageRes);
   Client::Send<CS_PacketCoupleMarriageReplyReq>([&](auto& request) { request.accept = accept; });
 }
 

@@ -101,7 +101,10 @@ void NoticeMsgMgr::Answered(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, Answered, key);
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end() || !found->second.isShown) return;
-  answered[key] = found->second.content;
+  // Of these the server does not hear a "no". Whoever asks the others again means it.
+  using enum NoticeClassName;
+  if (key == CS_PacketGuildInviteRes || key == CS_PacketCoupleCreateRoomRes)
+    answered[key] = found->second.content;
   noticeMsgDic.erase(found);
 }
 
