@@ -1,6 +1,7 @@
 #include "tests/client/world/town.hpp"
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -56,6 +57,7 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   player.Tap("LoginWindow/Board/Guest");
   TryWhatCannotBe(player);
   MakeAnAvatar(player);
+  EXPECT_EQ(server.Received<Qm::CS_PacketCreateCharReq>().size(), 1u);
   WalkAboutTown(player);
   EnterTheHall(player);
   player.Tap("HallWindow/TopLeft/Back");

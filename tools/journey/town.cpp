@@ -50,7 +50,9 @@ void MakeAnAvatar(Player& player) {
   player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // nobody's yet
   player.Seconds(0.5);
   player.Shot("clothes");
+  const Vector2 done = Player::PointOf(player.WaitFor(page + "Done"));
   player.Tap(page + "Done");
+  player.Tap(done);  // as an impatient finger does
   player.WaitFor("CommunityWindow");
 }
 

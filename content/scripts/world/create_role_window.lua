@@ -54,6 +54,7 @@ function CreateRoleWindow:OnInit()
   self:On('Right/Page/Again', function() self:Surprise() end)
   self:On('Right/Page/Done', function() self:Finish() end)
   self:On('TopLeft/Back', function() GameNetHandler.Instance:ReturnLoginUI() end)
+  self:Listen('CS_PacketCreateCharRes', function(answer) self.askedAt, self.isMade = nil, answer.res == 0 end)
   self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- it goes with all avatars
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
@@ -61,6 +62,7 @@ function CreateRoleWindow:OnInit()
 end
 
 function CreateRoleWindow:OnOpen()
+  self.askedAt, self.isMade = nil, false
   TopUI.Instance:HideAll()
   self:Part('Toggle', 'Right/Page/Hair'):SetValue(true)
   SceneManager.Instance:ChangeScene('make_avatar', function() self:Enter() end, 1)
@@ -223,6 +225,9 @@ function CreateRoleWindow:Finish()
     self:Part('Toggle', 'Right/Page/About'):SetValue(true)
     return TopUI.Instance:ShowTip(Text 'avatar_no_birthday', 0.8, nil)
   end
+  -- A second one would be refused, on the way into town.
+  if self.isMade or self.askedAt and Answers.MayStillCome(self.askedAt) then return end
+  self.askedAt = Time.Real()
   GameNetHandler.Instance:CreateRoleReq(name, self.data.Gender, self.data:DefaultColor(), self.data.Avatar, birthday, sign,
     text 'AboutMe/Place', text 'AboutMe/Invitation')
 end
