@@ -43,6 +43,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/tables/server/claw.table:4: the toy 25001 has no model"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
+      {goods, "require 'Lua.babies.tasks' table.insert(BabyTasks, { minutes = 5, gift = 920101, gifts = 1 })",
+       "content/scripts/babies/tasks.lua: the task 9 needs 'growth'"},
       {goods, "return { text = 'Sing a song', minutes = 5 }", "zz.lua:1: there is no text 'Sing a song'"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
       {"tables/server/heartgift.table", "table Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",

@@ -209,6 +209,24 @@ void HaveTheirTasks(const Build& build) {
                  badge));
 }
 
+// Else the baby would never come home from it.
+void TasksOfBabiesBringThings(const std::set<int>& things) {
+  const int count = Script::Run("return #BabyTasks", "babies").To<int>();
+  for (int id = 1; id <= count; ++id) {
+    const int gift =
+        Script::Run(
+            Format("local task = BabyTasks[{0}] return task.growth and task.gifts and task.gift or 0", id),
+            "babies")
+            .To<int>();
+    if (!things.contains(gift))
+      throw std::runtime_error(
+          Format("content/scripts/babies/tasks.lua: the task {0} needs 'growth', 'gifts', and the code of a "
+                 "thing as "
+                 "its 'gift'",
+                 id));
+  }
+}
+
 // A thing that also stands in the world has a model there.
 void HasModel(const Build& build, const std::string& where, const std::string& model) {
   if (!std::filesystem::exists(build.content / "world" / (model + ".prefab")))
@@ -242,6 +260,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
   HaveTheirAssets(build);
   HaveTheirRows(build);
   HaveTheirTasks(build);
+  TasksOfBabiesBringThings(things);
   FitTheirWindows(build);
   StarRewardsDiffer(build);
 }
