@@ -207,11 +207,11 @@ bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
   if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return false;
   if (answer.pageno == awaited) awaited = 0;
   pages.NewPageReach(answer.info, answer.pageno);
-  return !answer.info.empty();
+  return !std::exchange(isKnown, true) || !answer.info.empty();
 }
 
 void MediaLogWindow::Log::Show(Args cells, bool keepPosition) {
-  empty->SetActive(pages.data().empty());
+  empty->SetActive(isKnown && pages.data().empty());
   Refill(static_cast<int>(pages.data().size()), std::move(cells), keepPosition);
 }
 

@@ -100,6 +100,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const std::uint64_t mediaId;
   const Qm::MEDIA_RECORD_TYPE type;
   Ref<Node> empty;
+  bool isKnown = false;
   int awaited = 0;  // page
   Held<CalcHeight> measure;
   std::map<Record, int> heights;

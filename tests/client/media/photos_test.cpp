@@ -19,7 +19,7 @@
 #include "engine/http/http.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/server/uploading.hpp"
 
 using namespace Qm;
@@ -272,8 +272,13 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   EXPECT_EQ(album()[0]->comments, 1);
 
   // What she has said is the owner's to read, and to delete.
-  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/BtnComment");
   const std::string logs = "CommentAndPraiseLogWindow/Mask/";
+  {
+    const HeldNews comments(*this);
+    Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/BtnComment");
+    Seconds(1);
+    EXPECT_FALSE(Sees(logs + "Board/pinglun/Empty")) << "nobody knows that yet";
+  }
   Until("Ada's comment", [&] { return Shows(logs + "Board/pinglun", "What a beach"); });
   Seconds(0.5);
   Shot("own_comments");
