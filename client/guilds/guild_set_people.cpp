@@ -244,6 +244,7 @@ void GuildSetWindow::OfferFriends() {
 
 void GuildSetWindow::onUserListRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onUserListRes, ms);
+  isKnown = true;
   OfferFriends();
   for (auto& player : GuildPeople::FreePlayers(ms))
     if (std::ranges::find(friends, player->usersn, &FriendInfo::usersn) == friends.end())
@@ -260,7 +261,7 @@ void GuildSetWindow::showCandidates() {
              row.SetData(user, {this, &GuildSetWindow::OnInvite});
            });
   GetChildComponent<ScrollView>(kInviteList)->ResetPosition();
-  GetChild("Mask/Board/Invite/Empty")->SetActive(inviteUsers.empty());
+  GetChild("Mask/Board/Invite/Empty")->SetActive(isKnown && inviteUsers.empty());
 }
 
 void GuildSetWindow::OnInvite(Candidate user) {

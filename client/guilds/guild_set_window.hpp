@@ -100,6 +100,7 @@ class GuildSetWindow : public UIWindow {
   std::map<Node*, std::unique_ptr<InvitationUserInfo>> applicationRows;
   Held<TableView::ScrollList> tableview;
   std::vector<std::shared_ptr<Qm::FriendInfo>> friends;
+  bool isKnown = false;  // who else can be invited
   GuildPeople::Invitations invitations;
 };
 

@@ -4,6 +4,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/signing_in.hpp"
 
 namespace {
@@ -226,7 +227,12 @@ TEST_F(GuildSettings, TakeInAndInvite) {
   WaitFor(kSet + "Application/Empty");
   EXPECT_FALSE(Sees(kTabs + "tog_application/RedDot"));
 
-  Tap(kTabs + "tog_invite");
+  {
+    const HeldNews others(*this);
+    Tap(kTabs + "tog_invite");
+    Seconds(0.5);
+    EXPECT_FALSE(Sees(kSet + "Invite/Empty")) << "nobody knows that yet";
+  }
   Seconds(0.5);
   Shot("invite");
   const std::string first = kSet + "Invite/candidate_list/Grid/player_0/", name = first + "Content/lab_name";
