@@ -16,10 +16,20 @@ void Tip::Wake() {
 
 void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 function) {
   SCRIPTED(Tip, ShowTipMessage, message, duration, function);
+  if (!function && Repeats(message)) return;
   constexpr float kLettersASecond = 16, kLongestRead = 6;
   const float toRead = std::min(static_cast<float>(Units(message)) / kLettersASecond, kLongestRead);
   messages.push_back({message, std::max(duration, toRead), function});
   ShowNext();
+}
+
+// Whoever taps again reads the same once, and as long again: a second one would push the first through
+// itself.
+bool Tip::Repeats(const std::string& text) {
+  if (!messages.empty()) return messages.back().text == text;
+  if (!newest || !newest->mayStay || newest->text != text) return false;
+  newest->restsSince = Time::Real();
+  return true;
 }
 
 void Tip::ShowNext() {
@@ -29,6 +39,7 @@ void Tip::ShowNext() {
   messages.pop_front();
   CellPtr cell = Create(message.text);
   cell->before = newest;
+  cell->text = message.text;
   cell->time = message.time;
   cell->callback = message.callback;
   newest = cell;
@@ -132,8 +143,9 @@ Routine Tip::Live(CellPtr cell) {
     Report(cell);
   } while (cell->animator->NormalizedTime() < 1);
 
-  for (const double since = Time::Real(); cell->mayStay && Time::Real() - since <= cell->time;)
-    co_await NextFrame();
+  cell->restsSince = Time::Real();
+  while (cell->mayStay && Time::Real() - cell->restsSince <= cell->time) co_await NextFrame();
+  cell->mayStay = false;
 
   cell->animator->Play("topui2");
   do {

@@ -24,7 +24,9 @@ class Tip : public LuaBehaviour {
   struct Cell {
     Ref<Node> root;
     Ref<Animator> animator;
+    std::string text;
     float time = 0.5f;
+    double restsSince = 0;
     MethodCallback1 callback;
     bool mayStay = true, reported = false;
     float startY = 0, height = 0;
@@ -32,6 +34,7 @@ class Tip : public LuaBehaviour {
   };
   using CellPtr = std::shared_ptr<Cell>;
 
+  bool Repeats(const std::string& text);
   void ShowNext();
   CellPtr Create(const std::string& text);
   void FindRoom(Label& label, Sprite& plate);

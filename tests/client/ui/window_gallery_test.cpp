@@ -96,6 +96,14 @@ TEST_F(WindowGallery, TipsFollowEachOther) {
   EXPECT_EQ(Tips(), "c ") << "at once, when nothing is in its way";
   Seconds(3);
   EXPECT_EQ(gone, 0) << "a tip that was taken away tells nobody";
+
+  seen.clear();
+  for (int i = 0; i < 90; ++i) {
+    if (i % 5 == 0 && i < 15) TopUI::Instance().ShowTip("Not yet");
+    Frames(1);
+    if (auto now = Tips(); seen.empty() || seen.back() != now) seen.push_back(now);
+  }
+  EXPECT_EQ(seen, (std::vector<std::string>{"Not yet ", ""})) << "it does not push itself away";
 }
 
 TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
