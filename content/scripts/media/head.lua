@@ -17,6 +17,9 @@ function UploadHeadPortrait:OnUploadLocalFile() ask(self, 'OnLocalClick') end
 
 function UploadHeadPortrait:OnEnterCommunity()
   self.menu:SetActive(false)
+  if Room.CurrentRoom() then  -- the way there leads out of it
+    return Room.LeaveRoomReq(function() Qm.UIManager.OpenWindow('CommunityWindow', {}) end)
+  end
   Qm.UIManager.PopToOpenWindowStack 'CommunityWindow'
   Qm.UIManager.ReturnOpenWindow()
 end

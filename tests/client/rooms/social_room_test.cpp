@@ -9,6 +9,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
+#include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/sight_lines.hpp"
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
@@ -259,6 +260,16 @@ TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
   const Vector3 before = room().RoleAt(1)->GetPosition();
   Until("his stroll", [&] { return glm::distance(before, room().RoleAt(1)->GetPosition()) > 0.3f; });
   Shot("inhabitants");
+}
+
+TEST_F(SocialRoom, TheWayToTheSquareLeadsOutOfTheRoom) {
+  const std::string page = "PersonalWindow/Mask/Page/Details/";
+  Open("PersonalWindow");
+  Tap(page + "Face/Change");
+  Tap(page + "HeadMenu/Plate/Square");
+  Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); });
+  EXPECT_FALSE(Room::CurrentRoom());
+  EXPECT_EQ(SceneManager::Instance().Current(), "Community2");
 }
 
 TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
