@@ -116,7 +116,7 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
   const std::string words =
       proposal->content.empty() ? Helper::GetLanguage(kWords) : ChatText::Line(proposal->content);
   // An "OK" would read like a yes.
-  Box::TellOnTop(Format(Helper::GetLanguage(kProposes), couplename()), words, look, kAnswer);
+  Box::Tell(Format(Helper::GetLanguage(kProposes), couplename()), words, look, kAnswer);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 

@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/panel.hpp"
 
 using Qm::UIManager;
 
@@ -15,6 +16,15 @@ void Tell(const Text& text) { UIManager::OpenWindow("MessageBoxWindow", {text.wo
 
 void Tell(const Text& title, const Text& text) {
   UIManager::OpenWindow("MessageBoxWindow", {title.words, text.words});
+}
+
+void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button) {
+  constexpr const char* kBox = "MessageBoxWindow2";
+  constexpr int kAmongBoxes = 1000;  // it can wait, unlike what else this window tells
+  if (!UIManager::OpenWindow(kBox, {title.words, text.words, then})) return;  // another one is being read
+  const auto window = UIManager::GetWindow(kBox);
+  window->Root->Need<Panel>()->SetDepth(kAmongBoxes);
+  window->GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(button.words);
 }
 
 bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Buttons& buttons) {
@@ -37,10 +47,8 @@ void TellOnTop(const Text& text, VoidCallBack then) {
   UIManager::OpenWindow("MessageBoxWindow2", {text.words, then});
 }
 
-void TellOnTop(const Text& title, const Text& text, VoidCallBack then, const Text& button) {
-  constexpr const char* kBox = "MessageBoxWindow2";
-  if (!UIManager::OpenWindow(kBox, {title.words, text.words, then})) return;  // another one is being read
-  UIManager::GetWindow(kBox)->GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(button.words);
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then) {
+  UIManager::OpenWindow("MessageBoxWindow2", {title.words, text.words, then});
 }
 
 }  // namespace Box

@@ -13,6 +13,7 @@ struct Text {  // as it stands, or by its number or name
 
 void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
+void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button);
 
 struct Buttons {  // OK and Cancel; where something is lost, they name the deed
   Text yes = 1, no = 2;
@@ -25,6 +26,6 @@ bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // afte
 
 // Above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);
-void TellOnTop(const Text& title, const Text& text, VoidCallBack then, const Text& button = 1);
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then);
 
 }  // namespace Box

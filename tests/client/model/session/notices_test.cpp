@@ -327,7 +327,7 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
 }
 
 TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
-  auto& proposal = kQuestions.at("Proposal");  // no other lies as high
+  auto& proposal = kQuestions.at("Proposal");  // its window is one that else lies above all
   proposal.prepare(*this);
   Create({});
   WaitForCompany();
