@@ -24,7 +24,7 @@ namespace {
 
 constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kSingleAgain = 2419, kTheyBroke = 2420, kAnswer = 2404,
               kAskedToPart = 2421, kWantsToPart = 2422, kStays = 2423, kOpenedWedding = 2425, kSaysYes = 2428,
-              kSaysNotYet = 2429, kBlessed = 2434, kWords = 3065, kProposes = 3066;
+              kSaysNotYet = 2429, kEngaged = 2426, kBlessed = 2434, kWords = 3065, kProposes = 3066;
 
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 
@@ -239,13 +239,16 @@ void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onCoupleMarriageReplyRes, ms);
   auto answer = HearAnswer(ms, kSaysYes, kSaysNotYet);
   if (!answer) return;
-  if (answer->accept) GameNetHandler::Instance().GetSelfUserInfoReq();
+  if (answer->accept) {
+    if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // it was her yes
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+  }
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 
 void LoversTreeMgr::OnMerriageRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnMerriageRes, ms);
-  constexpr int kEngaged = 2426, kNotYet = 2427;
+  constexpr int kNotYet = 2427;
   if (HearAnswer(ms, kEngaged, kNotYet) && UIManager::GetWindow("LoversTreeWindow"))
     ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }

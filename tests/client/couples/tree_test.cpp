@@ -138,12 +138,13 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
   Until("a yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You are engaged!");
   ada.Send<CS_PacketCoupleSeprateReq>();
   Until("the question", [&] { return IsOpen("MessageBoxWindow"); });
   Shot("asks_to_part");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
-  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You are single again.");
+  Until("the word of it", [&] { return Text("TopUI/Tips/Tip(Clone)") == "You are single again."; });
 }
 
 TEST_F(LoversTree, LettersStayUntilTheServerHasThem) {
