@@ -90,6 +90,7 @@ void SingSongItem::OnClickStar() { SCRIPTED(SingSongItem, OnClickStar); }
 
 void SingSongItem::OnClickDownload() {
   SCRIPTED(SingSongItem, OnClickDownload);
+  OnClickItem();  // whoever gets a song means to sing it
   ShowProgress(0);
   const Ref<SingSongItem> self = this;  // the download outlives the window
   Qm::Downloader::DownloadFiles(

@@ -52,9 +52,9 @@ struct AtKaraoke : InRoom {
     const std::string shelf = "SingSelectSongWindow/";
     Tap(kRoom + "BottomRight/SelectSong");
     Node* cell = First(shelf + "Scroll View/Grid");
-    if (cell->Find("Download")->IsActive()) Tap(PointOf(cell->Find("Download")));
+    Node* get = cell->Find("Download");
+    Tap(PointOf(get->IsActive() ? get : cell));  // either chooses it
     Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });
-    Tap(PointOf(cell));
     Shot("karaoke_songs");
     Tap(shelf + "OK");
   }
