@@ -9,6 +9,17 @@ function LoversTreeMgr:UserIsFree()
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 
+-- What she has paid for, she sees to its end.
+local kPlays = { WaWaJiWindow = 'isAnimPlaying', LuckyDrawWindow = 'm_bIsTurning', LotteryWindow = 'IsLotterying' }
+
+function NoticeMsgMgr:MayAsk()
+  for name, isUnderWay in pairs(kPlays) do
+    local window = Qm.UIManager.GetWindow(name)
+    if window and window:IsOpen() and window[isUnderWay] then return false end
+  end
+  return body(NoticeMsgMgr, 'MayAsk')(self)
+end
+
 -- An invitation into a room waits until she has left her own, and runs out soon.
 local function nextOf(notices)
   local kinds, first = NoticeClassName, nil

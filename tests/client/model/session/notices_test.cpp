@@ -177,6 +177,16 @@ const std::map<std::string, Moment> kMoments{
         EXPECT_FALSE(test.Sees("MessageBoxWindow"));
         test.Tap("CommonRewardWindow/Board/Ok");
       }}},
+    {"TheClawIsOnItsWay",
+     {[](auto& test) {
+        test.Open("WaWaJiWindow");
+        for (const char* button : {"Start", "Grab"})  // which brings nothing
+          test.Tap(Format("WaWaJiWindow/BottomRight/{0}", button));
+      },
+      [](auto& test) {
+        test.Seconds(2);
+        EXPECT_FALSE(test.Sees("MessageBoxWindow"));
+      }}},
     {"TheGuideLeadsHer",
      {[](auto&) { LiveGame::Lua("function GuideManager:IsForceGuiding() return true end"); },
       [](auto& test) {
@@ -195,7 +205,8 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("Guild", "SheIsAskedToStart"), std::pair("Guild", "TheLineHasDied"),
                     std::pair("Parting", "TheLineHasDied"), std::pair("Garden", "TheLineHasDied"),
                     std::pair("Proposal", "ADialogIsOpen"), std::pair("Room", "ADialogIsOpen"),
-                    std::pair("Guild", "SheReadsWhatSheHasWon"), std::pair("Room", "TheGuideLeadsHer")),
+                    std::pair("Guild", "SheReadsWhatSheHasWon"), std::pair("Guild", "TheClawIsOnItsWay"),
+                    std::pair("Room", "TheGuideLeadsHer")),
     [](auto& each) { return each.param.first + each.param.second; });
 
 }  // namespace
