@@ -46,7 +46,7 @@ Texts.Add('en', {
   [1048] = 'Invite to guild',
   [2328] = 'Hand over',
   [2329] = 'Whisper when the song is over.',
-  [4139] = 'The wedding is over. Thank you for coming!',
+  [4139] = 'The wedding garden has closed.',
 
   -- News for the room's chat
   room_present = '{0} gives {1} {2} x {3}.',
