@@ -197,6 +197,7 @@ function cases.enumerationsWithinClasses()
   assert(NetworkHelper.NetworkType.NT_WWAN == 2 and RecordPermission.AuthType.UNKnown == 2)
   assert(PersonalPhoto.PhotoOpType.ResAdd == 3 and MuseumWindow.TabState.None == 5)
   assert(GuildBattleMgr.BattleStep.BattleReview == 4)
+  assert(ItemDataManager.Instance.useItemCount == 1)
   local lesson = DanceMovieConfigCell
   assert(lesson.GameType.paopao == 4 and lesson().movetype == lesson.MoveType.Bezier)
 end

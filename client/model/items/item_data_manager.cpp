@@ -1,7 +1,7 @@
 #include "client/model/items/item_data_manager.hpp"
 
 CLASS(ItemDataManager, LuaObjectBase);
-FIELDS(ItemDataManager, Microphone_Boy, Microphone_Girl, Face_Boy, Face_Girl);
+FIELDS(ItemDataManager, useItemCount, Microphone_Boy, Microphone_Girl, Face_Boy, Face_Girl);
 MAY_BE_NONE(ItemDataManager, showNormalPresentEff, effWindow);
 
 namespace {

@@ -30,6 +30,7 @@ class ItemDataManager : public Singleton<ItemDataManager> {
 
   void SetUseItemCount(int count);
   int GetUseItemCount();
+  int useItemCount = 1;
   // The arrival of a normal present in a room.
   void showNormalPresentEff(int itemCode, int itemCnt, Object* effWindow);
 
@@ -37,7 +38,6 @@ class ItemDataManager : public Singleton<ItemDataManager> {
   std::unordered_map<int, std::shared_ptr<Item>> items;
   std::vector<int> order;  // codes in the order in which they came
   std::map<std::pair<int, int>, Items> classify;
-  int useItemCount = 1;
 
   template <class F>
   Items Where(F test) const;
