@@ -104,9 +104,9 @@ void PhotoViewWindow::OnCloseComment() {
 void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   SCRIPTED(PhotoViewWindow, OnCloseCommentRes, stream);
   auto answer = Message::Read<CS_PacketMediaCommentCloseRes>(stream);
-  if (!Helper::CheckServerErrorCode(answer->res) || !mediaInfo ||
-      static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid)
-    return;
+  const bool isChanged = Helper::CheckServerErrorCode(answer->res);
+  if (!mediaInfo || static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid) return;
+  if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
   mediaInfo->commentlimit = asksToClose;
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{asksToClose}));
   OnCloseComment();  // the player may have changed his mind meanwhile

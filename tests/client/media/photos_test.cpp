@@ -267,6 +267,13 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   EXPECT_FALSE(album()[0]->commentlimit);
   Tap(toggle);
   Until("closed comments", [&] { return album()[0]->commentlimit; });
+  server.Replace<CS_PacketMediaCommentCloseReq>([](Session& player, const auto& request) {
+    player.Send<CS_PacketMediaCommentCloseRes>(
+        [&](auto& answer) { answer.id = request.id, answer.res = ERROR_OPERATE_FAILED; });
+  });
+  Tap(toggle);
+  Until("the switch where it was", [&] { return closes->Value(); });
+  server.Restore<CS_PacketMediaCommentCloseReq>();
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
