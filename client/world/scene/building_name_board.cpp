@@ -29,11 +29,22 @@ void BuildingNameBoard::Wake() {
   names->signs.emplace_back(this);
 }
 
+Vector3 BuildingNameBoard::Home() const {
+  return node->Parent()->ToLocal(NameBoards::PlaceOver(*mark, CameraControl::Instance->MainCamera(),
+                                                       NameBoardController::Instance->BoardCamera()));
+}
+
+// It is to be pressed, and stays where it is. A building in the middle of the picture has its sign before
+// others from the edge lean in.
+float BuildingNameBoard::Rank(Vector3) {
+  constexpr float kBeforeNames = 0.9f;
+  return kSigns + kBeforeNames * Clamp01(2 * std::abs(Home().x) / InterfaceRoot::Size().x);
+}
+
 void BuildingNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 64;
   const Vector2 size = board->LocalSize();
-  Vector3 at = node->Parent()->ToLocal(NameBoards::PlaceOver(*mark, CameraControl::Instance->MainCamera(),
-                                                             NameBoardController::Instance->BoardCamera()));
+  Vector3 at = Home();
   const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
   // Found anew each time: where it lay before, when a tip passed by, may be another sign's only place.
   way = places.WayFor(wish, kFarthest, std::nullopt);

@@ -14,12 +14,13 @@ class BuildingNameBoard : public FloatingWords {
   void SetData(std::string name, UINames ui, bool isvalid);
 
   void Wake() override;
-  float Rank(Vector3) override { return kSigns; }  // it is to be pressed, and stays where it is
+  float Rank(Vector3) override;
   bool IsWanted() const override { return mark && mark->IsActive(); }
   void FindPlace(FreePlaces& places) override;
   void Vanish() override { node->SetActive(false); }
 
  private:
+  Vector3 Home() const;  // over its building
   Routine ShowLock();
 };
 

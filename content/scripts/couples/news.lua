@@ -35,6 +35,13 @@ end
 -- Then a new one appears among the others: the same buttons for somebody else's letter must not come up under the finger.
 local function readsLetters() return Qm.UIManager.GetWindow 'MyRecvLoveLetter' ~= nil end
 
+-- Whoever opens the list finds there the one that was about to come.
+function MyRecvLoveLetter:OnOpen(pars)
+  LoversTreeMgr.Ins.currentConfess = nil
+  NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketCoupleConfessionRes)
+  body(MyRecvLoveLetter, 'OnOpen')(self, pars)
+end
+
 function LoversTreeMgr:onConfessionRes(stream)
   local answer = Messages.Read('CS_PacketCoupleConfessionRes', stream)
   if answer.res == results.ERROR_COUPLE_CONFESSION_NOTICE then

@@ -113,6 +113,7 @@ TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
 
   Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
   EXPECT_TRUE(avatar(usersn)->node->IsActive() && avatar(ada.usersn)->node->IsActive());
+  Tap("CommonRewardWindow/Board/Ok");
   WaitFor("MessageBoxWindow");
   EXPECT_EQ(server.Received<CS_PacketRoomWeddingStaffRewardReq>().size(), 1u);
 }
