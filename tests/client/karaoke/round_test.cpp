@@ -115,7 +115,9 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   auto& records = GameRecordManager::Instance();
   UIManager::CloseWindow("MessageBoxWindow");
   Tap("DanceResultWindow/Buttons/OK");
-  WaitFor(kRoom + "TopLeft/Return");  // the rewards of her new levels may cover it
+  WaitFor(kRoom + "TopLeft/Return");
+  Seconds(3);
+  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may have brought something
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   const InLibrary library{*this};
