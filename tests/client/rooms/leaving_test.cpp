@@ -21,8 +21,7 @@ struct Leaving : AtKaraoke {
         [](auto& request) { request.roomname = "Practice with Mika"; });
   }
   void GoWithMika() {
-    mika.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {usersn}; });
-    Tap("RoomAcceptInviteWindow/Ensure");
+    GameNetHandler::Instance().GoToPlayerRoom({mika.usersn});
     WaitFor("DanceWaitingWindow");
   }
   void ReadWhatIsWon(const std::string& game) {
@@ -71,8 +70,7 @@ TEST_F(Leaving, WhatReelsLightsAndClawBringIsReadInTheNextPlace) {
 TEST_F(Leaving, AStudioTakesNobodysMusicAway) {
   EnterFirstRoom("Anchors", kStudio);
   Until("silence", [] { return !SoundController::Instance->BgAudio()->IsPlaying(); });
-  GameNetHandler::Instance().GoToPlayerRoom({mika.usersn});
-  WaitFor("DanceWaitingWindow");
+  GoWithMika();
   Until("music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
 }
 
