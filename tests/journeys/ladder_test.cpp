@@ -5,6 +5,7 @@
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/device/files.hpp"
 #include "server/rooms/ladder/fights.hpp"
+#include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -53,6 +54,7 @@ struct LadderJourney : InRoom {
 
 TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   HasWon(3);
+  server.Do([&] { server.store.Get<Kept::Fighter>(usersn).wins = 30; });
   GoToTheLadder();
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "90 / 100");
   Shot("ladder");
@@ -115,6 +117,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   WaitFor("LadderCrazykillingAnim");
   Seconds(0.5);
   Shot("back_at_the_ladder");
+  EXPECT_EQ(Text("LadderCrazykillingAnim/Cheer/Label"), "31 wins in a row!");
   Until("the end of the cheer", [&] { return !Sees("LadderCrazykillingAnim"); });
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "120 / 300");
   EXPECT_FALSE(GameRecordManager::Instance().CurRecorder());
@@ -146,6 +149,19 @@ TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {
   WaitFor("HallWindow");
   Seconds(0.5);
   Shot("hall");
+}
+
+TEST_F(LadderJourney, ALossWithoutPointsIsNoDraw) {
+  for (auto outcome : {Server::Ladder::Outcome::Even, Server::Ladder::Outcome::Lost}) {
+    server.Do([&] { Server::Ladder::Count(server, usersn, usersn, outcome); });
+    Seconds(1);
+  }
+  GoToTheLadder();
+  Tap(kLadder + "Page/Fights");
+  Until("the fights",
+        [&] { return Text(kLadder + "Page/List/View/board/element(Clone)/Row/Standing/Points") == "-0"; });
+  Seconds(0.5);
+  Shot("lost_nothing");
 }
 
 TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {

@@ -60,7 +60,16 @@ function LadderWindow:ShowRung(points)
   self:Part('Label', 'Hours').text = Text('ladder_stakes', rung.pointincrease, rung.pointreduce)
 end
 
--- Without a place it is a fight, whose points are a change.
+-- Of his points, by a fight. Whoever loses with none keeps them, as after a draw.
+local function changeBy(fight, lostNothing)
+  if fight.point ~= 0 then return (fight.point > 0 and '+' or '') .. fight.point end
+  for _, time in ipairs(lostNothing) do
+    if time == fight.sec then return '-0' end
+  end
+  return '±0'
+end
+
+-- Without a place it is a fight.
 local function fill(row, entry, usersn, place)
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
   if not place then row:Part('Label', 'Place').text = '' end
@@ -70,8 +79,7 @@ local function fill(row, entry, usersn, place)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
   if place then row:Part('GameBadgeCell', 'Badge'):SetExp(entry.point) end
-  local sign = not place and (entry.point > 0 and '+' or entry.point == 0 and '±') or ''
-  row:Part('Label', 'Points').text = sign .. entry.point
+  row:Part('Label', 'Points').text = tostring(entry.point)
 end
 
 function LadderWindow:ShowList(tab)
@@ -79,7 +87,9 @@ function LadderWindow:ShowList(tab)
   local entries = self.info and self.info[lists[tab]] or {}
   self.list:setData(#entries, { function(cell)
     local entry, row = entries[cell.slot + 1], cell.root:Find 'Row/Standing'
-    if tab == 'Fights' then fill(row, entry, entry.othersn) else fill(row, entry, entry.usersn, cell.slot + 1) end
+    if tab ~= 'Fights' then return fill(row, entry, entry.usersn, cell.slot + 1) end
+    fill(row, entry, entry.othersn)
+    row:Part('Label', 'Points').text = changeBy(entry, self.info.lostnothing)
   end })
   self.window:GetChild('Page/Empty'):SetActive(self.info ~= nil and #entries == 0)
   self:Part('Label', 'Page/Empty/Label').text = Text('ladder_no_' .. tab)
@@ -92,8 +102,7 @@ function LadderWindow:ShowList(tab)
 end
 
 function LadderWindow:CheerWins()
-  local wins = 0
-  while wins < #self.info.ladderes and self.info.ladderes[wins + 1].point > 0 do wins = wins + 1 end
+  local wins = self.info.wins
   if wins < WINS_TO_CHEER then return end
   Qm.UIManager.OpenWindow('LadderCrazykillingAnim', {})
   Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = Text('ladder_streak', wins)

@@ -111,11 +111,27 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
   }
 }
 
+// A list of nothing but wins no longer tells how many there were, and a loss without points looks like a
+// draw.
+void Remember(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Ladder::Outcome outcome) {
+  auto& fights = fighter.fights;
+  fights.insert(fights.begin(), fight);
+  if (fights.size() > kFightsKept) fights.pop_back();
+  const auto listed =
+      std::ranges::find_if(fights, [](auto& each) { return each->point <= 0; }) - fights.begin();
+  fighter.wins = outcome == Ladder::Outcome::Won ? std::max(fighter.wins + 1, static_cast<int>(listed)) : 0;
+  if (outcome == Ladder::Outcome::Lost && !fight->point) fighter.lostNothing.push_back(fight->sec);
+  std::erase_if(fighter.lostNothing, [&](int sec) { return sec < fights.back()->sec; });
+}
+
 void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadderInfoRes& answer) {
   auto& ladder = Current(player.server);
   answer.curladderinfo = TheBest(player.server, ladder);
   answer.lastladderinfo = ladder.lastSeason;
-  answer.ladderes = player.My<Kept::Fighter>().fights;
+  const auto& fighter = player.My<Kept::Fighter>();
+  answer.ladderes = fighter.fights;
+  answer.wins = fighter.wins;
+  answer.lostnothing = fighter.lostNothing;
   if (auto own = std::ranges::find(ladder.standings, player.usersn, &Kept::Standing::usersn);
       own != ladder.standings.end()) {
     answer.mypoint = (*own)->points;
@@ -162,11 +178,10 @@ int Ladder::Count(GameServer& server, int usersn, int rival, Outcome outcome) {
   Stand(server, ladder, usersn, before + change);
   if (change > 0) RewardRungs(server, usersn, ladder.season, before + change);
 
-  auto& fights = server.store.Get<Kept::Fighter>(usersn).fights;
-  auto& fight = **fights.insert(fights.begin(), EntryOf<LadderRes>(server, rival, change));
-  fight.othersn = rival;
-  fight.sec = Now();
-  if (fights.size() > kFightsKept) fights.pop_back();
+  auto fight = EntryOf<LadderRes>(server, rival, change);
+  fight->othersn = rival;
+  fight->sec = Now();
+  Remember(server.store.Get<Kept::Fighter>(usersn), fight, outcome);
   return change;
 }
 

@@ -1,4 +1,5 @@
 #include "client/protocol/messages/mail.hpp"
+#include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -86,6 +87,16 @@ TEST_F(LadderRules, EqualScoresChangeNothing) {
   Finish();
   EXPECT_EQ(Points(ada), 0);
   EXPECT_EQ(Points(ben), 30);
+}
+
+TEST_F(LadderRules, WinsInARowAreMoreThanTheListShows) {
+  HasWon(ada, 25);
+  EXPECT_EQ(Standings(ada)->wins, 25);
+  server.Do([&] { server.store.Get<Kept::Fighter>(ada.usersn).wins = 0; });  // as earlier servers left it
+  HasWon(ada, 1);
+  EXPECT_EQ(Standings(ada)->wins, 20);
+  server.Do([&] { Server::Ladder::Count(server, ada.usersn, ben.usersn, Outcome::Even); });
+  EXPECT_EQ(Standings(ada)->wins, 0);
 }
 
 TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
