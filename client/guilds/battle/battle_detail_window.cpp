@@ -176,7 +176,10 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   if (starts) return FetchRuns(answer->usersonginfo);
   if (!IsOpen()) return;
   if (!answer->guildid) {
-    TopUI::Instance().ShowTip(kNoRival);
+    if (_signInfo && !std::ranges::count(_signInfo->guildinfo, OwnGuild(), &GuildBattleSignedGuild::guildid))
+      Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOSIGNED);
+    else
+      TopUI::Instance().ShowTip(kNoRival);
     return void(UIManager::OpenWindow(kArena));
   }
   _songInfo = answer;

@@ -282,6 +282,22 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
   Shot("review");
 }
 
+TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
+  const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  auto isTold = [&](const std::string& reason) {
+    Tap("DanceGameArenaStageWindow/Battle/Go");
+    Until(reason, [&] { return Sees(tip) && Text(tip) == reason; });
+    EXPECT_TRUE(Sees("DanceGameArenaStageWindow"));
+  };
+  auto guilds = [&]() -> auto& { return Server::Battles::Current(server).guilds; };
+  auto isOurs = [&](auto& each) { return each->guild == GuildManager::Instance().SelfGuildId; };
+  GoToArena();
+  server.Do([&] { (*std::ranges::find_if(guilds(), isOurs))->rival = 0; });
+  isTold("Your guild has nobody to meet this time.");
+  server.Do([&] { std::erase_if(guilds(), isOurs); });
+  isTold("Your guild has not signed up.");
+}
+
 TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
   server.Replace<Qm::CS_PacketBattleReplayReq>([](Session&, const auto&) {});
   server.Replace<Qm::CS_PacketRoomSlotlistReq>([](Session&, const auto&) {});
