@@ -122,6 +122,9 @@ void CoupleChangeRingWindow::Element::update() {
     const char* shown = couple->ringcode || isMarried ? "ButtonUse" : "ButtonMarriage";
     if (couple->ringcode == _ringinfo->ID && (isMarried || extParam.Get<int>(1) == kToPropose))
       shown = "ButtonUsIng";
+    _has->Need("ButtonUsIng")
+        ->Need<Label>()
+        ->SetText(Helper::GetLanguage(isMarried ? "couple_in_use" : "couple_chosen"));
     for (std::string button : {"ButtonUse", "ButtonUsIng", "ButtonMarriage"})
       _has->Need(button)->SetActive(button == shown);
     return;

@@ -98,11 +98,14 @@ void TellPartner(Room& room, Session& opener) {
                                                      "server_couple_garden", Call(room));
 }
 
-// The call may have gone down with her line.
+// The call may have gone down with her line, or her game may have closed during the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
-  if (!room || room->notes.Of<Garden>().married || room->notes.Of<Garden>().opener == player.usersn) return;
-  if (room->SlotOf(player.usersn) < 0) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
+  if (!room || room->SlotOf(player.usersn) >= 0) return;
+  const auto& garden = room->notes.Of<Garden>();
+  const bool isMissed =
+      garden.married ? Now() < garden.married + kLongestCeremony : garden.opener != player.usersn;
+  if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
 }
 
 std::optional<int> SlotFor(Room& room, int usersn) {

@@ -91,6 +91,11 @@ function WeddingGarden.JoinCeremony(room)
   end
 end
 
+-- The game of both has closed, and who came back first has waited for the other.
+function WeddingWaitingWindow:EnterRoomNoticeRes()
+  if not self._isExit then WeddingGarden.JoinCeremony(Room.CurrentRoom()) end
+end
+
 function WeddingMarchWindow:InitCfg()
   body(WeddingMarchWindow, 'InitCfg')(self)
   for _, chain in ipairs { '_npctalk', '_maleanim', '_femaleanim', '_witnessanim', '_bestmananim', '_bestgirlanim' } do

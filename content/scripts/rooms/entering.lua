@@ -36,6 +36,8 @@ function GameNetHandler.EnterRoomReq(number, typed, known)
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocks and '' or typed })
 end
 
+function RoomFlow.ComeBack(number) GameNetHandler.EnterRoomReq(number, kExpected) end
+
 -- Nothing is left to be tapped behind the loading screen.
 function RoomFlow.ClearScreen(keepsNotice)
   Winnings.PutAside()
@@ -175,7 +177,7 @@ function Room:OnReconnect(pars)
   if not pars[2] then return Room.GetRoomSlotReq(false) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
   self.isReturning = true
-  GameNetHandler.EnterRoomReq(self.RoomInfo.roomno, kExpected)
+  RoomFlow.ComeBack(self.RoomInfo.roomno)
 end
 
 function RoomFlow.Returned(room, info)

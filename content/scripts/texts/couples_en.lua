@@ -99,7 +99,7 @@ Texts.Add('en', {
   couple_fine_proposal = 'With a banner',
   couple_rings = 'Rings',
   couple_use = 'Wear',
-  couple_in_use = 'Worn',
+  couple_in_use = 'Worn', couple_chosen = 'Chosen',  -- to propose with
   couple_buy = 'Buy',
   couple_not_yet = 'Not yet',
   couple_engaged = 'You are engaged! Open the wedding garden when your guests are ready.',
@@ -169,6 +169,7 @@ Texts.Add('en', {
   wedding_party = 'Party', wedding_guests = 'Guests', wedding_guest = 'Guest',
   wedding_groom = 'Groom', wedding_bride = 'Bride',
   wedding_begin = 'Begin',
+  wedding_goes_on = 'Your wedding is still going on. Are you coming back?',
   wedding_open = 'Wedding garden', wedding_list = 'Weddings', wedding_visit = 'Visit',
   [2319] = 'Up to {0} guests',
   [2320] = '{0} & {1}',

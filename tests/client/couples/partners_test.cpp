@@ -496,6 +496,7 @@ TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
   Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
   Seconds(1);
   Shot("quicker");
+  EXPECT_EQ(Text(kRings + "/Has/ButtonUsIng"), "Chosen") << "nobody wears it yet";
   EXPECT_EQ(Text("MessageBoxWindow2/Mask/Background/OKOne/Label"), "Answer") << "an OK would read like a yes";
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Lua("Qm.UIManager.OpenWindow('MessageBoxWindow2', { 'Something else' })");

@@ -274,6 +274,29 @@ TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
+// Both live behind one router.
+TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Engage("Ada");
+  OpenGarden(kPassword);
+  for (Guest* each : {&ada, &ben}) Enter(*each);
+  Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
+  Tap(kRoom + "BottomRight/Begin");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("WeddingMarchWindow");
+  ada.Send<CS_PacketRoomLeaveReq>();
+  Restart();
+  WaitFor("MessageBoxWindow/Mask/Background/OK");
+  Seconds(0.5);
+  Shot("called_back");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("WeddingWaitingWindow");
+  Enter(ada);
+  WaitFor("WeddingMarchWindow");
+  Seconds(2);
+  Shot("rest_of_ceremony");
+}
+
 TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   constexpr int kPageOfLovers = 10, kMostBlessed = 10'000;
   for (int i = 0; i < kPageOfLovers; ++i) {
