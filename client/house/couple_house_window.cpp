@@ -46,6 +46,11 @@ Role* Me() { return House() ? House()->GetRole(Self()) : nullptr; }
 int CurrentBaby() { return House() ? House()->m_CurrentBabyId : 0; }
 void ShowChat() { TopUI::Instance().Show({TopName::ChatCoupleHouse}); }
 
+bool IsCloseEnoughForABaby() {
+  auto self = RoleManager::Instance().SelfData();
+  return self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL");
+}
+
 // A touch box of the furniture lies below its object.
 bool Holds(const Ref<Node>& furniture, const Node* hit) {
   for (; hit; hit = hit->Parent())
@@ -63,6 +68,9 @@ void CoupleHouseWindow::OnInit() {
   Listen(MH_Baby, MA_RefreshBaby, {this, &CoupleHouseWindow::UpdateBaby});
   Listen(MH_Baby, MA_RedDot, {this, &CoupleHouseWindow::UpdateRedDot});
   Listen(MH_Baby, MA_Refresh, {this, &CoupleHouseWindow::UpdateUI});
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) {  // the two may get closer at home, too
+    if (adoptLayer && adoptLayer->IsActive() && IsCloseEnoughForABaby()) UpdateBaby({});
+  });
 }
 
 void CoupleHouseWindow::OnDestroy() {
@@ -185,11 +193,7 @@ void CoupleHouseWindow::UpdateBaby(Args pars) {
     UpdateUI({});
     return ShowChat();
   }
-  auto self = RoleManager::Instance().SelfData();
-  if (self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL")) {
-    UIManager::OpenWindow("BabyAdoptWindow");
-    return;
-  }
+  if (IsCloseEnoughForABaby()) return void(UIManager::OpenWindow("BabyAdoptWindow"));
   adoptLayer->SetActive(true);
   _controller->node->SetActive(false);
   TopUI::Instance().HideAll();

@@ -153,12 +153,9 @@ void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyO
   auto& server = player.server;
   auto& baby = Babies::Own(player, request.babyid);
   if (request.out) {
-    Require(baby.usersn != player.usersn, ERROR_BABY_OUT_ALREADY);
-    Require(!IsOutWithSomebody(server, baby), ERROR_BABY_OUT_BYCOUPLE);
-    Require(!Babies::IsOnTask(Babies::Nursery(player), baby.id), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+    Babies::RequireAtHome(player, baby);
     for (auto& other : Babies::Of(server, baby.coupleid))
       if (other->usersn == player.usersn) other->usersn = 0;  // one at a time
-    BringHome(server, baby);
     baby.usersn = player.usersn;
     Babies::Show(server, player.usersn);
   } else {
@@ -262,6 +259,13 @@ Kept::Nursery& Babies::Nursery(Session& player) {
 BabyInfo& Babies::Own(Session& player, int baby) {
   Require(std::ranges::count(Nursery(player).babies, baby), ERROR_OPERATE_FAILED);
   return *player.server.store.Get<Kept::Baby>(baby).info;
+}
+
+void Babies::RequireAtHome(Session& player, BabyInfo& baby) {
+  Require(baby.usersn != player.usersn, ERROR_BABY_OUT_ALREADY);
+  Require(!IsOutWithSomebody(player.server, baby), ERROR_BABY_OUT_BYCOUPLE);
+  Require(!IsOnTask(Nursery(player), baby.id), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  BringHome(player.server, baby);
 }
 
 // Others learn of a baby from the record of who has it along.

@@ -14,9 +14,10 @@ void GiveAway(GameServer& server, int couple);  // the couple has parted
 // For this folder. Each refuses who is not married, and a baby of others.
 Kept::Nursery& Nursery(Session& player);
 Qm::BabyInfo& Own(Session& player, int baby);
-bool IsOnTask(const Kept::Nursery& nursery, int baby);  // and not back yet
-void Show(GameServer& server, int usersn);              // what a player has along, to everybody there
-void TellOfChange(GameServer& server, int couple);      // both ask for the rest
+bool IsOnTask(const Kept::Nursery& nursery, int baby);    // and not back yet
+void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // with nobody outside, and at no task
+void Show(GameServer& server, int usersn);                // what a player has along, to everybody there
+void TellOfChange(GameServer& server, int couple);        // both ask for the rest
 void Learn(GameServer& server, Qm::BabyInfo& baby, int points);
 // What no baby wears belongs to its buyer, and is in the nursery of whatever couple he lives in.
 void PackClothes(GameServer& server, int couple);

@@ -127,8 +127,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   auto& baby = Babies::Own(player, request.babyid);
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
-  Require(!baby.usersn && !Babies::IsOnTask(Babies::Nursery(player), baby.id),
-          ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  Babies::RequireAtHome(player, baby);
   for (auto [what, value] :
        {std::pair("FEED", &baby.feed), {"HAPPY", &baby.happy}, {"ACTIVITY", &baby.activity}}) {
     const int cost = ValueOf(server, task.taskid, what);

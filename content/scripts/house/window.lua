@@ -42,9 +42,10 @@ local askAboutWalk = body(CoupleHouseWindow, 'OnOutClicked')
 -- No question whose yes would be refused.
 function CoupleHouseWindow:OnOutClicked()
   local baby = CoupleHouse.CurrentHouse and CoupleHouse.CurrentHouse:CurrentBabyData()
-  if baby and IsBabyOnTask(baby.id) then
-    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL)
-  end
+  local results = Qm.ret_error_code
+  if baby and IsBabyOnTask(baby.id) then return Helper.CheckServerErrorCode(results.ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL) end
+  local isWithPartner = baby and baby.usersn ~= 0 and baby.usersn ~= RoleManager.Instance:UID()
+  if isWithPartner then return Helper.CheckServerErrorCode(results.ERROR_BABY_OUT_BYCOUPLE) end
   askAboutWalk(self)
 end
 

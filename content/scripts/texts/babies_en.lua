@@ -35,7 +35,7 @@ ResultCodes.Add {
   ERROR_BABY_FEED_NOMONEYNOITEM = 'You have none of this food.',
   ERROR_BABY_FEED_FULL = 'Your baby is full.',
   ERROR_BABY_RENAME_NOMONEY = 'You do not have enough diamonds.',
-  ERROR_BABY_OUT_ALREADY = 'Your baby is with you already.',
+  ERROR_BABY_OUT_ALREADY = 'Your baby is out with you.',
   ERROR_BABY_OUT_BYCOUPLE = 'Your baby is out with your partner.',
   ERROR_BABY_OUT_NOTWITHYOU = 'Your baby is not with you.',
   ERROR_BABY_CALLBACK_NOT_MARRIAGE = 'First marry.',

@@ -139,7 +139,9 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   EXPECT_TRUE(Sees(kWindow + "BabyAdopt/label"));
   EXPECT_FALSE(Me() || Sees(kWindow + "Left/Controller"));
   server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 5000); });
+  WaitFor("BabyAdoptWindow");
   Adopt();
+  Tap("BabyAdoptWindow/Container/BtnOk");
   Until("the family", [&] { return Me() && House().CurrentBaby(); });
   Until("the stick", [this] { return Sees(kWindow + "Left/Controller") && !Sees(kWindow + "BabyAdopt"); });
 }
@@ -243,6 +245,8 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   Until("a game", [&] { return clip() == "play_rattle"; });
   ada.Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = baby, request.out = true; });
   Until("it follows", [&] { return House().CurrentBaby()->m_Owner.get() == Partner(); });
+  Tap(kWindow + "TopRight/BabyActivity/button");
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Your baby is out with your partner.");
   ada.Send<CS_PacketBabyInRoomReq>();
   Until("both have gone", [] { return !House().CurrentBaby(); });
   Shot("without_baby");

@@ -159,7 +159,8 @@ TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
   const int task = board[0]->taskid, other = board[1]->taskid;
 
   TakeOut(ben);
-  EXPECT_EQ(Send(ada, task), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  EXPECT_EQ(Send(ada, task), ERROR_BABY_OUT_BYCOUPLE);
+  EXPECT_EQ(Send(ben, task), ERROR_BABY_OUT_ALREADY);
   TakeOut(ben, false);
   EXPECT_EQ(Send(ada, task), kYes);
   EXPECT_EQ(Send(ben, task), ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
