@@ -1,6 +1,7 @@
 #include "client/guide/guide_parts.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/base/held.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 // The spotlight: all is dark but a hole over one control. A tap there goes on to the next step, and then to
 // the control.
@@ -86,6 +87,7 @@ void Guide2Window::setItems() {
   const int mode =
       widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
   const int arrow = guide->parma2 >= UP && guide->parma2 <= UP_RIGHT ? guide->parma2 : RIGHT;
+  ListRows::Name(GetChild(kHole), guide->target);  // a second tap on the last control is none on this one
   shownAt = GuideParts::ScreenPointOf(targetGO.get());
   shownIn = InterfaceRoot::Size();
   GetChildComponent<Label>(kBubble + "/lab_content")->SetText(guide->content);

@@ -55,6 +55,18 @@ TEST_F(Shopping, ADoubleTapOnTheCartBuysNothing) {
   Until("the purchase", [&] { return Owns(hat); });
 }
 
+TEST_F(Shopping, ADoubleTapPutsOnWhatSheTries) {
+  constexpr std::size_t kHat = 1;
+  Until("the shelves", [&] { return Shelves().loopSrollView->itemsList.size() > kHat; });
+  Node* cell = Shelves().loopSrollView->itemsList[kHat]->itemObj.get();
+  const auto isOn = [&] { return cell->Get<ShopItemInfo>()->select->IsActive(); };
+  for (bool on : {true, false}) {
+    TapTwice(*this, PointOf(cell->Find("Preview")));
+    Seconds(kAnswered);
+    EXPECT_EQ(isOn(), on);
+  }
+}
+
 TEST_F(DoubleTaps, SendNoDraftAndBuyNoHorns) {
   const std::string chat = "ChatWindow/Container/", floor = chat + "Bottom/RightFloorArea/multi/",
                     layer = chat + "AutoLaba/";

@@ -10,6 +10,7 @@
 #include "server/core/results.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tests/client/media/in_library.hpp"
+#include "tools/journey/double_tap.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -134,6 +135,16 @@ TEST_F(GuideJourney, ByDancing) {
 TEST_F(GuideJourney, BySinging) {
   choice = "btn_sing";
   FollowToTheNewClothes();
+}
+
+TEST_F(GuideJourney, ADoubleTapPassesOverNoStep) {
+  ComeBackAfterTheLesson();
+  for (int step : {902, 801, 802, 803, 804, 805, 806}) {
+    Until("the light", [&] { return Reaches(kHole); });
+    Seconds(1);
+    ASSERT_EQ(Step(), step);
+    TapTwice(*this, PointOf(WaitFor(kHole)));
+  }
 }
 
 TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {

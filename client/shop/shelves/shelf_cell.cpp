@@ -6,6 +6,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/fitting_room.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 using enum Qm::BIGTYPE;
 
@@ -83,9 +84,14 @@ void ShelfCell::OnRefreshSelect(Args obj) {
     const Args answer{false};  // only the baby's shop knows what the baby wears
     ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelectCheck,
                                              {_ItemData->ID, answer});
-    return select->SetActive(answer.Get<bool>(0));
+    return Mark(answer.Get<bool>(0));
   }
-  if (auto isOn = FittingRoom::IsTriedOn(_ItemData)) select->SetActive(*isOn);
+  if (auto isOn = FittingRoom::IsTriedOn(_ItemData)) Mark(*isOn);
+}
+
+void ShelfCell::Mark(bool isOn) {
+  select->SetActive(isOn);
+  ListRows::Name(node, Format("{0} {1}", _ItemData->ID, isOn));  // a double tap puts it on, and not off again
 }
 
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText) {
