@@ -4,6 +4,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
+#include "engine/widgets/input_field.hpp"
 #include "engine/widgets/label.hpp"
 #include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
@@ -209,7 +210,9 @@ void Begin(Finger& touch, double time) {
     touch.stopsList |= view->IsFast();
     view->Press(true);
   });
-  Send(hit.node.get(), LifeStep::OnPress, true);
+  // A press opens a field, and a phone's keyboard with it.
+  if (touch.means.met == hit.node || !hit.node->Get<InputField>())
+    Send(hit.node.get(), LifeStep::OnPress, true);
 }
 
 void Move(Finger& touch) {

@@ -208,6 +208,23 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
     }
 }
 
+TEST_F(Interface, ASecondTapOpensNoFieldThatTheFirstHasBrought) {
+  auto* field = Make<Widget>(camera, "field", {0, 0}, 400, 60, true)->node;
+  field->Add<InputField>();
+  field->SetActive(false);
+  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
+  Listener::Get(button)->onClick.Add([&](Node*) {
+    button->SetActive(false);
+    field->SetActive(true);
+  });
+  Tap({10, 0});
+  Touch(TouchPhase::Began, {10, 0});
+  Touch(TouchPhase::Ended, {10, 0});
+  EXPECT_FALSE(InputField::Focused());
+  Tap({10, 0});
+  EXPECT_TRUE(InputField::Focused());
+}
+
 TEST_F(Interface, WhoGoesOnTappingIsHeard) {
   std::string taps;
   for (const char* name : {"c", "b", "a"})  // the last one lies above the others
