@@ -26,7 +26,7 @@ Texts.Add('en', {
   ladder_rung_up = 'From {0} to {1}',
   ladder_rung_reward = 'Its reward, once a season: {0}',
   ladder_rewards = 'Rewards',
-  ladder_rewards_note = 'These rungs have a reward once a season. So has your place at its end, if you won a fight. Then points are halved.',
+  ladder_rewards_note = 'Each reward comes once a season. The first three must have won a fight in it. At its end points are halved.',
   [4201] = 'Your rival has left. The fight is off, and costs you nothing.',
   [4221] = 'Your rival has left.',
 })
