@@ -29,20 +29,35 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
 }
 
 // Names that the game signs with. Those of offices may not even be a word of a longer one.
-constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster", "gm", "moderator"},
+constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster",
+                                         "gm",    "moderator",     "tamboree"},
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
 
-bool IsReserved(std::string_view name) {
+// What stands around a Latin word and is no part of it: signs, and the letters of Asia.
+constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2ff}, {0x2000, 0x10ffff}};
+
+bool IsReservedLook(std::string_view look) {
   const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
     return std::ranges::any_of(reserved, [&](auto word) { return LookOf(word) == look; });
   };
-  std::string words = LookOf(name);
-  for (char& letter : words)
-    if (static_cast<unsigned char>(letter) < 0x80 && !std::isalpha(letter)) letter = ' ';
-  const std::string letters = Replace(words, " ", "");
+  std::u32string signs = Decode(look);
+  std::ranges::replace_if(signs, [](char32_t sign) { return IsIn(kAroundWords, sign); }, U' ');
+  const std::string latin = Encode(signs), letters = Replace(latin, " ", "");
+  auto words = Split(latin, ' ');
+  std::erase(words, "");
   return isOneOf(kOffices, letters) || isOneOf(kSignatures, letters) ||
-         std::ranges::any_of(Split(words, ' '), [&](auto word) { return isOneOf(kOffices, word); });
+         std::ranges::any_of(words, [&](auto word) { return isOneOf(kOffices, word); }) ||
+         (!words.empty() &&
+          std::ranges::all_of(words, [&](auto word) { return isOneOf(kSignatures, word); }));
+}
+
+bool IsReserved(std::string_view name) {
+  const std::string look = LookOf(name);
+  std::string misread = look;  // as "Adm1n", "Tarnboree" and "Nevvs" are at a glance
+  for (auto [seen, read] : {std::pair("0", "o"), {"1", "I"}, {"|", "I"}, {"rn", "m"}, {"vv", "w"}})
+    misread = Replace(misread, seen, read);
+  return IsReservedLook(look) || IsReservedLook(misread);
 }
 
 }  // namespace

@@ -25,15 +25,13 @@ void Give(Store& store, std::string_view name, int owner) {
   for (auto& kept : {LookOf(name), SmallLetters(name)}) store.Name<Record>(kept, owner);
 }
 
-// Those that were given before look-alikes counted get their look instead, unless somebody has it by now.
+// Those that were given while fewer letters counted as alike get their look, too, unless somebody has it.
 template <class Record>
 void GiveLooks(GameServer& server) {
   auto& store = server.store;
   for (auto& name : store.Names<Record>()) {
     const std::string look = LookOf(name);
-    if (look == name || store.Named<Record>(look)) continue;
-    store.Name<Record>(look, store.Named<Record>(name));
-    store.Name<Record>(name, 0);
+    if (!store.Named<Record>(look)) store.Name<Record>(look, store.Named<Record>(name));
   }
 }
 

@@ -297,6 +297,11 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
                      {"FestivaI"},  // with a capital i
                      {"G.M. 2"},
                      {"Admin Lisa"},
+                     {"Tamboree"},
+                     {"Tаmb0ree 2"},  // with a Cyrillic a
+                     {"【News】"},
+                     {"Nevvs"},
+                     {"Server News"},
                      {" "},
                      {"far too long a name"}})
     EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
@@ -345,6 +350,19 @@ TEST(Nicks, AreFoundInSmallAndInCapitalLetters) {
   }
 }
 
+TEST(Nicks, ThatLookAlikeHaveOneOwner) {
+  GameServer server;
+  for (auto& [nick, others] : std::map<const char*, std::vector<const char*>>{
+           {"Peggy", {"Peɡɡy", "Рeggу", "ⓟeggy"}},
+           {"Cy-Young", {"Ϲy\u2011Үoung", "cy\u2043young", "ϲy-уoung"}},
+           {"Zoë O'Neil", {"Zoё O’Neil"}},
+           {"李小龍", {"\uf9e1小\uf9c4"}}}) {
+    Guest owner(server, nick);
+    for (auto* other : others)
+      server.Do([&] { EXPECT_EQ(Players::Find(server, other), owner.usersn) << other; });
+  }
+}
+
 TEST(OldNicks, KeepTheirLookToThemselves) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // its M is Cyrillic
@@ -373,7 +391,7 @@ TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
   std::map<std::string, int> owners;
   {
     GameServer server({.database = file});
-    for (auto& nick : {"Ali", "All"}) {
+    for (auto& nick : {"Ali", "All", "Peggy", "Peɡɡy"}) {
       Guest old(server, nick);
       owners[nick] = old.usersn;
       server.Do([&] { server.store.Name<Kept::Character>(LookOf(nick), 0); });

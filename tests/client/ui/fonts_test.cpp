@@ -41,6 +41,29 @@ TEST(Fonts, DrawWhateverNamesMayHold) {
   }
 }
 
+TEST(Fonts, WhatTheyDrawAlikeIsOneLetterInNames) {
+  constexpr int kSize = 40;
+  constexpr char32_t kAsia = 0x2e80;
+  const FontFile font(Build::Read("build/content/assets/UI/Fonts/european.ttf"));
+  std::vector<std::pair<std::string, Font::Glyph>> letters;
+  for (char32_t character = '!'; character < kAsia; ++character)
+    if (const std::string name = Encode({&character, 1}); font.Has(character) && Server::IsCallable(name, 1))
+      letters.emplace_back(name, font.Draw(character, kSize, 0, 0));
+  std::map<Texture*, Picture> pages;
+  std::map<std::string, std::string> first;  // by what is drawn
+  for (auto& [name, glyph] : letters) {
+    if (!glyph.texture) continue;
+    auto& page = pages[glyph.texture.get()];
+    if (!page.width) page = glyph.texture->Read();
+    const int left = std::lround(glyph.uv.x * page.width), top = std::lround(glyph.uv.y * page.height);
+    std::string drawn = Format("{0} {1} {2} ", glyph.place.x, glyph.place.y, glyph.place.width);
+    for (int y = 0; y < glyph.place.height; ++y)
+      for (int x = 0; x < glyph.place.width; ++x) drawn += static_cast<char>(page.At(left + x, top + y)[3]);
+    const std::string& twin = first.try_emplace(drawn, name).first->second;
+    EXPECT_EQ(LookOf(name), LookOf(twin)) << name << " and " << twin;
+  }
+}
+
 TEST(Fonts, AndNamesHoldTheLettersOfManyLanguagesAndNothingElse) {
   for (const char* name : {"Łukasz", "Šárka", "Oğuz", "Nguyễn", "Győző", "Ștefan", "김민지", "Їжачок",
                            "Γιάννης", "臺灣人", "さくら", "渡邊", "O'Neil-2"})
