@@ -138,7 +138,8 @@ Arrival::~Arrival() {
   if (!path.empty()) Files::Delete(path);
 }
 void Arrival::ForgetAll(const std::string& folder) {
-  for (auto& name : Files::List(folder, kArriving)) Files::Delete(Files::Join(folder, name));
+  for (auto& name : Files::List(folder))  // also what lies beside one that was being written
+    if (name.find(kArriving) != name.npos) Files::Delete(Files::Join(folder, name));
 }
 void Arrival::MoveTo(const std::string& place) {
   std::filesystem::rename(path, place);

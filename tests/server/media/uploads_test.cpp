@@ -86,6 +86,15 @@ TEST_F(Arriving, WhatCannotBeKeptLeavesNoFile) {
   EXPECT_EQ(Files::List(folder).size(), 1u);
 }
 
+TEST_F(Arriving, WhatAKilledServerHasLeftGoesWhenItStartsAgain) {
+  EXPECT_TRUE(Send(Dance()));
+  const auto kept = Files::List(folder);
+  for (auto* left : {"7f.arriving", "7f.arriving.new"}) Files::Write(Files::Join(folder, left), "a part");
+  HttpServer next;
+  ServeMedia(next, server, folder);
+  EXPECT_EQ(Files::List(folder), kept);
+}
+
 TEST_F(Arriving, WhatWouldWeighOnOthersIsRefused) {
   using enum MEDIA_TYPE;
   EXPECT_TRUE(Send(Picture(40, 40).Jpeg(), MEDIA_HEADICON));
