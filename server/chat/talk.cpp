@@ -50,11 +50,13 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
 }
 
 void Talk::CheckCrowd(Session& player) {
-  constexpr int kOfAnAddress = 30, kWithin = 10, kOwnOneIn = 30;  // lines; seconds
+  constexpr int kWithin = 30;        // seconds
+  constexpr int kOfAnAddress = 200;  // lines of twenty friends who are never silent for long
   auto& server = player.server;
-  Require(player.Allows("own line", 1, kOwnOneIn) ||
-              server.notes.Of<Allowances>().Take("lines from " + server.accounts.HomeOf(player.usersn),
-                                                 kOfAnAddress, kWithin),
+  const bool isFirstOfLate = player.Allows("own line", 1, kWithin);
+  Require(server.notes.Of<Allowances>().Take("lines from " + server.accounts.HomeOf(player.usersn),
+                                             kOfAnAddress, kWithin) ||
+              isFirstOfLate,
           kTalksTooFast);
 }
 

@@ -192,7 +192,9 @@ TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
   };
   EXPECT_EQ(heardIn(30, 30, 10), 90u) << "thirty friends, each with a line in ten seconds";
   Wait(30);
-  EXPECT_LT(heardIn(30, crowd.size(), 1), 200u);
+  EXPECT_EQ(heardIn(30, 20, 3), 200u) << "twenty friends, each with a line in three seconds";
+  Wait(30);
+  EXPECT_LE(heardIn(30, crowd.size(), 1), 200u);
   for (auto& guest : crowd) Whisper(guest, ben.usersn, "Me!");
   EXPECT_LT(ben.Heard<CS_PacketChatPrivateRes>().size(), 20u);
   EXPECT_EQ(Lobby(ada, "Anybody?")->res, ERROR_NONE);
