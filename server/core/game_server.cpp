@@ -3,7 +3,9 @@
 #include <fstream>
 #include <future>
 
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/strangers.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/results.hpp"
 
 namespace Server {
@@ -12,6 +14,11 @@ namespace {
 constexpr double kTick = 0.02, kMinute = 60;
 constexpr int kSilentMinutes = 15;  // a client pings twice in each, but not from a pocket
 constexpr std::size_t kRecorded = 100;
+
+auto PlaceOf(const Session* asking) {
+  return asking ? std::tuple(asking->usersn, asking->gameServer, asking->channel, asking->room)
+                : std::tuple(0, 0, 0, 0);
+}
 }  // namespace
 
 GameServer::GameServer(ServerOptions given)
@@ -160,11 +167,7 @@ void GameServer::Kick(Session& session) {
 
 // All or nothing: the store first, and only then does anybody hear of it. Who asks hears in any case.
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
-  const auto place = [asking] {
-    return asking ? std::tuple(asking->usersn, asking->gameServer, asking->channel, asking->room)
-                  : std::tuple(0, 0, 0, 0);
-  };
-  const auto before = place();
+  const auto before = PlaceOf(asking);
   bool isKept = false;
   Guarded("the server", [&] {
     job();
@@ -180,7 +183,7 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
         step.run ? step.run() : step.to->Deliver(std::move(step.body), step.isNews);
   });
   TakeBack();
-  if (!isKept && place() != before && asking->line)  // which he does not know: he comes in anew
+  if (!isKept && PlaceOf(asking) != before && asking->line)  // which he does not know: he comes in anew
     asking->ShowTheDoor("nothing came of its way to another place.");
   return isKept;
 }
@@ -217,6 +220,10 @@ bool GameServer::Do(const std::function<void()>& job) {
 }
 
 namespace {
+struct ToldOfDamage {  // on this line
+  bool isTold = false;
+};
+
 struct Served {  // a request, while its handler runs
   Served(Session& session, std::int64_t number) : session(session) { session.number = number; }
   ~Served() { session.number = 0; }
@@ -233,6 +240,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if (kept.size() > kRecorded) kept.pop_front();
   }
 
+  const auto place = PlaceOf(&session);
   auto name = [&]() -> std::string {  // made-up numbers share one, so that they cannot fill the log
     auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
     return known ? known->name : "a message without a name";
@@ -252,6 +260,15 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if (!session.line) throw;
     TakeBack();
     session.ShowTheDoor(name() + " is damaged: " + error.what());
+  } catch (const DamagedRecord& damage) {  // hers, or that of somebody whom she looks at
+    TakeBack();
+    LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
+    session.Refuse(ids, kCannotBeRead);
+    const bool isSilent = outbox.empty();                    // few answers can say so while she comes in
+    if (PlaceOf(&session) != place) return session.Close();  // she does not know that she has got there
+    if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
+      session.Send<Qm::CS_PacketSystemNoticeRes>(
+          [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
   } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));

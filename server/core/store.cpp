@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "client/protocol/strangers.hpp"
+#include "server/core/damaged_record.hpp"
 
 namespace Server {
 
@@ -56,11 +57,15 @@ std::vector<std::string> Store::Run(const char* sql, const char* kind, int numbe
 
 Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
-  auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
-  Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
-  const StrictReading all({});  // also what a newer server has written
-  one.record->Decode(one.kept);
-  return *(opened[{&kind, number}] = std::move(one)).record;
+  try {
+    auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
+    Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
+    const StrictReading all({});  // also what a newer server has written
+    one.record->Decode(one.kept);
+    return *(opened[{&kind, number}] = std::move(one)).record;
+  } catch (const std::exception& error) {
+    throw DamagedRecord(Format("the record {0} {1} cannot be read: {2}", kind.name, number, error.what()));
+  }
 }
 
 std::vector<int> Store::Numbers(const MemberTable& kind, const char* sql) {

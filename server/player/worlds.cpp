@@ -66,11 +66,16 @@ void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   const int channel = Channels::EntranceFor(session, world->id);
   if (world->status == Full || !channel) return answer(kServerFull);
 
+  const bool hasAvatar = Players::Exists(server, session.usersn);
+  if (hasAvatar) {  // what her game waits for behind the door: if it cannot be read, she hears so before
+    Players::Info(server, session.usersn);
+    session.My<Kept::Granted>();
+  }
   server.Enter(session, world->id);
   auto& visited = session.My<Kept::Login>().servers;
   std::erase(visited, world->id);
   visited.insert(visited.begin(), world->id);
-  answer(Players::Exists(server, session.usersn) ? ERROR_NONE : ERROR_ENTERGAME_NO_CHAR);
+  answer(hasAvatar ? ERROR_NONE : ERROR_ENTERGAME_NO_CHAR);
   Channels::Enter(session, channel);
 }
 

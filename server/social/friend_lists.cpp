@@ -56,9 +56,14 @@ void Dance(Room& room) {
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
 
+// Somebody whose record is damaged keeps no other from a list.
+void Add(std::vector<std::shared_ptr<FriendInfo>>& entries, Session& asker, int usersn) {
+  Guarded("an entry of a list", [&] { entries.push_back(FriendLists::Entry(asker, usersn)); });
+}
+
 void Fill(Session& player, CS_PacketFriendListRes& answer) {
   auto& mine = player.My<Kept::Friends>();
-  for (int usersn : mine.follows) answer.info.push_back(FriendLists::Entry(player, usersn));
+  for (int usersn : mine.follows) Add(answer.info, player, usersn);
   answer.myfan_cnt = static_cast<int>(mine.fans.size());
   answer.ifan_cnt = static_cast<int>(mine.follows.size());
 }
@@ -134,8 +139,7 @@ void Unfollow(Session& player, const CS_PacketFriendDelReq& request, CS_PacketFr
 }
 
 void ListBlocked(Session& player, const CS_PacketBlackListReq&, CS_PacketBlackListRes& answer) {
-  for (int usersn : player.My<Kept::Friends>().blocked)
-    answer.info.push_back(FriendLists::Entry(player, usersn));
+  for (int usersn : player.My<Kept::Friends>().blocked) Add(answer.info, player, usersn);
 }
 
 // Neither follows the other any longer.
@@ -207,7 +211,7 @@ std::vector<std::shared_ptr<FriendInfo>> FriendLists::Page(Session& asker, const
   std::vector<std::shared_ptr<FriendInfo>> entries;
   if (page < 0) return entries;
   for (int usersn : players | std::views::drop(page * kPage) | std::views::take(kPage))
-    entries.push_back(Entry(asker, usersn));
+    Add(entries, asker, usersn);
   return entries;
 }
 

@@ -9,6 +9,7 @@ Texts.Add('en', {
   server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
   server_nothing_is_kept = 'The server has no room to keep anything. What you do may come to nothing for a while.',
+  server_cannot_be_read = 'The town cannot read something that it keeps here. It stays as it is. Please tell whoever runs the town.',
   server_season = 'Season {0}',
   server_season_prize_title = 'Your ladder reward for season {0}',
   server_season_prize = 'You ended the season in place {0}. This is for you!',

@@ -65,6 +65,7 @@ ResultCodes.Add {
   ['10'] = 'This channel is full.',
   ['11'] = 'Many new players have joined from your network. Please try again in an hour.',
   ['14'] = 'The server has no room to keep anything, so nothing has changed. Please try again later.',
+  ['15'] = 'The town cannot read something that it keeps here. Please tell whoever runs it.',
   ['20'] = 'A birthday lies between 1970 and today.',
   ['21'] = 'This text is too long, or has characters that cannot be used.',
   ['22'] = 'This look cannot be chosen.',

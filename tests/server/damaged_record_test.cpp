@@ -1,0 +1,86 @@
+#include "server/core/damaged_record.hpp"
+
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "engine/device/device.hpp"
+#include "server/player/players.hpp"
+#include "server/player/relations_kept.hpp"
+#include "tests/errors.hpp"
+#include "tests/server/guest.hpp"
+#include "tests/server/line.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+struct DamagedRecords : testing::Test {
+  // While no server runs: the record gets a byte that makes no sense, or loses it again.
+  void Damage(const char* kind, bool isDamaged = true) {
+    sqlite3* store = nullptr;
+    sqlite3_open(file.c_str(), &store);
+    const std::string sql =
+        Format("UPDATE records SET bytes = CAST({0} AS BLOB) WHERE kind = '{1}' AND number = {2}",
+               isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)", kind, usersn);
+    EXPECT_EQ(sqlite3_exec(store, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
+    EXPECT_EQ(sqlite3_total_changes(store), 1);
+    sqlite3_close(store);
+  }
+  const std::string file = Device::persistentPath + "/damaged.db";
+  const char *mailbox = Kept::Mailbox::Table().name, *character = Kept::Character::Table().name;
+  int usersn = 0;
+};
+
+}  // namespace
+
+TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
+  {
+    GameServer server({.database = file});
+    Line line(server.Port());
+    EXPECT_EQ(line.EnterAsGuest(), ERROR_ENTERGAME_NO_CHAR);
+    line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
+      request.nick = "Juno";
+      request.gender = GENDER::GENDER_FEMALE;
+      request.defaultavatar = {20403, 20762};
+    });
+    server.Do([&] {
+      usersn = Players::Find(server, "Juno");
+      server.store.Get<Kept::Mailbox>(usersn).last = 7;
+    });
+  }
+  ExpectErrors(Format("{0} {1}", mailbox, usersn), Format("{0} {1}", character, usersn));
+  Damage(mailbox);
+  {
+    GameServer server({.database = file});
+    Line line(server.Port());
+    EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE);
+    line.Say<CS_PacketNoteListReq>();
+    const auto notice = line.Hear<CS_PacketSystemNoticeRes>();
+    EXPECT_TRUE(notice && !notice->notice.empty());
+    EXPECT_TRUE((line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>())) << "all else goes on";
+  }
+  Damage(character);
+  {
+    GameServer server({.database = file});
+    Line line(server.Port());
+    EXPECT_EQ(line.EnterAsGuest(), kCannotBeRead);
+    Guest ada(server, "Ada"), ben(server, "Ben");
+    server.Do([&] { server.store.Get<Kept::Friends>(ada.usersn).follows = {usersn, ben.usersn}; });
+    EXPECT_EQ((ada.Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>()->info.size()), 1u);
+  }
+  for (auto* kind : {mailbox, character}) Damage(kind, false);
+  GameServer server({.database = file});
+  Line line(server.Port());
+  EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE);
+  server.Do([&] {
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).last, 7);
+    EXPECT_EQ(Players::Base(server, usersn).nick, "Juno");
+  });
+}
