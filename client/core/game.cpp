@@ -20,6 +20,8 @@ void Game::Wake() {
 
 void Game::Start() { Upstairs::GameStarted(); }
 
+void Game::Update() { lastFrameAt = Time::Real(); }
+
 void Game::OnDestroy() { Upstairs::GameEnded(); }
 
 void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
@@ -52,7 +54,7 @@ void Game::SetVERSION_LANGUAGE(std::string language) {
 void Game::OnPause(bool paused) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Refresh, {paused});
   float away = paused ? 0 : static_cast<float>(Time::Real() - pausedAt);
-  if (paused) pausedAt = Time::Real();
+  if (paused) pausedAt = lastFrameAt;  // a computer that has slept says so when it wakes
   Upstairs::GamePaused(paused, away);
   if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
 }

@@ -22,11 +22,12 @@ class Game : public LuaBehaviour {
 
   void Wake() override;
   void Start() override;
+  void Update() override;
   void OnDestroy() override;
   void OnPause(bool paused) override;
   void OnFocus(bool gained) override;
 
  private:
   static inline Ref<Game> instance;
-  double pausedAt = 0;
+  double lastFrameAt = 0, pausedAt = 0;
 };

@@ -17,7 +17,7 @@ std::vector<Ref<Component>> starting, updating[3];
 std::vector<std::function<void()>> posted;
 std::mutex postedMutex;
 double unstepped = 0;
-bool resumed = true;
+bool isPaused = false, resumed = true;
 
 std::vector<std::unique_ptr<Scene>>& AllScenes() {
   static std::vector<std::unique_ptr<Scene>> scenes;
@@ -59,11 +59,13 @@ void World::Started(Component* component) {
 
 void World::Frame(double seconds) {
   constexpr double kLongestFrame = 5;
-  if (seconds > kLongestFrame) {  // the computer has slept, which nobody tells a desktop's program
+  const bool stoodStill = seconds > kLongestFrame;
+  // The computer has slept, which nobody tells a desktop's program. A phone's is told, before or after it.
+  if (stoodStill && !isPaused && !resumed) {
     Pause(true);
     Pause(false);
   }
-  if (std::exchange(resumed, false)) seconds = 0;
+  if (std::exchange(resumed, false) || stoodStill) seconds = 0;
   Time::frameUnscaled = static_cast<float>(seconds);
   Time::frame = static_cast<float>(seconds * Time::scale);
   Time::game += seconds * Time::scale;
@@ -124,6 +126,7 @@ void World::Frame(double seconds) {
 }
 
 void World::Pause(bool paused) {
+  isPaused = paused;
   resumed = true;
   TellAll(LifeStep::OnPause, paused);
 }

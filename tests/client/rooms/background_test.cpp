@@ -1,6 +1,6 @@
 #include "client/protocol/messages/voice.hpp"
 #include "engine/objects/world.hpp"
-#include "tests/client/rooms/in_room.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
 
 TEST_F(InRoom, TheRoomHearsThatTheGameIsPutAwayAndBack) {
   Create({.password = "1234"});
@@ -12,4 +12,33 @@ TEST_F(InRoom, TheRoomHearsThatTheGameIsPutAwayAndBack) {
     });
   }
   EXPECT_EQ(server.Received<Qm::CS_PacketHoutaiReq>().size(), 2u);
+}
+
+// She may have changed what the game is allowed to do. A computer that sleeps tells nobody; a phone tells it,
+// before the game stands still, and when it goes on.
+TEST_F(AtKaraoke, AfterAnAbsenceTheGameKnowsHowLongItWasAndTriesTheMicrophone) {
+  constexpr double kAway = 12;
+  std::vector<float> told;
+  const Listening back{MH_Reconnect, MA_Refresh, [&](Args news) { told.push_back(news.Get<float>(0)); }};
+  const std::function<void()> absences[] = {[&] { Frames(1, kAway); },
+                                            [&] {
+                                              World::Pause(true);
+                                              Frames(1, kAway);
+                                              World::Pause(false);
+                                            },
+                                            [&] {
+                                              World::Pause(true);
+                                              Frames(1);
+                                              Time::Turn(kAway);
+                                              World::Pause(false);
+                                              World::Frame(kAway);
+                                            }};
+  for (auto& isAway : absences) {
+    Until("silence", [] { return !Microphone::IsRecording(); });
+    told.clear();
+    isAway();
+    Until("the microphone", [] { return Microphone::IsRecording(); });
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_NEAR(told[0], kAway, 0.2);
+  }
 }
