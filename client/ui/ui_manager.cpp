@@ -18,6 +18,8 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
 
+std::string FileOf(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
+
 // After a screen that has failed to open the player is back where he was. What fails on this way stays: it
 // may be the window that opens the first one again.
 void FallBack() {
@@ -36,6 +38,11 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   UIWindow* window = cached != all.windowCache.end() ? cached->second : all.Create(winName);
   if (!window) return false;
   const auto row = window->ConfigData;
+  const auto original = window->Root ? nullptr : Assets::Find<Template>(FileOf(row->templateName));
+  const auto fail = [&] {
+    LogError("Open : " + winName + " window fail, load template " + row->templateName + " fail!");
+    return false;
+  };
 
   if (row->isHover) {
     all.openingHoverWindow.push_back(winName);
@@ -44,6 +51,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       LogWarning("Open : " + winName + " gives way to the window that is opening");
       return false;
     }
+    if (!window->Root && !original) return fail();  // a release may lack it: the player stays where she is
     const bool back = all.UpdateOpenList(winName);
     all.CloseCurOpenWindow(back);
     all.curOpenWindow = winName;
@@ -51,10 +59,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
 
   if (!window->Root) {
     Node* root = all.LoadUIWindow(row->templateName, row->rootName);
-    if (!root) {
-      LogError("Open : " + winName + " window fail, load template " + row->templateName + " fail!");
-      return false;
-    }
+    if (!root) return fail();
     window->Root = root;
     const int closings = window->closings;
     try {
@@ -112,7 +117,7 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
     LogError("can't find the window root : " + key);
     return nullptr;
   }
-  auto original = Assets::Find<Template>("UI/" + templateName + ".tmpl");
+  auto original = Assets::Find<Template>(FileOf(templateName));
   if (!original) return nullptr;
   const auto camera = root->Find("Camera");
   Node* window = original->Instantiate(camera ? camera.get() : root.get());

@@ -262,7 +262,7 @@ TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
 }
 
 TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
-  ExpectErrors("Data.bin is damaged", "the new tables cannot be read");
+  ExpectErrors("Data.bin is damaged", "the new tables cannot be read", "LoginWindow", "does not open");
   server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
   const std::string tables = std::exchange(assets[LuaManager::kTables], "no archive");
   Release("18.1");
@@ -274,6 +274,17 @@ TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   player.WaitFor("LaunchWindow/Prompt", 60);
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{1}) << "now it is the tables";
   assets[LuaManager::kTables] = tables;
+
+  const std::string path = "UI/login/LoginWindow.tmpl", signIn = assets[path];
+  for (const bool isThere : {false, true}) {  // but does not fit
+    assets.erase(path);
+    if (isThere) assets[path] = "<object/>";
+    Release("18.1");
+    player.Tap("LaunchWindow/Prompt/Board/Yes");
+    player.WaitFor("LaunchWindow/Prompt", 60);
+    player.Shot("no_sign_in");
+  }
+  assets[path] = signIn;
   Release("18.1");
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();

@@ -58,11 +58,13 @@ function LaunchWindow:OnInit()
   self:Label('Version').text = Text('launch_version', string.format('%.1f', Common.ResourceManager.CodeVersion))
 end
 
-function LaunchWindow:OnOpen()
+-- Opened with [true] it says that the sign-in has failed to open.
+function LaunchWindow:OnOpen(pars)
   self.prompt:SetActive(false)
   self.window:GetChild('Server'):SetActive(false)
   self.angle, self.clock = 0, 0
   self.window:StartUpdate()
+  if pars[1] then return self:OfferToBeginAnew() end
   SelfUpdateManager.Instance:Start(
     function(step) self:Show(step) end,
     function(progress) self:Progress(progress) end,
@@ -79,8 +81,8 @@ function LaunchWindow:OnUpdate(seconds)
     local isDone, why = pcall(later)
     if not isDone then
       Debugger.LogError('{0}', why)
-      self.retry = function() self:OnOpen() end
-      self:Fail(kError)
+      local isAnotherOne = Qm.UIManager.OpenWindow('LaunchWindow', { true })  -- this one has closed for what failed
+      if not isAnotherOne then self:OfferToBeginAnew() end
     end
   end
   return false
@@ -145,6 +147,11 @@ function LaunchWindow:Fail(code)
   local why = failure(self.state, code)
   local title = updates[code] and 'launch_title_unreadable' or titlesOfFailures[why] or 'launch_title_fail'
   self:Ask(title, Text(why), 'launch_retry', self.retry)
+end
+
+function LaunchWindow:OfferToBeginAnew()
+  self.retry = function() self:OnOpen {} end
+  self:Fail(kError)
 end
 
 -- The update that is under way ends first: both work on the same lists and files.
