@@ -11,6 +11,7 @@
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
+#include "tools/journey/guest.hpp"
 
 using namespace Qm;
 
@@ -108,6 +109,49 @@ TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {
   Tap(form + "Buttons/OK");
   Seconds(1);
   EXPECT_EQ(Diamonds(), before - 5) << "nothing was typed";
+}
+
+// What her partner chooses comes as the answer to her own choice does, and only the number of her request
+// tells them apart.
+TEST_F(ShownPrices, EachSignInTellsWhetherAnswersRepeatTheirNumbers) {
+  AdoptABaby();
+  const int baby = BabyManager::Instance().MyBabyInfo()[0]->id;
+  const std::string form = "ModifyNameWindow/Mask/Board/";
+  auto signInAgain = [&](void (*sends)(Server::Session&, const std::string&)) {
+    GameNetHandler::Instance().ReturnLoginUI();
+    WaitFor("LoginWindow", 60);
+    server.Do([&] { server.between = sends; });
+    SignInAsGuest(*this);
+    Until("the baby", [&] { return Sees("CommunityWindow") && BabyManager::Instance().GetBaby(baby); }, 60);
+    Seconds(1);
+  };
+  auto chooses = [&](const char* end) {
+    Open("BabyModifyNameWindow", {baby});
+    Type(form + "input_name", end);
+    Tap(form + "Buttons/OK");
+  };
+  auto isCalled = [&](const char* end) {
+    Until(end, [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with(end); });
+  };
+
+  signInAgain([](Server::Session& session, const std::string& body) {  // a server that repeats none
+    session.SendBody(body.substr(Frames::NumberInFront(Frames::ReadIds(body).number).size()));
+  });
+  for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);
+
+  signInAgain(nullptr);
+  const int before = Diamonds();
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {
+      if (!Frames::ReadIds(body).number) session.SendBody(body);  // her answer is late
+    };
+  });
+  chooses("Mi");
+  ada.Send<CS_PacketBabyRenameReq>([&](auto& request) { request.babyid = baby, request.name = "Tango"; });
+  isCalled("Tango");
+  Tap(form + "Buttons/OK");
+  Seconds(1);
+  EXPECT_EQ(Diamonds(), before - 5) << "a second tap pays nothing";
 }
 
 TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
