@@ -20,6 +20,12 @@ void TryWhatCannotBe(Player& player) {
   EXPECT_FALSE(player.Sees(page + "Colours/Swatch7/Check"));
   player.Tap(page + "Girl");
   EXPECT_TRUE(player.Sees(page + "Colours/Swatch7/Check")) << "a look at the boy leaves her as she was";
+  const auto writesIn = [&](const std::string& field) {
+    return player.WaitFor(page + field)->Get<InputField>()->HasFocus();
+  };
+  player.Tap(page + "Done");
+  EXPECT_TRUE(writesIn("Name"));
+  player.Shot("no_name");
   player.Type(page + "Name", "Sol\U0001F600");
   EXPECT_EQ(player.Text(page + "Name"), "Sol");
   for (auto* tab : {"Legs", "Shoes", "Face", "About"}) {
@@ -31,7 +37,7 @@ void TryWhatCannotBe(Player& player) {
     player.Type(page + "AboutMe/" + field, number);
   player.Tap(page + "Done");
   player.Seconds(2);
-  EXPECT_TRUE(player.Sees(page + "Done"));
+  EXPECT_TRUE(writesIn("AboutMe/Day"));
   player.Shot("no_birthday");
   for (auto* field : {"AboutMe/Day", "AboutMe/Month", "AboutMe/Year", "Name"})
     player.WaitFor(page + field)->Get<InputField>()->SetValue("");

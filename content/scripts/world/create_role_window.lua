@@ -8,6 +8,8 @@ local kFirstYear = 1970
 local kHairColours = { 0, 1, 2, 3, 4, 5, 6, 7, 8 }
 local kClothColours = { 0, 1, 2, 3, 5, 6, 7, 11, 13 }
 local kNames = { 'Mo', 'Lu', 'Ki', 'Sa', 'Ra', 'Ti', 'Ne', 'Jo', 'Pi', 'Ma' }
+local kNamesRefused = { [Qm.ret_error_code.ERROR_ITEM_CHANGE_NICK_INVALID] = true,
+                        [Qm.ret_error_code.ERROR_ITEM_CHANGE_NICK_ALREADY] = true }
 local kEnds = { 'la', 'ro', 'na', 'ki', 'mi', 'to', 'bel', 'ko', 'lin', 'ra' }
 
 local function draw(node, code)
@@ -36,6 +38,7 @@ function CreateRoleWindow:OnInit()
     local field = self:Part('InputField', 'Right/Page/' .. path)
     field:SetChange(function() field:SetValue(withoutPictures(field:Value())) end)
   end
+  self:Part('InputField', 'Right/Page/Name'):AddChange(function() self:AskForName(false) end)
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
     function(code) return self:Wears(code) end, function(code) self:Choose(code) end)
   self.colours = Choices.New(self.window:GetChild 'Right/Page/Swatch', self.window:GetChild 'Right/Page/Colours',
@@ -54,7 +57,10 @@ function CreateRoleWindow:OnInit()
   self:On('Right/Page/Again', function() self:Surprise() end)
   self:On('Right/Page/Done', function() self:Finish() end)
   self:On('TopLeft/Back', function() GameNetHandler.Instance:ReturnLoginUI() end)
-  self:Listen('CS_PacketCreateCharRes', function(answer) self.askedAt, self.isMade = nil, answer.res == 0 end)
+  self:Listen('CS_PacketCreateCharRes', function(answer)
+    self.askedAt, self.isMade = nil, answer.res == 0
+    if kNamesRefused[answer.res] then self:Write 'Name' end
+  end)
   self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- it goes with all avatars
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
@@ -64,6 +70,7 @@ end
 function CreateRoleWindow:OnOpen()
   self.askedAt, self.isMade = nil, false
   TopUI.Instance:HideAll()
+  self:AskForName(false)
   self:Part('Toggle', 'Right/Page/Hair'):SetValue(true)
   SceneManager.Instance:ChangeScene('make_avatar', function() self:Enter() end, 1)
 end
@@ -215,14 +222,23 @@ function CreateRoleWindow:Birthday()
   return seconds, Profile.SignOf(day, month)
 end
 
+-- In the field that keeps her from going on.
+function CreateRoleWindow:Write(path) self:Part('InputField', 'Right/Page/' .. path):SetFocus(true) end
+
+function CreateRoleWindow:AskForName(on) self.window:GetChild('Right/Page/NeedsName'):SetActive(on) end
+
 function CreateRoleWindow:Finish()
   if not self.data then return end
   local function text(path) return self:Part('InputField', 'Right/Page/' .. path):Value() end
   local name = text('Name'):match '^%s*(.-)%s*$'
-  if name == '' then return TopUI.Instance:ShowTip(Text 'world_needs_name', 0.8, nil) end
+  if name == '' then
+    self:AskForName(true)
+    return self:Write 'Name'
+  end
   local birthday, sign = self:Birthday()
   if not birthday then
     self:Part('Toggle', 'Right/Page/About'):SetValue(true)
+    self:Write 'AboutMe/Day'
     return TopUI.Instance:ShowTip(Text 'avatar_no_birthday', 0.8, nil)
   end
   -- A second one would be refused, on the way into town.
