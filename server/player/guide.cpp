@@ -12,7 +12,6 @@ using namespace Qm;
 namespace {
 
 constexpr std::size_t kMostGuides = 200;
-constexpr int kPresentGold = 500;  // as the guide says in the table NoviceGuide
 
 bool IsOn(GameServer& server) { return server.notes.Of<NoviceGuiding>().isOn; }
 
@@ -27,7 +26,8 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
   Require(request.intro >= 0 && guides.size() < kMostGuides, ret_error_code::ERROR_OPERATE_FAILED);
   guides.push_back(request.intro);
   if (request.intro == GuideUnits::kPresent && IsOn(player.server))
-    Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, kPresentGold);
+    Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH,
+                 player.server.catalogue.Value("FIRST_SHOW_GOLD"));
 }
 
 const Handlers kGuide{Answer(ListGuides), Answer(FinishGuide)};

@@ -19,6 +19,7 @@ namespace {
 
 struct GuideJourney : AtKaraoke {
   static constexpr int kLesson = 7, kResult = 10, kClothes = 3;  // units
+  static constexpr int kPaid = 201;                              // the step that ends with her gold
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
@@ -57,6 +58,11 @@ struct GuideJourney : AtKaraoke {
       Tap(kHole);
     }
     Until(Format("the end of step {0}", step->id), [&] { return Step() != step->id; });
+    if (step->id != kPaid) return;
+    WaitFor("CommonRewardWindow/Board/Things/View/Grid");
+    Seconds(0.5);
+    Shot("paid");
+    Tap("CommonRewardWindow/Board/Ok");
   }
   void FollowTo(int step) {
     while (WaitForTheGuide(), Step() != step) FollowOneStep();

@@ -1,8 +1,11 @@
 -- When the units of the table NoviceGuide begin, and what the guide's windows leave to the scripts.
 
 local kLookSeconds = 0.5
-local kWalks, kSweep = { [10] = 'dance_hall', [11] = 'karaoke' }, 12  -- special operations; the client knows 1 to 3
-local kBeforeTheDoor = 3
+-- Special operations; the client knows 1 to 3.
+local kWalks, kSweep, kPay = { [10] = 'dance_hall', [11] = 'karaoke' }, 12, 13
+local kBeforeTheDoor, kGold = 3, 700001
+
+GlobalConfig.Add { FIRST_SHOW_GOLD = 500 }
 
 -- A unit begins where its control is to be seen, or what `contentEx1` names in its place.
 local conditionsHold = body(GuideManager, 'GetActiveGuide')
@@ -69,6 +72,9 @@ end)
 -- The camera follows the player, and so finds the sign.
 Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
   if pars[1] == kSweep then return Overlook.Instance:StartRoutine 'Sweep' end
+  if pars[1] == kPay then
+    return Qm.UIManager.OpenWindow('CommonRewardWindow', { { kGold }, { GlobalConfig.values.FIRST_SHOW_GOLD } })
+  end
   local sign = kWalks[pars[1]] and Signs.MarkOf(kWalks[pars[1]])
   if not sign then return end
   local at = sign:Position()
