@@ -115,6 +115,7 @@ function DanceResultWindow:OnOpen(pars)
   Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
   Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)
   self:OnTap('Buttons/OK', function(button) self:OnClickOK(button) end)
+  self:GetChild('Frame'):SetActive(DanceMovieMgr.Instance.IsPlaying)  -- as around the tutorial that it belongs to
   self:setGameModeTipLabel()
   self:UpdateUI()
 end
