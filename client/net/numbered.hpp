@@ -26,8 +26,6 @@ class Numbered {
     areRepeated |= number != 0;
   }
   static void Forget() { areRepeated = false; }  // she signs in, perhaps at another server
-  // For scripts; 0 when the line did not take it.
-  static std::int64_t Send(const std::shared_ptr<Message>& request);
 
  private:
   static std::int64_t New();

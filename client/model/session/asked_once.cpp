@@ -3,30 +3,47 @@
 #include "client/net/numbered.hpp"
 
 RECORD(AskedOnce);
-METHODS(AskedOnce, Send);
+METHODS(AskedOnce, Send, Await, IsAwaited);
 
 bool AskedOnce::Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send) {
-  auto& all = Instance().all;
   const std::string bytes = request->Encode();
-  const auto ids = Frames::ReadIds(bytes);
-  Instance().HearKind(ids);
+  return Instance().Find(Frames::ReadIds(bytes), bytes, isAlone).answer.Ask([&] { send(); });
+}
+
+bool AskedOnce::Await(const std::shared_ptr<Message>& request, const std::string& about,
+                      const MethodCallback2& answered) {
+  auto& asked = Instance().Find(Frames::ReadIds(request->Encode()), about, false);
+  if (!asked.answer.IsOnItsWay()) asked.answered = answered;
+  return asked.answer.Ask([&] { Client::Channel().Send(request); });
+}
+
+bool AskedOnce::IsAwaited(const std::string& about) {
+  return std::ranges::any_of(
+      Instance().all, [&](const Asked& each) { return each.about == about && each.answer.IsOnItsWay(); });
+}
+
+AskedOnce::Asked& AskedOnce::Find(Frames::Ids ids, const std::string& about, bool isAlone) {
+  HearKind(ids);
   std::erase_if(all, [](const Asked& each) { return !each.answer.IsOnItsWay(); });
-  auto same = std::ranges::find_if(
-      all, [&](const Asked& each) { return each.kind == ids.Key() && (isAlone || each.request == bytes); });
-  if (same == all.end()) {
-    same = all.emplace(all.end());
-    same->kind = ids.Key();
-    same->request = bytes;
-  }
-  return same->answer.Ask([&] { send(); });
+  const auto same = std::ranges::find_if(
+      all, [&](const Asked& each) { return each.kind == ids.Key() && (isAlone || each.about == about); });
+  if (same != all.end()) return *same;
+  auto& asked = all.emplace_back();
+  asked.kind = ids.Key();
+  asked.about = about;
+  return asked;
 }
 
 // Answers travel under the ids of their requests, and so does news of what others have asked.
 void AskedOnce::HearKind(Frames::Ids ids) {
   if (!heardKinds.insert(ids.Key()).second) return;
   Listen(static_cast<Qm::PacketID>(ids.id1), static_cast<Qm::PacketID2>(ids.id2),
-         [this, kind = ids.Key()](const Bytes&) {
-           for (auto& each : all)
-             if (each.kind == kind && Numbered::IsAnswered(each.answer.Number()) && each.answer.End()) return;
+         [this, kind = ids.Key()](const Bytes& stream) {
+           for (auto& each : all) {
+             if (each.kind != kind || !Numbered::IsAnswered(each.answer.Number()) || !each.answer.End())
+               continue;
+             if (const auto tell = std::exchange(each.answered, nullptr)) tell(stream);
+             return;
+           }
          });
 }

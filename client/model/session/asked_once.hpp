@@ -24,12 +24,23 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
   }
   static bool Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send);
 
+  // What a script's AwaitedAnswer rests on: `answered` gets the answer's bytes or, when they were lost,
+  // whether the request was granted. What is `about` the same waits for its turn.
+  static bool Await(const std::shared_ptr<Message>& request, const std::string& about,
+                    const MethodCallback2& answered);
+  static bool IsAwaited(const std::string& about);
+
  private:
   struct Asked {
     std::uint32_t kind = 0;
-    std::string request;
-    AwaitedAnswer answer;
+    std::string about;         // as a rule the whole request
+    MethodCallback2 answered;  // none: the player is told
+    AwaitedAnswer answer{[this](bool isGranted) {
+      const auto tell = std::exchange(answered, nullptr);  // who hears it may end this
+      tell ? tell(isGranted) : AwaitedAnswer::Say(isGranted);
+    }};
   };
+  Asked& Find(Frames::Ids ids, const std::string& about, bool isAlone);
   void HearKind(Frames::Ids ids);
   std::list<Asked> all;  // the oldest first
   std::set<std::uint32_t> heardKinds;

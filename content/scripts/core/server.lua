@@ -65,67 +65,29 @@ end
 -- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
--- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. When the
--- answer is lost, the own record tells whether the server has granted it; with ears that outlive the window, also in the one
--- opened next. `isOwn` is false for what an earlier window has asked.
+-- A request that goes out once until its answer has come, however often somebody taps, or opens the window anew. In place of an
+-- answer that was lost comes one that has nothing but its `res`: the server has kept whether it granted the request.
 --
---   self.purchase = AwaitedAnswer(self, 'CS_PacketGuildExchangeRes', function(answer, isOwn) ... end, {  -- if need be:
+--   self.purchase = AwaitedAnswer('CS_PacketGuildExchangeRes', function(answer) ... end, {  -- if need be:
+--     ears = self.ears,                     -- when they have stopped by then, the player is told in a word
 --     about = 250011,                       -- what others of its kind need not wait for
---     isNews = function(answer) ... end,    -- knows what comes under the same name and answers nobody
---     findOut = function(tell) ... end })   -- what the answer said that was granted and lost; nil: nobody knows
+--     findOut = function(tell) ... end })   -- what the answer said that was granted and lost
 --   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
 local Awaited = class()
-local askedAt = {}  -- by the answer's name, and what it is about; also when no window is left to hear it
 
-function AwaitedAnswer(listener, name, answered, lost)
-  local key = name .. (lost and lost.about or '')
-  local self = setmetatable({ key = key }, Awaited)
-  local isNews = lost and lost.isNews or function() return false end
-  local findOut = lost and lost.findOut or function(tell) tell(AnswerThat(true)) end
-  local function finish(answer)
-    local isOwn = self:IsOnItsWay()
-    self.number, self.isLost, askedAt[key] = nil, false, nil
-    if answer then answered(answer, isOwn) end
+function AwaitedAnswer(name, answered, more)
+  more = more or {}
+  local isHeard = true
+  if more.ears then table.insert(more.ears.stops, function() isHeard = false end) end
+  local function hear(news)  -- the answer's bytes, or whether the request was granted
+    local isLost = type(news) == 'boolean'
+    if isLost and news and isHeard and more.findOut then return more.findOut(answered) end
+    local answer = isLost and { res = news and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } or Messages.Read(name, news)
+    if isHeard then return answered(answer) end
+    if Helper.CheckServerErrorCode(answer.res) and isLost then Hint 'went_through' end
   end
-  self.finish = finish
-  listener:Listen(name, function(answer)
-    if not isNews(answer) then finish(answer) end
-  end)
-  listener:Listen('CS_PacketUserinfoSelfRes', function(record)
-    if not self.isLost then return end
-    self.isLost = false
-    local number = self.number
-    for _, granted in ipairs(record.granted) do
-      if granted == number then
-        return findOut(function(answer)
-          if self.number == number then finish(answer) end  -- else it is known already
-        end)
-      end
-    end
-    finish(AnswerThat(false))
-  end)
-  listener:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() finish(nil) end)  -- somebody else may sign in
-  listener:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if news[2] and self:IsOnItsWay() then self:Lose() end  -- back from a pause, the answer may still come
-  end)
-  return self
+  return setmetatable({ about = name .. (more.about or ''), hear = hear }, Awaited)
 end
 
-function Awaited:IsOnItsWay() return self.number ~= nil end
-
-function Awaited:Lose()
-  self.isLost = true
-  GameNetHandler.Instance:GetSelfUserInfoReq()
-end
-
-function Awaited:Ask(name, fields)
-  local mayCome = askedAt[self.key] and Answers.MayStillCome(askedAt[self.key])
-  if self:IsOnItsWay() and not mayCome then self:Lose() end  -- the server has answered what came after it
-  if self:IsOnItsWay() or mayCome then return Hint 'box_late' end
-  self.number, askedAt[self.key] = Numbered.Send(requestFor(name, fields)), Time.Real()
-  local isSent = self.number ~= 0
-  if not isSent then self.finish(AnswerThat(false)) end  -- the line has just gone
-  return isSent
-end
-
-function AnswerThat(isDone) return { res = isDone and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } end
+function Awaited:IsOnItsWay() return AskedOnce.IsAwaited(self.about) end
+function Awaited:Ask(name, fields) return AskedOnce.Await(requestFor(name, fields), self.about, self.hear) end

@@ -71,11 +71,13 @@ function LuckyDrawWindow:OnInit()
     local tell = self.tellWhatIsWon
     if tell and info.reels == self.TabType then
       self.tellWhatIsWon = nil
-      tell(lostAnswer(self, info))
+      local answer = lostAnswer(self, info)
+      if answer then tell(answer) end
     end
     onInfo(self, info)
   end)
-  self.spin = AwaitedAnswer(self.ears, 'CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
+  self.spin = AwaitedAnswer('CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end, {
+    ears = self.ears,
     findOut = function(tell)
       self.tellWhatIsWon = tell
       askInfo(self)
@@ -115,7 +117,7 @@ end
 for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do
   local tapped = body(LuckyDrawWindow, name)
   LuckyDrawWindow[name] = function(self)
-    if self.spin:IsOnItsWay() then return self.spin:Ask() end  -- goes out once, and says so
+    if self.spin:IsOnItsWay() then return self.spin:Ask 'CS_PacketLotteryReq' end  -- goes out once, and says so
     tapped(self)
   end
 end

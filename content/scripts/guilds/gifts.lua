@@ -11,7 +11,11 @@ end
 
 local kGold, kDiamonds = 0, 1
 local kPlaces = 4  -- for gifts
-local giving  -- the latest gift, also when its window has closed
+local giving = AwaitedAnswer('CS_PacketGuildContributeRes', function(answer)
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  Hint 'guild_thanks'
+  GuildManager.Instance:MyInfoReq()
+end)
 local kDoubleTap = 0.4  -- seconds: its second half gives nothing more
 
 GuildContributionWindowNew = class(WindowScript)
@@ -21,11 +25,6 @@ function GuildContributionWindowNew:OnInit()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
-  giving = giving or AwaitedAnswer(Ears(), 'CS_PacketGuildContributeRes', function(answer)
-    if not Helper.CheckServerErrorCode(answer.res) then return end
-    Hint 'guild_thanks'
-    GuildManager.Instance:MyInfoReq()
-  end)
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 

@@ -2,9 +2,11 @@
 
 BagRoom = {}
 
-local purchase
-
 local function value(name) return Helper.GetGlobalConfig(name) end
+
+local purchase = AwaitedAnswer('CS_PacketItemBuyBagRes', function(answer)
+  if Helper.CheckServerErrorCode(answer.res) then Hint('bag_room_made', value 'BAG_POCKET') end
+end)
 
 -- By the things that the server lists.
 function BagRoom.Count(infos)
@@ -18,9 +20,6 @@ local function buy()
   if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then
     return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, BagRoom.Ask)
   end
-  purchase = purchase or AwaitedAnswer(Ears(), 'CS_PacketItemBuyBagRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then Hint('bag_room_made', value 'BAG_POCKET') end
-  end)
   purchase:Ask 'CS_PacketItemBuyBagReq'
 end
 

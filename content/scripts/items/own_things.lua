@@ -63,16 +63,12 @@ local function equip(item) AskServer('CS_PacketItemEquipReq', { itemcode = item.
 
 local function isPack(item) return item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM end
 
-local using, used  -- the latest, also when the bag has closed
 local function use(item)
-  using = using or AwaitedAnswer(Ears(), 'CS_PacketItemUseRes', OwnThings.ShowUse, {
-    isNews = function(answer) return not using:IsOnItsWay() or answer.itemcode ~= used end,  -- others use things, too
-    findOut = function(tell)
-      local isOpened = isPack(ItemDataManager.Instance:GetItem(used))
-      if isOpened then Hint 'lottery_in_bag' end
-      tell(not isOpened and { res = 0, itemcode = used, gotcode = {} } or nil)
-    end })
-  if using:Ask('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) then used = item.ID end
+  local using = AwaitedAnswer('CS_PacketItemUseRes', OwnThings.ShowUse, { findOut = function(tell)
+    if isPack(item) then return Hint 'lottery_in_bag' end
+    tell { res = 0, itemcode = item.ID, gotcode = {} }
+  end })
+  using:Ask('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 })
 end
 
 local function liftRoom(item)

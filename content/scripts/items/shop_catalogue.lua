@@ -147,15 +147,11 @@ end
 
 -- `done` hears whether it was bought. Other purchases may be on their way.
 function Goods.Buy(shopID, count, done)
-  local ears = Ears()
-  local purchase = AwaitedAnswer(ears, 'CS_PacketItemShopBuyRes', function(answer)
-    ears:Stop()
+  local purchase = AwaitedAnswer('CS_PacketItemShopBuyRes', function(answer)
     if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- it was lost: nobody else says so
     done(answer.res == 0)
-  end, { about = shopID, isNews = function(answer) return not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID end })
-  ears:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() ears:Stop() end)  -- somebody else may sign in
-  local goods = Qm.ShopBatch { shopid = { shopID }, buycnt = { count } }
-  if not purchase:Ask('CS_PacketItemShopBuyReq', { shopbatch = goods }) then ears:Stop() end
+  end, { about = shopID })
+  purchase:Ask('CS_PacketItemShopBuyReq', { shopbatch = Qm.ShopBatch { shopid = { shopID }, buycnt = { count } } })
 end
 
 function HearOfPurchases()

@@ -7,14 +7,10 @@ local values = GlobalConfig.values
 local kVolley, kVolleySeconds, kShowSeconds, kCheers = 510, 2, 4, 2014
 local kOverhead = 1.35
 
-local function isOthers(fire)
-  local room = Room.CurrentRoom()
-  return fire.matchid ~= 0 and not (room and fire.pos == room:SelfSlot())
-end
-local match = AwaitedAnswer(Ears(), 'CS_PacketFireReq', function(answer)
+local match = AwaitedAnswer('CS_PacketFireReq', function(answer)
   if answer.matchid then return end  -- not lost: everybody there sees it, see below
-  if answer.res == 0 then Hint 'went_through' else Helper.CheckServerErrorCode(answer.res) end
-end, { isNews = isOthers })
+  if Helper.CheckServerErrorCode(answer.res) then Hint 'went_through' end
+end)
 
 function Fireworks.Is(item) return item.ID == values.MATCH_ITEMCODE1 or item.ID == values.MATCH_ITEMCODE2 end
 

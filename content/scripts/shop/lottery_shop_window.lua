@@ -4,8 +4,6 @@ LotteryShopWindow = class(WindowScript)
 
 LotteryShopWindow.kind = 2
 
-local purchases = {}  -- by the answer's name; they outlive their window
-
 function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().LotteryJiFen end
 
 function LotteryShopWindow:OnInit()
@@ -31,12 +29,11 @@ function LotteryShopWindow:ListenForAnswers()
 end
 
 function LotteryShopWindow:ListenForPurchase(name, done)
-  purchases[name] = purchases[name] or AwaitedAnswer(Ears(), name, function(answer)
+  self.purchase = AwaitedAnswer(name, function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     Hint(Texts.kInYourBag)
     done()
   end)
-  self.purchase = purchases[name]
 end
 
 function LotteryShopWindow:OnOpen()

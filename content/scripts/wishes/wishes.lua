@@ -72,7 +72,7 @@ function GoToWishWindow:OnInit()
   self:On('Board/Spoken/Forget', function() self:Say(nil) end)
   self.window:ListenerOf 'Board/Speak':SetPress(function(_, down) self:Hold(down) end)
   self:Listen(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, function(pars) pars[1]:Add(self.isSpeaking == true) end)
-  self.wish = AwaitedAnswer(self, 'CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
+  self.wish = AwaitedAnswer('CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
   self:Part('Label', 'Board/Top/Label').text = Text('wish_pin', Helper.GetGlobalConfig 'WISH_TOP_COST')
   self:Part('Label', 'Board/Cost').text = Text('wish_cost', Helper.GetGlobalConfig 'WISH_COST_COIN')
 end
@@ -134,9 +134,10 @@ end
 
 function GoToWishWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
-  local old = self.old
-  Qm.UIManager.CloseWindow('GoToWishWindow', true)
+  local old, isOpen = self.old, self.isOpen
+  if isOpen then Qm.UIManager.CloseWindow('GoToWishWindow', true) end  -- else it is another wish's
   if old then return Raise(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, old.id) end
+  if not isOpen then return Hint 'wish_made' end
   Qm.UIManager.CloseWindow('CartWindow', true)
   RoleManager.Instance.Cart:ClearCart()
   Raise(MsgHandle.MH_Shop, MsgAction.MA_Shop)

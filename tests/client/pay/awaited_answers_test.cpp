@@ -1,0 +1,124 @@
+// What scripts ask for and wait for, against all that may happen to a request, its answer and the window.
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/client/dead_line.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
+
+struct Asking {
+  std::string window;
+  std::vector<std::string> taps;
+  std::string thanks;  // what she hears when it is granted
+  std::function<std::size_t(Playing&)> sent;
+  std::function<void(Playing&, bool)> refuses;
+  std::function<void(Playing&, const std::function<void()>&)> losesRequest, losesAnswer;
+};
+template <class Request>
+Asking By(std::string window, std::vector<std::string> taps, std::string thanks) {
+  return {.window = std::move(window),
+          .taps = std::move(taps),
+          .thanks = std::move(thanks),
+          .sent = [](Playing& game) { return game.server.Received<Request>().size(); },
+          .refuses =
+              [](Playing& game, bool on) {
+                game.server.Restore<Request>();
+                if (on)
+                  game.server.Replace<Request>([](Server::Session& player, const Request& request) {
+                    player.Refuse(Frames::ReadIds(request.Encode()), ret_error_code::ERROR_OPERATE_FAILED);
+                  });
+              },
+          .losesRequest = LoseWithTheLine<Request>,
+          .losesAnswer = LoseTheAnswer<Request>};
+}
+
+struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
+  AwaitedAnswers() {
+    server.Do([&] {
+      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 100'000);
+      Server::Players::Base(server, usersn).lottery = 5'000;
+      Server::Players::TellValues(server, usersn);
+      Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+      Server::Guilds::Earn(server, usersn, 6'000, 6'000);
+      Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  }
+  void OpenAnew() {
+    UIManager::CloseWindow(GetParam().window, true);
+    UIManager::OpenWindow("CommunityWindow");
+    Open(GetParam().window);
+  }
+  void Ask() {
+    for (auto& button : GetParam().taps) {
+      if (Reaches(button)) Tap(button);
+      Seconds(0.4);
+    }
+  }
+  void SlowDown(double seconds) {
+    server.Do([&] {
+      server.between = [seconds](Server::Session& session, const std::string& body) {
+        session.After(seconds, [body](Server::Session& later) { later.SendBody(body); });
+      };
+    });
+  }
+  // One request went out, whatever she did, and she hears what became of it.
+  void Expect(const std::string& mishap, const std::string& words, const std::function<void()>& meets) {
+    SCOPED_TRACE(mishap);
+    OpenAnew();
+    Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
+    const auto before = GetParam().sent(*this);
+    meets();
+    HearThat(*this, words);
+    EXPECT_EQ(GetParam().sent(*this), before + 1);
+  }
+};
+
+}  // namespace
+
+TEST_P(AwaitedAnswers, SurviveEveryMishap) {
+  const std::string refusal = "That did not work. Please try again.";
+  const auto& [window, taps, thanks, sent, refuses, losesRequest, losesAnswer] = GetParam();
+  refuses(*this, true);
+  Expect("refused", refusal, [&] { Ask(); });
+  refuses(*this, false);
+  Expect("lost with the line", refusal, [&] { losesRequest(*this, [&] { Ask(); }); });
+  Expect("granted, and the answer lost", thanks, [&] { losesAnswer(*this, [&] { Ask(); }); });
+  Expect("the answer lost when the window had closed", thanks, [&] {
+    losesAnswer(*this, [&] {
+      Ask();
+      UIManager::CloseWindow(window, true);
+    });
+  });
+  Expect("late, and asked for again in a new window", thanks, [&] {
+    SlowDown(6);
+    Ask();
+    OpenAnew();
+    Ask();
+    HearThat(*this, "One moment");
+  });
+  server.Do([&] { server.between = nullptr; });
+  Seconds(6);
+  Expect("nothing", thanks, [&] { Ask(); });
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Scripts, AwaitedAnswers,
+    testing::Values(By<CS_PacketGuildContributeReq>("GuildContributionWindowNew",
+                                                    {"GuildContributionWindowNew/Mask/Board/Gift1/Give"},
+                                                    "Your guild says thank you!"),
+                    By<CS_PacketGuildExchangeReq>("GuildShopWindow",
+                                                  {"GuildShopWindow/Page/Grid/202/Buy", kYes},
+                                                  "Bought! You will find it in your bag."),
+                    By<CS_PacketLotteryShopReq>("LotteryShopWindow",
+                                                {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
+                                                "Bought! You will find it in your bag."),
+                    By<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
+                                               "Your bag holds 20 more kinds of things now.")),
+    [](auto& info) { return info.param.window; });
