@@ -40,7 +40,7 @@ class SignInJourney : public testing::Test {
     Screen::Open(PicturesFolder().empty() ? Screen::Kind::None : Screen::Kind::Offscreen, 960, 640);
     Assets::AddSource("journey", Assets::Folder(kContent));
     for (const char* name : {"NormalUI", "TopUI"})
-      Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate()->name = name;
+      Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate()->name = name;
     World::Keep(new Node("GameUpdater"));
     World::Find("GameUpdater")->Add<GameUpdater>();
     scripts.emplace();

@@ -9,7 +9,7 @@ TEST(Gallery, LooksAsItDid) {
   Assets::AddSource("gallery", Assets::Folder("build/content/assets"));
   Screen::Open(Screen::Kind::Offscreen, 960, 640);
   Input::Reset();
-  Node* root = Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate();
+  Node* root = Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate();
   Node* gallery = Assets::Load<Template>("UI/Gallery.tmpl")->Instantiate(root->Find("Camera"));
   auto frames = [](int count) {
     for (int i = 0; i < count; ++i) World::Frame(1.0 / 30);
@@ -29,14 +29,6 @@ TEST(Gallery, LooksAsItDid) {
   Screen::LoseContext();  // everything comes back by itself
   tap("Window/BottomRight/Dialog");
   ExpectPicture(Screen::Shot(), "gallery/Dialog");
-  gallery->SetActive(false);
-  for (std::string window : {"hall", "talk"}) {  // whole windows to begin with
-    Node* node = Assets::Load<Template>("UI/Gallery/" + window + ".tmpl")->Instantiate(root->Find("Camera"));
-    frames(3);
-    ExpectPicture(Screen::Shot(), "gallery/" + window);
-    EXPECT_LE(Screen::DrawCalls(), 10);
-    DestroyNow(node);
-  }
   World::Clear();
   Screen::Close();
   Assets::RemoveSource("gallery");

@@ -82,7 +82,7 @@ void ShowTemplate(const Wish& wish) {
     if (!asset) throw std::runtime_error("there is no " + name);
     return asset;
   };
-  Node* root = load("UI/Shared/interface")->Instantiate();
+  Node* root = load("UI/Gallery/interface")->Instantiate();
   root->name = "NormalUI";
   Node* window = load(wish.path)->Instantiate(root->Find("Camera"));
   window->SetActive(true);

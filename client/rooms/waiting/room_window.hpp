@@ -5,8 +5,8 @@
 class Room;
 
 // What lies over the scene of any room in which people stand about: its name, the way out, the list of
-// people, the stick, rides and wings, presents and gestures. The template's part is
-// content/ui/waiting/room_frame.tmpl.
+// people, the stick, rides and wings, presents and gestures. Its templates share the pieces top_left,
+// top_right, people and menu_row of content/ui/waiting.
 class RoomWindow : public UIWindow {
  public:
   void OnInit() override;
