@@ -6,6 +6,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/world/avatar/role.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
@@ -80,6 +81,26 @@ TEST_F(DoubleTaps, SendNoDraftAndBuyNoHorns) {
   Type(layer + "SendText", "Come and dance");
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketItemShopBuyReq>(layer + "btnStart"), 0);
   EXPECT_TRUE(Sees("HornWindow"));
+}
+
+TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
+  const std::string line = "ChatWindow/Container/Bottom/RightFloorArea/multi/txt/",
+                    tip = "TopUI/Tips/Tip(Clone)";
+  Open("ChatWindow", {ChatChannel::Channel});
+  Type(line + "InputChat", "Who dances?");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1);
+  EXPECT_FALSE(Sees(tip)) << Text(tip);
+  Tap(line + "ButtonSend");
+  WaitFor(tip);  // there is nothing to send
+}
+
+TEST_F(DoubleTaps, LeaveHerOnHerRide) {
+  constexpr int kScooter = 23001;
+  server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
+  Until("the ride", [] { return BagDataManager::Instance().CheckHasItem(kScooter); });
+  Open("MountWindow");
+  TapTwiceOn(*this, "MountWindow/Board/Rides/View/Grid/Item1");
+  EXPECT_EQ(RoleManager::Instance().Self()->MountID(), kScooter);
 }
 
 TEST_F(DoubleTaps, LeaveTheNextRowAlone) {

@@ -14,6 +14,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/time.hpp"
 
 CLASS(MountWindowItemInfo, ChildWindow);
 FIELDS(MountWindowItemInfo, bagData, item);
@@ -71,6 +72,9 @@ void MountWindowItemInfo::SetData(Args pars) {
 
 void MountWindowItemInfo::onClick() {
   SCRIPTED(MountWindowItemInfo, onClick);
+  constexpr double kAfterTap = 0.5;  // seconds in which a finger that gets on does not want to get off
+  if (Time::Real() < calmUntil) return;
+  calmUntil = Time::Real() + kAfterTap;
   auto self = RoleManager::Instance().SelfData();
   bool mounts = self->MountID() != item->ID;
   self->SetMountID(mounts ? item->ID : 0);

@@ -106,6 +106,14 @@ function Room:OperateDisplayRes(stream)
   if isMaster(self) then Hint(isOpen and 'karaoke_place_open' or 'karaoke_place_closed') end
 end
 
+-- The first one gets a button to begin; nothing else tells the others that they are in.
+local selectSong = body(Room, 'SelectSongRes')
+function Room:SelectSongRes(stream)
+  selectSong(self, stream)
+  local isMine = Messages.Read('CS_PacketRoomSelectSongRes', stream).usersn == RoleManager.Instance:UID()
+  if isMine and #self.Singers > 1 then Hint('karaoke_queued', #self.Singers) end
+end
+
 function Room:CheckDownloadSong()
   local song = self.Songs[1] or self.anchorSongList[1] and self.anchorSongList[1].musicid
   local songs = MusicManager.Instance

@@ -2,6 +2,7 @@
 Texts.Add('en', {
   karaoke_players = 'Players',
   karaoke_queue = 'Queue',
+  karaoke_queued = 'You are number {0} in the queue.',
   [347] = 'In the queue: {0}',
   [348] = 'In the room: {0}',
   [349] = 'The queue is empty.',

@@ -68,6 +68,16 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
+TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  Until("her song", [] { return room().Songs.size() == 1; });
+  ChooseFirstSong();
+  Until("the own place", [&] { return Reads("You are number 2 in the queue."); });
+}
+
 TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
   OpenOwnRoom();
   Guest ada(server, "Ada");
