@@ -324,10 +324,10 @@ void WeddingWaitingWindow::OnBegin(Node* button) {
 void WeddingWaitingWindow::OnReturn(Node* button) {
   SCRIPTED(WeddingWaitingWindow, OnReturn, button);
   constexpr int kPartnerIsComing = 2453;
-  const bool isWaiting = Here().SlotID(0) == 0 || Here().SlotID(1) == 0;
-  if (!isWaiting || !Here().PlayerInSofa(Self())) return LeaveCallBack(true);
-  Box::Ask("wedding_open", kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack},
-           {"leave"});
+  const bool isCountingDown = Here().iswedding, isWaiting = Here().SlotID(0) == 0 || Here().SlotID(1) == 0;
+  if (!isCountingDown && !(isWaiting && Here().PlayerInSofa(Self()))) return LeaveCallBack(true);
+  Box::Ask("wedding_open", isCountingDown ? Box::Text("wedding_about_to_begin") : kPartnerIsComing,
+           {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack}, {"leave"});
 }
 
 void WeddingWaitingWindow::OnInvite(Node* button) {

@@ -170,6 +170,7 @@ Texts.Add('en', {
   wedding_groom = 'Groom', wedding_bride = 'Bride',
   wedding_begin = 'Begin',
   wedding_goes_on = 'Your wedding is still going on. Are you coming back?',
+  wedding_about_to_begin = 'The wedding is about to begin. Do you want to leave all the same?',
   wedding_open = 'Wedding garden', wedding_list = 'Weddings', wedding_visit = 'Visit',
   [2319] = 'Up to {0} guests',
   [2320] = '{0} & {1}',

@@ -297,6 +297,24 @@ TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
   Shot("rest_of_ceremony");
 }
 
+TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
+  Guest ada(server, "Ada");
+  Engage("Ada");
+  OpenGarden();
+  ada.Send<CS_PacketRoomEtnerReq>(
+      [](auto& request) { request.roomno = Room::CurrentRoom()->RoomInfo->roomno; });
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  WaitFor("WeddingBeginAnim");
+  Tap(kRoom + "TopLeft/Return");
+  WaitFor("MessageBoxWindow");
+  Shot("leave_in_count");
+  Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); });
+  Seconds(1);
+  Shot("after_count");
+  EXPECT_FALSE(Sees("MessageBoxWindow"));
+}
+
 TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   constexpr int kPageOfLovers = 10, kMostBlessed = 10'000;
   for (int i = 0; i < kPageOfLovers; ++i) {
