@@ -3,7 +3,7 @@
 #include "engine/widgets/input_field.hpp"
 
 CLASS(Drafts, LuaObjectBase);
-METHODS(Drafts, Of, Keep, Follow);
+METHODS(Drafts, Of, Keep, Forget, Follow);
 
 std::string Drafts::Of(std::string line) {
   const auto found = drafts.find(line);
@@ -20,6 +20,12 @@ void Drafts::Keep(std::string line, std::string words) {
   Draft& draft = drafts[line];
   draft.words = words;
   if (words.empty() && draft.returned.empty()) drafts.erase(line);
+}
+
+void Drafts::Forget(std::string line) {
+  drafts.erase(line);
+  for (auto& sent : awaited)
+    if (sent.line == line) sent.words.clear();
 }
 
 void Drafts::Return(std::string line, std::string words) {

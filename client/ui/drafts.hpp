@@ -12,6 +12,7 @@ class Drafts : public Singleton<Drafts> {
  public:
   std::string Of(std::string line);
   void Keep(std::string line, std::string words);
+  void Forget(std::string line);                     // whom it was for has gone, also for what is on its way
   void Return(std::string line, std::string words);  // refused, or lost: they stand there when it is empty
   // On their way from their line. Each way has its answers in the order of sending, until the connection
   // ends. What costs something has a number, see Numbered.

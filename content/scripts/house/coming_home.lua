@@ -55,6 +55,7 @@ end
 
 local function goOut()
   if SceneManager.Instance:Current() ~= kHouse then return end  -- told twice
+  RoomFlow.ForgetWords()
   goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
 end
 
@@ -85,7 +86,9 @@ end)
 
 -- Whoever goes elsewhere, into a room for example, has left.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
-  if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.SetCurrentHouse(nil) end
+  if isOwnTrip or not CoupleHouse.CurrentHouse then return end
+  CoupleHouse.SetCurrentHouse(nil)
+  RoomFlow.ForgetWords()
 end)
 
 -- What she wears at home, her own record tells: something lent may run out.

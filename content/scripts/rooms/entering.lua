@@ -59,6 +59,9 @@ end
 -- Before a place opens its own window: what was open outside, and is opened again here, would lead back out.
 function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
 
+-- What she has begun to write there is not for those whom she meets next.
+function RoomFlow.ForgetWords() Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0)) end
+
 -- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)
   RoomFlow.LeaveScene(room)
@@ -133,6 +136,7 @@ end
 
 -- Wherever the player goes from here, the next place is whole.
 local function endRoom(room)
+  RoomFlow.ForgetWords()
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
   if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- it was stopped there
 end

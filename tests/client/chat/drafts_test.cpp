@@ -32,6 +32,28 @@ TEST_F(InSong, AHalfWrittenLineOutlastsTheBeginningAndTheEndOfAnothersSong) {
   EXPECT_EQ(Written(kLine), "What a lovely voice");
 }
 
+TEST_F(InSong, NobodyInTheNextRoomReadsWhatSheHasBegunToWriteInTheLast) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  auto enter = [&](Guest& host) {
+    const auto made = host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+        [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; });
+    GameNetHandler::EnterRoomReq(made->roominfo->roomno, "sesame");
+    Until("the host", [&] { return Room::CurrentRoom() && room().IDSlot(host.usersn) >= 0; });
+    WaitForRoom();
+  };
+  enter(ada);
+  Type(kLine, "Ben is late");
+  bool isBack = false;
+  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  server.CutLines();
+  Until("a new line", [&] { return isBack; });
+  Seconds(2);
+  WaitForRoom();
+  EXPECT_EQ(Written(kLine), "Ben is late");
+  enter(ben);
+  EXPECT_EQ(Written(kLine), "");
+}
+
 struct Drafting : InChatWindow {
   void Close() {
     Tap(kBottom + "ButtonClose");
