@@ -276,6 +276,10 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   Tap(kRoom + "Chat_Input/txt/ButtonSound");
   Seconds(1);
   EXPECT_TRUE(Sees(kRoom + "Chat_S/ChatBorad"));
+  const auto boundsOf = [this](const std::string& path) {
+    return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
+  };
+  EXPECT_FALSE(FreePlaces::Meet(boundsOf(kRoom + "Chat_S/paopao/paopao"), boundsOf("MusicBox/Board/Handle")));
   Shot("room_expanded");
   Tap(kRoom + "Chat_S/ButtonDown/btn");
   Seconds(1);
