@@ -17,6 +17,7 @@
 #include "client/world/scene/stick.hpp"
 #include "engine/input/input.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(CoupleHouseWindow, UIWindow);
 FIELDS(CoupleHouseWindow, adoptLayer, BottomRight, topRight, topRight1, babySelect, barBabyFeed, barBabyHappy,
@@ -384,7 +385,7 @@ void CoupleHouseWindow::CheckInput() {
     } else if (touch.phase == TouchPhase::Began ||
                (touch.phase == TouchPhase::Moved && state == LocalTouchState::TOUCH_NONE)) {
       const Ref<Node> widget = InterfaceCamera::TopMost(touch.position);
-      const bool isScene = !widget || widget->Get<TouchCheck>();
+      const bool isScene = (!widget || widget->Get<TouchCheck>()) && !SecondTaps::MeansOther(touch.finger);
       state = isScene ? LocalTouchState::TOUCH_EMPTY : LocalTouchState::TOUCH_UI;
       if (isScene && touch.phase == TouchPhase::Began) begun = &touch;
     }

@@ -9,6 +9,7 @@
 #include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/sprite.hpp"
 
 CLASS(InterfaceRoot, Component);
@@ -467,4 +468,9 @@ void ListRows::Refill(Node* row, const Callback<void()>& fill) {
 void ListRows::Name(Node* part, const std::string& shown) {
   if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
   for (auto* means : MeaningsOn(part)) means->isOther = true;
+}
+
+bool SecondTaps::MeansOther(int finger) {
+  const Finger& touch = touches[finger];
+  return touch.means.isOther || touch.means.met != touch.pressed;
 }

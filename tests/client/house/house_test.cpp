@@ -20,6 +20,7 @@
 #include "server/couples/couples.hpp"
 #include "tests/client/no_place_comes.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -115,6 +116,28 @@ TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
   EXPECT_TRUE(RoleManager::Instance().Self());
   GoHome();
+}
+
+TEST_F(HouseForTwo, TheSecondHalfOfATapThatClosesAWindowLeadsToNoChair) {
+  Marry();
+  Adopt();
+  GoHome();
+  const auto chair = UIManager::GetWindow<CoupleHouseWindow>()->yizi[0];
+  const auto point = [&] {
+    return Vector2(
+        CameraControl::Instance->MainCamera()->WorldToScreen(chair->Position() + Vector3(0, 0.2f, 0)));
+  };
+  Open("ItemTipCenter", {"Chair", "To sit on."});
+  Node* ok = WaitFor("ItemTipCenter/Tip/Sprite/BtnOk");
+  ok->SetPosition(InterfaceCamera::For(ok)->GetCamera()->ScreenToWorld({point(), 0}));
+  Seconds(1);
+  Shot("tip_over_the_chair");
+  TapTwice(*this, point());
+  EXPECT_FALSE(Sees("ItemTipCenter"));
+  Seconds(5);
+  EXPECT_EQ(SeatOf(usersn), POS_NONE);
+  TapTwice(*this, point());
+  Until("the chair", [&] { return SeatOf(usersn) == POS_HOUSE_CHAIR; });
 }
 
 TEST_F(HouseForTwo, ATapOnTheSleeperOnlyLeadsToBed) {
