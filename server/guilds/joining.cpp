@@ -5,6 +5,7 @@
 #include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/asked_again.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/readers.hpp"
@@ -218,14 +219,15 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Guilds::TellOfficers(server, *guild);
 }
 
+// An application, or the guild's invitation: whoever says no to one wants neither.
 void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
               CS_PacketGuildCancelMyAppListRes& answer) {
   answer.guildid = request.guildid;
-  Require(std::erase(player.My<Kept::Membership>().applied, request.guildid), ERROR_GUILD_CANCEL_APP_FAIL);
-  if (auto* guild = Guilds::Find(player.server, request.guildid)) {
-    std::erase(guild->applicants, player.usersn);
-    Guilds::TellOfficers(player.server, *guild);
-  }
+  auto* guild = Guilds::Find(player.server, request.guildid);
+  const auto invitations = guild ? std::erase(guild->invited, player.usersn) : 0;
+  Require(std::erase(player.My<Kept::Membership>().applied, request.guildid) + invitations,
+          ERROR_GUILD_CANCEL_APP_FAIL);
+  if (guild && std::erase(guild->applicants, player.usersn)) Guilds::TellOfficers(player.server, *guild);
 }
 
 void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
@@ -245,14 +247,6 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
     Guilds::Refuse(server, number, request.targetsn);
   }
 }
-
-struct Questions {  // by who was asked
-  struct Sent {
-    double sentAt = 0;
-    std::shared_ptr<CS_PacketGuildInviteRes> push;
-  };
-  std::map<int, Sent> latest;
-};
 
 void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGuildInviteRes&) {
   auto& server = player.server;
@@ -281,16 +275,15 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   question->guildid = Guilds::Of(server, player.usersn);
   question->guildname = place.guild.name;
   server.FindPlayer(usersn)->Send(*question);
-  server.notes.Of<Questions>().latest[usersn] = {Time::Real(), question};
+  server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Note(usersn, question);
 }
 
-// Nobody has noticed yet, perhaps, that the line was dead on which it went out.
 void InviteAgain(Session& player, const IsBack&) {
   constexpr double kUnnoticed = 2 * 60;  // seconds
-  auto question = player.server.notes.Of<Questions>().latest.extract(player.usersn);
-  if (!question || Time::Real() > question.mapped().sentAt + kUnnoticed) return;
-  const auto* guild = Guilds::Find(player.server, question.mapped().push->guildid);
-  if (guild && Has(guild->invited, player.usersn)) player.Send(*question.mapped().push);
+  const auto question =
+      player.server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Take(player.usersn, kUnnoticed);
+  const auto* guild = question ? Guilds::Find(player.server, question->guildid) : nullptr;
+  if (guild && Has(guild->invited, player.usersn)) player.Send(*question);
 }
 
 // Out

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
+#include "server/player/asked_again.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
@@ -155,6 +156,8 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
   Rooms::Describe(player.server, player.usersn, *answer.userinfo);
 }
 
+constexpr int kInvitationHolds = 30;  // seconds
+
 struct FriendsInvitation {
   double until = 0;  // it is open
 };
@@ -162,14 +165,14 @@ struct FriendsInvitation {
 // An invitation lies before all else that a guest does, and takes the place of an older one. Strangers may be
 // a crowd: they are counted together, and cover no friend's.
 bool MayInvite(Session& host, Session& guest) {
-  constexpr int kTimes = 6, kWithin = 30;  // seconds, as long as one is open
+  constexpr int kTimes = 6;
   double& until = guest.notes.Of<FriendsInvitation>().until;
   if (!Relations::Follows(host.server, guest.usersn, host.usersn))
     return Time::Real() >= until &&
            Relations::MayInterrupt(host.server, guest.usersn, host.usersn, "invitations") &&
-           guest.Allows("invitation by strangers", kTimes, kWithin);
-  if (!host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kWithin)) return false;
-  until = Time::Real() + kWithin;
+           guest.Allows("invitation by strangers", kTimes, kInvitationHolds);
+  if (!host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kInvitationHolds)) return false;
+  until = Time::Real() + kInvitationHolds;
   return true;
 }
 
@@ -188,11 +191,20 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
     Raise(*guest, Invited{player.usersn, room->Number()});
-    guest->Send<CS_PacketInviteRes>([&](auto& push) {
-      push.channelno = room->place.channel;
-      push.roominfo = Rooms::Info(*room);
-    });
+    auto question = Message::New<CS_PacketInviteRes>();
+    question->channelno = room->place.channel;
+    question->roominfo = Rooms::Info(*room);
+    guest->Send(*question);
+    player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Note(usersn, question);
   }
+}
+
+void InviteAgain(Session& player, const IsBack&) {
+  const auto question =
+      player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Take(player.usersn, kInvitationHolds);
+  Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
+  if (room && room->invited.contains(player.usersn) && room->SlotOf(player.usersn) < 0)
+    player.Send(*question);
 }
 
 void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {
@@ -210,6 +222,7 @@ const Handlers kDoors{Answer(Create),
                       Answer(ListSlots),
                       Answer(TellOwnSlot),
                       On<CS_PacketInviteReq>(Invite),
+                      When(InviteAgain),
                       On<CS_PacketHoutaiReq>(TellBackground)};
 
 }  // namespace

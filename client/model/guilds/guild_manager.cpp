@@ -263,7 +263,8 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
   Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
-    if (yes) Accept(guild);
+    if (yes) return Accept(guild);
+    Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
   });
 }
 

@@ -13,7 +13,7 @@
 #include "engine/base/time.hpp"
 
 CLASS(NoticeMsgMgr, LuaObjectBase);
-METHODS(NoticeMsgMgr, NoticeMsgDic);
+METHODS(NoticeMsgMgr, NoticeMsgDic, IsAsked);
 
 namespace {
 
@@ -52,11 +52,14 @@ std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
 
 void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);
-  if (Time::Real() < repeatedUntil && answered.contains(kind) && IsTheSame(answered[kind], notice)) return;
+  const int me = RoleManager::Instance().UID();
+  const auto last = answered.find(kind);
+  const bool isRepeated = Time::Real() < repeatedUntil && last != answered.end() && last->second.owner == me;
+  if (isRepeated && IsTheSame(last->second.content, notice)) return;
   const auto known = noticeMsgDic.find(kind);
   const bool isOnScreen =
       known != noticeMsgDic.end() && known->second.isShown && IsTheSame(known->second.content, notice);
-  noticeMsgDic[kind] = {RoleManager::Instance().UID(), notice, isOnScreen};
+  noticeMsgDic[kind] = {me, notice, isOnScreen};
 }
 
 void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
@@ -103,8 +106,8 @@ void NoticeMsgMgr::Answered(NoticeClassName key) {
   if (found == noticeMsgDic.end() || !found->second.isShown) return;
   // Of these the server does not hear a "no". Whoever asks the others again means it.
   using enum NoticeClassName;
-  if (key == CS_PacketGuildInviteRes || key == CS_PacketCoupleCreateRoomRes)
-    answered[key] = found->second.content;
+  if (key == CS_PacketInviteRes || key == CS_PacketGuildInviteRes || key == CS_PacketCoupleCreateRoomRes)
+    answered[key] = found->second;
   noticeMsgDic.erase(found);
 }
 

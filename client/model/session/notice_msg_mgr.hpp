@@ -27,18 +27,17 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   void Forget(NoticeClassName key);                   // overtaken by events
   void RemoveMsgByKey(NoticeClassName key);
   bool MayAsk();  // she is free, and no other question would change under her finger
+  static bool IsAsked();
 
   void OfferRide(std::shared_ptr<Qm::CS_PacketInviteHidemeRes> offer);  // the scripts'
 
  private:
   void Show(NoticeClassName key, const Args& notice);
-  static bool IsAsked();
   struct Notice {
     int owner = 0;  // the player for whom it came
     Value content;
     bool isShown = false;
   };
-  std::map<NoticeClassName, Notice> noticeMsgDic;
-  std::map<NoticeClassName, Value> answered;  // the latest
+  std::map<NoticeClassName, Notice> noticeMsgDic, answered;  // the latest
   double repeatedUntil = 0;
 };

@@ -181,6 +181,21 @@ TEST_F(Joining, AnOfficerSeesOnTheSquareThatSomebodyWaits) {
   EXPECT_FALSE(Sees(kHouse + "/Dot"));
 }
 
+TEST_F(Joining, WhoSaysNoIsNotAskedOnceMoreAtHerNextStart) {
+  Guest ada(server, "Ada");
+  const int cats = Found(ada, "Roof Cats");
+  ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+  const std::string box = "MessageBoxWindow/Mask/Background/";
+  WaitFor(box + "Cancel");
+  Seconds(1);
+  Tap(box + "Cancel");
+  Seconds(1);
+  Restart();
+  Seconds(5);
+  EXPECT_FALSE(Sees(box));
+  EXPECT_FALSE(HasApplied(cats));
+}
+
 TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
   constexpr int kApplicants = 12;
   int guild = 0;

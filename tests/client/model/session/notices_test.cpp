@@ -11,6 +11,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tests/client/signing_in.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 using namespace Qm;
@@ -205,8 +206,8 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("Guild", "SheIsAskedToStart"), std::pair("Guild", "TheLineHasDied"),
                     std::pair("Parting", "TheLineHasDied"), std::pair("Garden", "TheLineHasDied"),
                     std::pair("Proposal", "ADialogIsOpen"), std::pair("Room", "ADialogIsOpen"),
-                    std::pair("Guild", "SheReadsWhatSheHasWon"), std::pair("Guild", "TheClawIsOnItsWay"),
-                    std::pair("Room", "TheGuideLeadsHer")),
+                    std::pair("Room", "TheLineHasDied"), std::pair("Guild", "SheReadsWhatSheHasWon"),
+                    std::pair("Guild", "TheClawIsOnItsWay"), std::pair("Room", "TheGuideLeadsHer")),
     [](auto& each) { return each.param.first + each.param.second; });
 
 }  // namespace
@@ -301,6 +302,29 @@ TEST_F(Notices, AProposalLikeTheLastOneIsHeardOnANewLine) {
     server.CutLines();
     Until("a new line", [&] { return isBack; });
   }
+}
+
+TEST_F(Notices, OnOneDeviceEachPlayerIsAskedHerOwn) {
+  const std::string no = kBox + "Cancel";
+  Guest ben(server, "Ben");
+  auto& guild = kQuestions.at("Guild");
+  guild.prepare(*this);
+  guild.ask(*this);
+  WaitFor(no);
+  Seconds(1);
+  Tap(no);
+  guild.ask(*this);
+  WaitFor(no);
+  SignInAs(*this, ben.usersn);
+  Until("the square", [&] { return RoleManager::Instance().UID() == ben.usersn && Sees("CommunityWindow"); });
+  Seconds(3);
+  EXPECT_FALSE(Sees(kBox));
+  bool isBack = false;
+  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  server.CutLines();
+  Until("a new line", [&] { return isBack; });
+  ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = ben.usersn; });
+  WaitFor(no);
 }
 
 TEST_F(Notices, WhoHasBeenBlockedMeanwhileAsksNothing) {
