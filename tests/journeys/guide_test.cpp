@@ -3,8 +3,10 @@
 #include "client/config/rows/guides.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "server/core/results.hpp"
@@ -215,6 +217,21 @@ TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheW
   Seconds(2);
   EXPECT_FALSE(HasFinished(kPresent));
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, startGold);
+}
+
+TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
+  Guide().openGuide = false;
+  Guest ada(server, "Ada");
+  ada.Send<Qm::CS_PacketCoupleConfessionReq>(
+      [&](auto& request) { request.targetsn = usersn, request.content = "Dance with me?"; });
+  Until("the rose", [] { return LoversTreeMgr::Ins().currentConfess != nullptr; });
+  Guide().openGuide = true;
+  const std::string no = "RecvConfessionWindow/Mask/ButtonRefuse";
+  WaitFor(no);
+  Seconds(2);
+  EXPECT_EQ(Step(), 0);
+  Tap(no);
+  Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); });
 }
 
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {

@@ -14,13 +14,11 @@ function GuideManager:GetActiveGuide(step)
   return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
 end
 
--- Boxes that the player has to answer, and news that the guide would talk over.
-local kGoFirst = {
-  'TopUI/Loading/Picture', 'MessageBoxWindow', 'PopupMenuWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow',
-}
+-- What the guide would talk over.
+local kGoFirst = { 'TopUI/Loading/Picture', 'PopupMenuWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
 
 local function isFree()
-  if Helper.isTraceing then return false end  -- the player is being led elsewhere
+  if Helper.isTraceing or NoticeMsgMgr.IsAsked() then return false end  -- led elsewhere, or asked something
   if DanceMovieMgr.Instance.IsPlaying and not GuideManager.IsShown 'DanceResultWindow' then return false end
   for _, path in ipairs(kGoFirst) do
     if GuideManager.IsShown(path) then return false end

@@ -39,3 +39,11 @@ function RoleLevelUpWindow:OnOpen(pars)
 end
 
 function RoleLevelUpWindow:onTwnPosFinished() end
+
+-- The next one may come while she still reads.
+local tellAtOnce = body(RoleManager, 'onRoleLevelUp')
+function RoleManager:onRoleLevelUp(pars)
+  local window = Qm.UIManager.GetWindow 'RoleLevelUpWindow'
+  if not window or not window:IsOpen() then return tellAtOnce(self, pars) end
+  Winnings.Tell('RoleLevelUpWindow', { pars[1] })
+end

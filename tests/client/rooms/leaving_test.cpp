@@ -84,6 +84,18 @@ TEST_F(Leaving, ANewLevelIsReadBeforeANewRoomAndInIt) {
   Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
 }
 
+TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
+  const std::string level = "RoleLevelUpWindow/Board/Level";
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  WaitFor(level);
+  const std::string first = Text(level);
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  Seconds(2);
+  EXPECT_EQ(Text(level), first);
+  Tap("RoleLevelUpWindow/Board/Ok");
+  Until("the next", [&] { return Sees(level) && Text(level) != first; });
+}
+
 TEST_F(Leaving, ANewLevelWaitsForTheEndOfADance) {
   Create({.password = "alone"});
   server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
