@@ -147,7 +147,7 @@ end
 
 function LoversTreeMgr:cbEff2()
   local letter = self.currentConfess
-  if not letter then return end
+  if not letter then return TopUI.Instance:setRoseCollider(false) end  -- she has found it in the list
   isEnvelope = true
   play(letter.type == 0 and kPlainLetter or kFineLetter)
   nextStep(self, 'cbEffOver')

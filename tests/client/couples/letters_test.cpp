@@ -75,6 +75,15 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("no dot", [&] { return !Sees("sign_lovers_tree/Board/Dot"); });
 }
 
+TEST_F(LoveLetters, WhereARoseWasThatIsReadInTheListNothingTakesTaps) {
+  Write(ada, 0);
+  Until("the rose", [] { return LoversTreeMgr::Ins().currentConfess != nullptr; });
+  EXPECT_TRUE(Reaches("/TopUI/Rose"));
+  Open("MyRecvLoveLetter");
+  Seconds(6);
+  EXPECT_FALSE(Reaches("/TopUI/Rose"));
+}
+
 TEST_F(LoveLetters, ASecondTapIsForTheEnvelopeAndNotForWhatLiesBehindIt) {
   Write(ben, 0);
   for (int tap = 0; tap < 2; ++tap) {
