@@ -47,6 +47,4 @@ class BadgeTaskWindow : public UIWindow {
   std::vector<Ref<Node>> GoPool;
   Ref<Node> guideGetGO;
   bool isGuideChecked = false;
-
- private:
 };
