@@ -71,7 +71,10 @@ void CommentPhotoWindow::OnClickSendComment() {
   SCRIPTED(CommentPhotoWindow, OnClickSendComment);
   constexpr int kNothingWritten = 2314;
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
-  if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
+  if (Trim(words).empty()) {
+    if (!Comments::Instance().HasJustSent()) TopUI::Instance().ShowTip(kNothingWritten);
+    return;
+  }
   if (Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; }))
     privateInput->SetValue("");
 }

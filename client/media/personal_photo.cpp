@@ -145,11 +145,10 @@ void PersonalPhoto::OnOpen() {
   Listen<CS_PacketGetMediaInfoRes>({this, &PersonalPhoto::OnMediaInfoRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &PersonalPhoto::OnMediaEvaluateRes});
   Listen(MH_Person, MA_PersonPhoto, {this, &PersonalPhoto::customPersonMsg});
-  Listen(MH_DyMsg, MA_Refresh, [this](Args) { AskForCounts(); });
   Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   AskWhileOpen::Now(m_Root, {this, &PersonalPhoto::RefreshUI});
   AskWhileOpen::Often(m_Root, [this] {
-    if (mData && !isMine) SendMediaInfoReq();  // the owner has the news
+    if (mData) SendMediaInfoReq();
   });
 }
 
@@ -191,7 +190,6 @@ void PersonalPhoto::SendMediaInfoReq() {
   });
 }
 
-// The news may be that somebody likes a photo, or has commented on it.
 void PersonalPhoto::AskForCounts() {
   if (isMine && isKnown) SendMediaInfoReq();
 }

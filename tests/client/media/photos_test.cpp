@@ -10,7 +10,6 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
@@ -21,6 +20,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/server/uploading.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -254,7 +254,6 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   Seconds(0.7);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "What a beach"), ERROR_NONE);
-  DynamicActivityMgr::Instance().SendDynamicListReq();  // as every 90 seconds
   const std::string comments = grid + "Photo1/photo1/ButtonPraise/LabComment",
                     viewer = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/";
   Until("what she has said", [&] { return Text(comments) == "1"; });
@@ -448,8 +447,10 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   const std::string comments = "CommentPhotoWindow/", list = comments + "Mask/Board/pinglun";
   for (std::string words : {"What a beach", "WOW, THOSE WARM WAVES! HOW MANY MEMORIES! [:(1)]"}) {
     Type(comments + "PrivateUI/InputChat", words);
-    Tap(comments + "PrivateUI/ButtonSend");
+    TapTwice(*this, PointOf(WaitFor(comments + "PrivateUI/ButtonSend")));
     Until("the comment", [&] { return Shows(list, words); });
+    Seconds(1.5);  // the tip that it is there comes first
+    EXPECT_FALSE(Shows("TopUI/Tips", "Write something first."));
   }
   Type(comments + "PrivateUI/InputChat", "Take me along!");
   Input::PostKey(Key::Return);
