@@ -101,10 +101,11 @@ void TellPartner(Room& room, Session& opener) {
 // The call may have gone down with her line, or her game may have closed during the ceremony.
 void TellAgain(Session& player, const IsBack&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
-  if (!room || room->SlotOf(player.usersn) >= 0) return;
+  if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
-  const bool isMissed =
-      garden.married ? Now() < garden.married + kLongestCeremony : garden.opener != player.usersn;
+  const bool hasLostLine = room->invited.contains(player.usersn);  // there: who has left need not be asked
+  const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
+                                       : garden.opener != player.usersn;
   if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
 }
 
@@ -286,6 +287,9 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   return room;
 }
 
+// Whose game has closed meanwhile finds the others there.
+bool IsCeremonyOn(Room& room) { return !Hosts(room).unthanked.empty(); }
+
 int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, Hosts(room)) - Now(), 0); }
 
 void KeepPlaces(Room& room, int) {
@@ -310,6 +314,8 @@ const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_
                              .slotFor = SlotFor,
                              .hasRounds = false,
                              .isArranged = true,
+                             .keepsSeats = true /* when both lines drop at once, the ceremony goes on */,
+                             .keepsCompany = IsCeremonyOn,
                              .isHost = Weddings::IsHost,
                              .secondsLeft = SecondsLeft}};
 const RoomListener kGardens{{.moves = KeepPlaces, .closes = HearOfEnd}};

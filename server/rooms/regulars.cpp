@@ -230,10 +230,12 @@ bool IsCalledOutside(Room& room, const Company& company) {
 }
 
 void LookAt(Room& room, bool peopleAreNear) {
-  if (RoomKind::Of(room).isPrivate) return;
+  auto& rules = RoomKind::Of(room);
+  if (rules.isPrivate) return;
   const Company company(room);
   Mood& mood = room.notes.Of<Mood>();
-  if (!company.people.empty() || (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
+  if (!company.people.empty() || rules.keepsCompany(room) ||
+      (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
     mood.sawPeople = Time::Real();
   } else {
     if (Since(mood.sawPeople) < kWaitsForReturn) return;
@@ -247,7 +249,7 @@ void LookAt(Room& room, bool peopleAreNear) {
   }
   if (Since(mood.danced) < (IsCalledOutside(room, company) ? kFetchesPresent : kReadsResults)) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
+  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !rules.isArranged;
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
       HaveTimeFor(room))
     CallOneMore(room);

@@ -82,9 +82,9 @@ end
 -- Whose game has closed during the ceremony is married by now, and comes back. The partner may have been put out, too.
 function LoversTreeMgr:InviteToWedding()
   local couple, room = self.coupleInfo, Room.CurrentRoom()
+  if room and room.RoomInfo.roomno == self.garden then return end
   local isMarried = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
   if not isMarried then return body(LoversTreeMgr, 'InviteToWedding')(self) end
-  if room and room.RoomInfo.roomno == self.garden then return end
   local function hear() NoticeMsgMgr.Ins:Answered(NoticeClassName.CS_PacketCoupleCreateRoomRes) end
   Box.Ask(Text 'wedding_open', Text 'wedding_goes_on', function()
     hear()

@@ -1,5 +1,6 @@
 #include "server/couples/weddings.hpp"
 
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -61,6 +62,11 @@ struct Weddings : Hall {
   }
   std::vector<std::shared_ptr<PacketWeddingRoomInfo>> Running() {
     return cleo.Ask<CS_PacketWeddingRoomlistRes, CS_PacketWeddingRoomlistReq>()->roominfo;
+  }
+  bool IsOpen() {
+    bool is = false;
+    server.Do([&] { is = Server::Weddings::RoomOf(server, couple); });
+    return is;
   }
   int couple = 0;
 };
@@ -305,6 +311,36 @@ TEST_F(Weddings, TheGardenStaysOpenUntilTheCeremonyIsOver) {
   EXPECT_NE(SlotOf(ben), -1);
   wait(300);
   EXPECT_EQ(SlotOf(ben), -1);
+}
+
+TEST_F(Weddings, TheCeremonyWaitsForLostLinesAndCallsNobodyWhoHasLeft) {
+  auto open = [](auto& request) { request.roomkind = kByDay; };
+  number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
+  Enter(ben, "");
+  Seconds(60);  // the town has come
+  EXPECT_EQ(Marry(ada), kYes);
+  Leave(ada);
+  ada.Heard<CS_PacketCoupleCreateRoomRes>();
+  Say<CS_PacketLeaveWordReq>(ada);
+  EXPECT_TRUE(ada.Heard<CS_PacketCoupleCreateRoomRes>().empty());
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
+  Seconds(60);
+  EXPECT_TRUE(IsOpen());
+  Seconds(240);
+  EXPECT_FALSE(IsOpen());
+}
+
+TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothLinesDropAtOnce) {
+  Open(ada);
+  Open(ben);
+  EXPECT_EQ(Marry(ada), kYes);
+  server.Do([&] {
+    for (Guest* each : {&ada, &ben}) server.Leave(*server.FindPlayer(each->usersn));
+  });
+  Seconds(10);
+  EXPECT_TRUE(IsOpen());
+  Seconds(10);
+  EXPECT_FALSE(IsOpen());
 }
 
 TEST_F(Weddings, APartingEndsTheParty) {
