@@ -7,6 +7,7 @@
 #include "client/model/session/awaited_answer.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/ui/overlay/dimming.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween.hpp"
@@ -21,6 +22,7 @@ class BabyAdoptWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void OnDestroy() override;
+  bool OnUpdate(float seconds) override;
   void OnReturnClicked();
   void OnBtnOkClicked();
   void OnAdoptRandomClicked();
@@ -54,6 +56,7 @@ class BabyAdoptWindow : public UIWindow {
                std::shared_ptr<BabyData> data, bool isNew);
   void OfferToCallBack(int slot, const BabyManager::Record& baby);
   void ShowPage(bool isOld);
+  void ShowBabies();
   void Leave(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
   void DropCameras();
@@ -86,6 +89,7 @@ void BabyAdoptWindow::OnInit() {
 void BabyAdoptWindow::OnOpen(Args pars) {
   SCRIPTED(BabyAdoptWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
+  StartUpdate();
   DropCameras();
   auto button = [this](Ref<Node>& field, const std::string& path, void (BabyAdoptWindow::*handler)()) {
     field = GetChild(path);
@@ -144,8 +148,13 @@ void BabyAdoptWindow::OnOpen(Args pars) {
     oldBabyLayer1->SetLocalPosition(randomLayer->LocalPosition());
     oldBabyLayer2->SetActive(false);
   }
-  for (auto& camera : {CameraOldBaby1, CameraOldBaby2})
-    if (camera) camera->SetEnabled(false);
+  ShowBabies();
+}
+
+bool BabyAdoptWindow::OnUpdate(float seconds) {
+  SCRIPTED(BabyAdoptWindow, OnUpdate, seconds);
+  ShowBabies();
+  return false;
 }
 
 void BabyAdoptWindow::Present(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
@@ -179,10 +188,16 @@ void BabyAdoptWindow::OfferToCallBack(int slot, const BabyManager::Record& baby)
 void BabyAdoptWindow::ShowPage(bool isOld) {
   layerOldBaby->SetActive(isOld);
   layerNewBaby->SetActive(!isOld);
+  ShowBabies();
+}
+
+// Those of the other page are away, and all of them while a dialog lies over the window.
+void BabyAdoptWindow::ShowBabies() {
+  const bool isBare = !Dimming::HidesPreviews(), isOld = layerOldBaby->IsActive();
   for (auto& camera : {CameraBoy, CameraGirl, CameraRandom})
-    if (camera) camera->SetEnabled(!isOld);
+    if (camera) camera->SetEnabled(isBare && !isOld);
   for (auto& camera : {CameraOldBaby1, CameraOldBaby2})
-    if (camera) camera->SetEnabled(isOld);
+    if (camera) camera->SetEnabled(isBare && isOld);
 }
 void BabyAdoptWindow::OnOldBabyClicked() {
   SCRIPTED(BabyAdoptWindow, OnOldBabyClicked);
@@ -243,7 +258,7 @@ void BabyAdoptWindow::OnCallBackBaby2Clicked() {
 
 void BabyAdoptWindow::Leave(Group camera, const Ref<Node>& layer) {
   layer->SetActive(false);
-  if (this->*camera) (this->*camera)->SetEnabled(false);
+  BabyPreview::Close(this->*camera);
 }
 
 void BabyAdoptWindow::Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter) {

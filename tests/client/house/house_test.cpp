@@ -9,9 +9,11 @@
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/walk_ground.hpp"
@@ -161,8 +163,14 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   Shot("no_baby");
   EXPECT_TRUE(Sees(kWindow + "BabyAdopt/label"));
   EXPECT_FALSE(Me() || Sees(kWindow + "Left/Controller"));
+  Box::Tell("house_food", 1);
   server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 5000); });
   WaitFor("BabyAdoptWindow");
+  Seconds(1);
+  Shot("babies_behind_box");
+  for (auto* camera : AvatarCameras::Instance->node->AllInChildren<Camera>())
+    EXPECT_FALSE(camera->IsActive()) << "a baby lies over the words";
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
   Adopt();
   Tap("BabyAdoptWindow/Container/BtnOk");
   Until("the family", [&] { return Me() && House().CurrentBaby(); });
