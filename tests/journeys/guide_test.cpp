@@ -347,7 +347,9 @@ TEST_F(GuideJourney, GoesOnAfterAKill) {
     Restart();
     ::EnterTheHall(*this);  // she is led back only once; from the hall the guide goes on
   }
-  FollowTo(302);
-  Restart();
+  for (int step : {kPaid, kPaid, 302}) {  // she sees her gold come, whenever that is
+    FollowTo(step);
+    Restart();
+  }
   while (!HasFinished(kClothes)) FollowOneStep();
 }
