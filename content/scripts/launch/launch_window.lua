@@ -190,6 +190,7 @@ function LaunchWindow:AskForServer()
     local address, port = field('Address'):Value(), tonumber(field('Port'):Value()) or 0
     if address == '' or port < 1 or port > 65535 then return TopUI.Instance:ShowTip(Text 'launch_no_address', 1.5, nil) end
     configs.server_ips, configs.server_ports = { address }, { port }
+    self.window:GetChild('Server'):SetActive(false)
     self.later = StartSignIn
   end)
   self.window:GetChild('Server'):SetActive(true)
