@@ -20,9 +20,11 @@ int Owner(Store& store, std::string_view name) {  // 0: nobody
   return 0;
 }
 
+// Somebody who has had a look-alike from before they counted keeps it.
 template <class Record>
 void Give(Store& store, std::string_view name, int owner) {
-  for (auto& kept : {LookOf(name), SmallLetters(name)}) store.Name<Record>(kept, owner);
+  for (auto& kept : {LookOf(name), SmallLetters(name)})
+    if (!store.Named<Record>(kept)) store.Name<Record>(kept, owner);
 }
 
 // Those that were given while fewer letters counted as alike get their look, too, unless somebody has it.

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "engine/base/log_watch.hpp"
 #include "engine/device/device.hpp"
@@ -404,6 +405,18 @@ TEST(OldNicks, ThatLookAlikeStillLeadToTheirOwners) {
     GameServer server({.database = file});
     for (auto& [nick, owner] : owners) server.Do([&] { EXPECT_EQ(Players::Find(server, nick), owner); });
   }
+}
+
+TEST(OldNicks, AreNotTakenByWhoChangesALookAlike) {
+  constexpr int kNameCard = 100030;
+  GameServer server;
+  Guest other(server, "Peɡɡy");
+  server.Do([&] { server.store.Name<Kept::Character>("peggy", 0); });  // as it was kept once
+  Guest peggy(server, "Peggy");
+  server.Do([&] { Server::Bag::Give(server, other.usersn, kNameCard, 1); });
+  auto inCapitals = [](auto& request) { request.newnick = "PEɡɡY"; };
+  EXPECT_EQ((other.Ask<CS_PacketChangeNickRes, CS_PacketChangeNickReq>(inCapitals)->res), ERROR_NONE);
+  server.Do([&] { EXPECT_EQ(Players::Find(server, "Peggy"), peggy.usersn); });
 }
 
 TEST_F(Hostile, WhatIsFullRefuses) {
