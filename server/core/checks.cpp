@@ -34,21 +34,25 @@ constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster",
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",
                                             "server",   "staff",    "support", "system"};
 
-// What stands around a Latin word and is no part of it: signs, and the letters of Asia.
-constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2ff}, {0x2000, 0x10ffff}};
+// What stands around a Latin word and is no part of it: signs, and the letters of Asia, which are words, too.
+constexpr Range kAroundWords[] = {{0, '@'}, {'[', '`'}, {'{', 0xbf}, {0x2b0, 0x2ff}, {0x2000, 0x10ffff}},
+                kWordsOfAsia[] = {{0x3040, 0xffdc}};
 
 bool IsReservedLook(std::string_view look) {
   const auto isOneOf = [](std::span<const std::string_view> reserved, std::string_view look) {
     return std::ranges::any_of(reserved, [&](auto word) { return LookOf(word) == look; });
   };
   std::u32string signs = Decode(look);
+  const bool saysMore = std::ranges::any_of(signs, [](char32_t sign) { return IsIn(kWordsOfAsia, sign); });
   std::ranges::replace_if(signs, [](char32_t sign) { return IsIn(kAroundWords, sign); }, U' ');
   const std::string latin = Encode(signs), letters = Replace(latin, " ", "");
   auto words = Split(latin, ' ');
   std::erase(words, "");
-  return isOneOf(kOffices, letters) || isOneOf(kSignatures, letters) ||
-         std::ranges::any_of(words, [&](auto word) { return isOneOf(kOffices, word); }) ||
-         (!words.empty() &&
+  if (isOneOf(kOffices, letters) ||
+      std::ranges::any_of(words, [&](auto word) { return isOneOf(kOffices, word); }))
+    return true;
+  return !words.empty() && !saysMore &&
+         (isOneOf(kSignatures, letters) ||
           std::ranges::all_of(words, [&](auto word) { return isOneOf(kSignatures, word); }));
 }
 

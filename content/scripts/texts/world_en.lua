@@ -70,5 +70,5 @@ Texts.Add('en', {
 
 ResultCodes.Add {
   ERROR_ITEM_CHANGE_NICK_ALREADY = 'Somebody already has this name.',
-  ERROR_ITEM_CHANGE_NICK_INVALID = 'This name has characters that cannot be used.',
+  ERROR_ITEM_CHANGE_NICK_INVALID = 'This name has words or characters that cannot be used.',
 }
