@@ -3,6 +3,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "server/babies/babies.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/couples/house.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/levels.hpp"
@@ -126,10 +127,12 @@ void GrowByCompany(Session& player, const StayedInCompany& stay) {
 }
 
 void KeepLooksCurrent(Session& player, const LooksChanged&) {
-  const int couple = Couples::Of(player.server, player.usersn);
-  if (!couple) return;
-  Couples::Publish(player.server, couple);
-  Couples::Show(player.server, couple);
+  IfReadable(player.server, [&] {  // else neither partner could dress
+    const int couple = Couples::Of(player.server, player.usersn);
+    if (!couple) return;
+    Couples::Publish(player.server, couple);
+    Couples::Show(player.server, couple);
+  });
 }
 
 struct Greeted {  // of a session

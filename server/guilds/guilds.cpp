@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/guilds.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/names.hpp"
 #include "server/player/levels.hpp"
@@ -76,7 +77,8 @@ void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
 }
 
 void Show(GameServer& server, int usersn, PacketUserInfo& info) {
-  info.guildinfo = Guilds::Summary(server, usersn);
+  info.guildinfo = std::make_shared<PacketGuildInfo>();
+  IfReadable(server, [&] { info.guildinfo = Guilds::Summary(server, usersn); });
 }
 
 const DeedListener kTogether{{.counted = CountDeed}};
@@ -98,6 +100,13 @@ Kept::GuildMember* Guilds::Member(Kept::Guild& guild, int usersn) {
   return found == guild.members.end() ? nullptr : found->get();
 }
 
+std::string Guilds::HeadOf(GameServer& server, const Kept::Guild& guild) {
+  std::string nick;
+  for (auto& member : guild.members)
+    if (member->duty == kHead) IfReadable(server, [&] { nick = Players::Base(server, member->usersn).nick; });
+  return nick;
+}
+
 std::shared_ptr<PacketGuildInfo> Guilds::Summary(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketGuildInfo>();
   auto& mine = Mine(server, usersn);
@@ -111,8 +120,7 @@ std::shared_ptr<PacketGuildInfo> Guilds::Summary(GameServer& server, int usersn)
   info->guild_exp = guild->exp;
   info->contribute_level = mine.level;
   info->contribute_point = mine.exp;
-  for (auto& member : guild->members)
-    if (member->duty == kHead) info->shaikhnick = Players::Base(server, member->usersn).nick;
+  info->shaikhnick = HeadOf(server, *guild);
   info->notice = guild->notice;
   info->cur_cnt = static_cast<int>(guild->members.size());
   info->max_cnt = guild->room;

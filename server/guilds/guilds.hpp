@@ -25,6 +25,7 @@ int Of(GameServer& server, int usersn);                                        /
 std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never absent
 Kept::Guild* Find(GameServer& server, int number);                             // or none
 Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or none
+std::string HeadOf(GameServer& server, const Kept::Guild& guild);              // the nick
 // Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied

@@ -1,6 +1,7 @@
 // Founding a guild, looking for one, and the ways in and out.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
@@ -39,17 +40,11 @@ void RequireRoom(Session& player, int number, ret_error_code full) {
   Require(!IsFull(guild), full);
 }
 
-std::string HeadOf(GameServer& server, const Kept::Guild& guild) {
-  for (auto& member : guild.members)
-    if (member->duty == Guilds::kHead) return Players::Base(server, member->usersn).nick;
-  return "";
-}
-
 std::shared_ptr<GuildLiteInfo> Line(GameServer& server, int number, const Kept::Guild& guild) {
   auto line = std::make_shared<GuildLiteInfo>();
   line->guildid = number;
   line->name = guild.name;
-  line->shaikhnick = HeadOf(server, guild);
+  line->shaikhnick = Guilds::HeadOf(server, guild);
   line->maxuser = guild.room;
   line->curuser = static_cast<int>(guild.members.size());
   line->level = guild.level;
@@ -66,7 +61,7 @@ std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Ke
   detail->icon = guild.icon;
   detail->level = guild.level;
   detail->exp = guild.exp;
-  detail->shaikhnick = HeadOf(server, guild);
+  detail->shaikhnick = Guilds::HeadOf(server, guild);
   detail->needacp = guild.needacp;
   detail->maxuser = guild.room;
   detail->curuser = static_cast<int>(guild.members.size());
@@ -92,9 +87,11 @@ std::vector<std::shared_ptr<GuildLiteInfo>> ThoseWith(GameServer& server, const 
   std::vector<std::shared_ptr<GuildLiteInfo>> found;
   for (int number : server.store.Numbers<Kept::Guild>()) {
     if (found.size() == kMostListed) break;
-    auto* guild = Guilds::Find(server, number);
-    if (guild && (partOfName.empty() || SmallLetters(guild->name).find(partOfName) != std::string::npos))
-      found.push_back(Line(server, number, *guild));
+    IfReadable(server, [&] {
+      auto* guild = Guilds::Find(server, number);
+      if (guild && (partOfName.empty() || SmallLetters(guild->name).find(partOfName) != std::string::npos))
+        found.push_back(Line(server, number, *guild));
+    });
   }
   return found;
 }
@@ -146,17 +143,19 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.point_canuse = mine.points;
   answer.icon = guild->badges;
   if (Guilds::TakesPeopleIn(server, me))
-    for (int usersn : guild->applicants) answer.appuser.push_back(Person(player, usersn));
-  for (auto& member : guild->members) {
-    auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
-    person.duty = member->duty;
-    person.contribute_here = member->given;
-    person.offlinesec = person.isonline ? 0 : Now() - member->seen;
-    auto& gift = *answer.contribute_list.emplace_back(std::make_shared<GuildContributeInfo>());
-    gift.nick = person.nick;
-    gift.todaypoint = member->day == today ? member->givenToday : 0;
-    gift.totalpoint = member->given;
-  }
+    for (int usersn : guild->applicants)
+      IfReadable(server, [&] { answer.appuser.push_back(Person(player, usersn)); });
+  for (auto& member : guild->members)
+    IfReadable(server, [&] {
+      auto& person = *answer.memberlist.emplace_back(Person(player, member->usersn));
+      person.duty = member->duty;
+      person.contribute_here = member->given;
+      person.offlinesec = person.isonline ? 0 : Now() - member->seen;
+      auto& gift = *answer.contribute_list.emplace_back(std::make_shared<GuildContributeInfo>());
+      gift.nick = person.nick;
+      gift.todaypoint = member->day == today ? member->givenToday : 0;
+      gift.totalpoint = member->given;
+    });
   for (auto& line : guild->log)
     answer.operlog.emplace_back(std::make_shared<GuildOperLog>(*line))->date = Now() - line->date;
 }

@@ -1,6 +1,7 @@
 #include "server/media/recordings.hpp"
 
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/results.hpp"
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
@@ -80,7 +81,9 @@ std::vector<const Recording*> Take(Session& reader, const Shelf& shelf) {
   const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
   std::vector<const Recording*> found;
   for (auto id = all.rbegin(); id != all.rend(); ++id)
-    if (auto& one = Read(reader.server, *id); IsOn(shelf, reader, one.upload)) found.push_back(&one);
+    IfReadable(reader.server, [&] {
+      if (auto& one = Read(reader.server, *id); IsOn(shelf, reader, one.upload)) found.push_back(&one);
+    });
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
   if (isOwn || IsOfFriends(shelf)) return found;
@@ -180,7 +183,7 @@ void Recordings::Fill(Session& reader, const CS_PacketGetMediaInfoReq& request,
   const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
   const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;
   for (std::size_t i = from; i < std::min(from + size, found.size()); ++i)
-    answer.info.push_back(Opinions::Entry(reader, found[i]->id));
+    IfReadable(reader.server, [&] { answer.info.push_back(Opinions::Entry(reader, found[i]->id)); });
 }
 
 }  // namespace Server

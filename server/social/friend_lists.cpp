@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/readers.hpp"
@@ -56,9 +57,8 @@ void Dance(Room& room) {
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
 
-// Somebody whose record is damaged keeps no other from a list.
 void Add(std::vector<std::shared_ptr<FriendInfo>>& entries, Session& asker, int usersn) {
-  Guarded("an entry of a list", [&] { entries.push_back(FriendLists::Entry(asker, usersn)); });
+  IfReadable(asker.server, [&] { entries.push_back(FriendLists::Entry(asker, usersn)); });
 }
 
 void Fill(Session& player, CS_PacketFriendListRes& answer) {

@@ -1,6 +1,7 @@
 // Who is in the channel, and anybody's card.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/couples/house.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
@@ -14,27 +15,30 @@ using namespace Qm;
 
 namespace {
 
+void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Session& other) {
+  auto& server = reader.server;
+  if (!Players::Exists(server, other.usersn)) return;
+  // One whom she has blocked sees her where she stands, and nowhere else.
+  if (!Square::IsSeen(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
+  auto& base = Players::Base(server, other.usersn);
+  auto info = std::make_shared<UserListInfo>();
+  Portray(*info, base);
+  info->photos = base.photos;
+  info->medias = base.medias;
+  info->guildid = Guilds::Of(server, base.usersn);
+  info->roomno = other.room;
+  info->location = info->roomno            ? LOCATION::ROOM
+                   : Square::IsSeen(other) ? LOCATION::LOBBY
+                                           : LOCATION::NO_WHERE;
+  people.push_back(info);
+}
+
 // All of the channel, wherever they are. One who comes to the square is then told where to stand.
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
-    for (Session* other : player.server.Players()) {
-      if (other == &player || !Square::ShareAChannel(player, *other) ||
-          !Players::Exists(player.server, other->usersn))
-        continue;
-      // One whom she has blocked sees her where she stands, and nowhere else.
-      if (!Square::IsSeen(*other) && Relations::HasBlocked(player.server, other->usersn, player.usersn))
-        continue;
-      auto& base = Players::Base(player.server, other->usersn);
-      auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
-      Portray(info, base);
-      info.photos = base.photos;
-      info.medias = base.medias;
-      info.guildid = Guilds::Of(player.server, base.usersn);
-      info.roomno = other->room;
-      info.location = info.roomno              ? LOCATION::ROOM
-                      : Square::IsSeen(*other) ? LOCATION::LOBBY
-                                               : LOCATION::NO_WHERE;
-    }
+    for (Session* other : player.server.Players())
+      if (other != &player && Square::ShareAChannel(player, *other))
+        IfReadable(player.server, [&] { Add(answer.userinfo, player, *other); });
   });
   const bool isElsewhere = player.room || House::Has(player);
   if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
@@ -45,7 +49,9 @@ void List(Session& player, const CS_PacketUserlistReq&) {
 // Without one for a number that is nobody's. Of a neighbour, what they are doing follows. For one whom she
 // has blocked, a player is always away.
 void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
-  const bool isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn);
+  bool isBlocked = true;  // also while nobody can read whom he has blocked
+  IfReadable(player.server,
+             [&] { isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn); });
   Session* other = isBlocked ? nullptr : player.server.FindPlayer(request.targetsn);
   player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
     if (!Players::Exists(player.server, request.targetsn)) return;
@@ -53,8 +59,11 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.baseinfo = info->baseinfo;
     answer.iteminfo = info->iteminfo;
     answer.guildinfo = info->guildinfo;
-    answer.itemcode = player.server.store.Get<Kept::Presents>(request.targetsn).codes;
-    answer.itemcnt = player.server.store.Get<Kept::Presents>(request.targetsn).counts;
+    IfReadable(player.server, [&] {
+      auto& presents = player.server.store.Get<Kept::Presents>(request.targetsn);
+      answer.itemcode = presents.codes;
+      answer.itemcnt = presents.counts;
+    });
     answer.isonline = other != nullptr;
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;

@@ -2,6 +2,7 @@
 
 #include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
@@ -80,7 +81,8 @@ void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInf
   for (std::size_t place = 0; place < players.size(); ++place) {
     const bool isOwn = players[place] == player.usersn;
     if (isOwn) answer.myrank = static_cast<int>(place) + 1;
-    if (isOwn || place < kMostShown) answer.rankinfo.push_back(Line(player.server, request.type, place));
+    if (isOwn || place < kMostShown)
+      IfReadable(player.server, [&] { answer.rankinfo.push_back(Line(player.server, request.type, place)); });
   }
   answer.myfriendpoint = player.My<Kept::Friendship>().points;
   answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);

@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/lobby.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 
@@ -201,7 +202,9 @@ void Square::Arrive(Session& player, bool inEveryChannel) {
   visit.spot = FreeSpot(Neighbours(player));
   VisitorsIn(player.server, channel).push_back(&player);
   Spread(player, &Visit::News::looks);
-  Raise(player, Arrived{});
+  const Arrived arrived;
+  for (auto& handler : Handlers::Find(Handler::Event, typeid(Arrived).hash_code()))
+    IfReadable(player.server, [&] { handler.notice(player, &arrived); });  // else she would stand there alone
 }
 
 void Square::Leave(Session& player) {

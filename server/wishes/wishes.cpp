@@ -5,6 +5,7 @@
 #include "client/protocol/strangers.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
@@ -75,9 +76,10 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   std::ranges::sort(chosen, std::greater{}, [&](auto& wish) {
     return std::tuple(wish->top && IsOpen(server, *wish), wish->lastsec, wish->id);
   });
-  chosen = FirstOf(server, chosen);
-  for (auto& wish : chosen) wish = Shown(reader, *wish);
-  return chosen;
+  std::vector<Wish> shown;
+  for (auto& wish : FirstOf(server, chosen))
+    IfReadable(server, [&] { shown.push_back(Shown(reader, *wish)); });
+  return shown;
 }
 
 // The lists are sent anew to their readers.

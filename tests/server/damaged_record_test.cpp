@@ -8,9 +8,15 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
+#include "server/couples/couples.hpp"
+#include "server/couples/couples_kept.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/player/bag_kept.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
+#include "server/social/social_kept.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
@@ -22,13 +28,24 @@ using namespace Server;
 using enum ret_error_code;
 
 struct DamagedRecords : testing::Test {
+  void MakeJuno(GameServer& server) {
+    Line line(server.Port());
+    EXPECT_EQ(line.EnterAsGuest(), ERROR_ENTERGAME_NO_CHAR);
+    line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
+      request.nick = "Juno";
+      request.gender = GENDER::GENDER_FEMALE;
+      request.defaultavatar = {20403, 20762};
+    });
+    server.Do([&] { usersn = Players::Find(server, "Juno"); });
+  }
   // While no server runs: the record gets a byte that makes no sense, or loses it again.
-  void Damage(const char* kind, bool isDamaged = true) {
+  void Damage(const char* kind, bool isDamaged = true) { Damage(kind, usersn, isDamaged); }
+  void Damage(const char* kind, int number, bool isDamaged) {
     sqlite3* store = nullptr;
     sqlite3_open(file.c_str(), &store);
     const std::string sql =
         Format("UPDATE records SET bytes = CAST({0} AS BLOB) WHERE kind = '{1}' AND number = {2}",
-               isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)", kind, usersn);
+               isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)", kind, number);
     EXPECT_EQ(sqlite3_exec(store, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
     EXPECT_EQ(sqlite3_total_changes(store), 1);
     sqlite3_close(store);
@@ -43,17 +60,8 @@ struct DamagedRecords : testing::Test {
 TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
   {
     GameServer server({.database = file});
-    Line line(server.Port());
-    EXPECT_EQ(line.EnterAsGuest(), ERROR_ENTERGAME_NO_CHAR);
-    line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
-      request.nick = "Juno";
-      request.gender = GENDER::GENDER_FEMALE;
-      request.defaultavatar = {20403, 20762};
-    });
-    server.Do([&] {
-      usersn = Players::Find(server, "Juno");
-      server.store.Get<Kept::Mailbox>(usersn).last = 7;
-    });
+    MakeJuno(server);
+    server.Do([&] { server.store.Get<Kept::Mailbox>(usersn).last = 7; });
   }
   ExpectErrors(Format("{0} {1}", mailbox, usersn), Format("{0} {1}", character, usersn));
   Damage(mailbox);
@@ -83,4 +91,47 @@ TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).last, 7);
     EXPECT_EQ(Players::Base(server, usersn).nick, "Juno");
   });
+}
+
+TEST_F(DamagedRecords, SpoilNoTownForOthers) {
+  ExpectErrors("cannot be read");
+  constexpr int kCap = 20880;
+  int ben = 0, guild = 0, couple = 0;
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+    Guest friendOfHers(server, "Ben");
+    ben = friendOfHers.usersn;
+    server.Do([&] {
+      guild = Guilds::Found(server, ben, "Mice", "");
+      Guilds::Enroll(server, guild, usersn);
+      couple = Couples::Join(server, usersn, ben, "Us");
+      server.store.Get<Kept::Friends>(ben).follows = {usersn};
+    });
+    friendOfHers.Send<CS_PacketUserlistReq>();  // and so comes to the square
+  }
+  const std::pair<const char*, int> cases[] = {
+      {character, ben},
+      {Kept::Bag::Table().name, ben},
+      {Kept::Friends::Table().name, ben},
+      {Kept::Membership::Table().name, ben},
+      {Kept::Guild::Table().name, guild},
+      {Kept::Couple::Table().name, couple},
+      {Kept::Love::Table().name, usersn},
+      {mailbox, usersn},
+      {Kept::RankingWeek::Table().name, 0},
+  };
+  for (auto& [kind, number] : cases) {
+    Damage(kind, number, true);
+    {
+      GameServer server({.database = file});
+      server.Do([&] { server.Admit(ben); });
+      Line line(server.Port());
+      EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE) << kind;
+      EXPECT_FALSE((line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo.empty())) << kind;
+      auto takeOff = [](auto& request) { request.itemcode = kCap; };
+      EXPECT_EQ((line.Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>(takeOff)->res), ERROR_NONE) << kind;
+    }
+    Damage(kind, number, false);
+  }
 }

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/matches.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/player/mail.hpp"
@@ -29,7 +30,8 @@ std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
 std::vector<std::shared_ptr<LadderInfo>> TheBest(GameServer& server, const Kept::Ladder& ladder) {
   std::vector<std::shared_ptr<LadderInfo>> best;
   for (auto& each : ladder.standings)
-    if (best.size() < kListed) best.push_back(EntryOf<LadderInfo>(server, each->usersn, each->points));
+    if (best.size() < kListed)
+      IfReadable(server, [&] { best.push_back(EntryOf<LadderInfo>(server, each->usersn, each->points)); });
   return best;
 }
 

@@ -1,0 +1,21 @@
+#include "server/core/damaged_record.hpp"
+
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+namespace {
+struct Named {
+  std::set<std::string> damages;
+};
+}  // namespace
+
+void IfReadable(GameServer& server, const std::function<void()>& part) {
+  try {
+    part();
+  } catch (const DamagedRecord& damage) {
+    if (server.notes.Of<Named>().damages.insert(damage.what()).second) LogError(damage.what());
+  }
+}
+
+}  // namespace Server
