@@ -4,7 +4,6 @@
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
-#include "engine/widgets/input_field.hpp"
 #include "engine/widgets/label.hpp"
 #include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
@@ -33,6 +32,8 @@ struct Meaning {
 struct Finger : InterfaceTouch {
   Ref<Node> list;  // a drag moves it, or one that it stands in
   Meaning means;
+  bool isFelt = false;  // by what lies under it
+  double began = 0;
 };
 std::map<int, Finger> touches;
 
@@ -193,6 +194,12 @@ Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
   return hasChanged ? before->means : Meaning{hit};
 }
 
+void Press(Finger& touch) {
+  touch.isFelt = true;
+  Handling handling(touch.camera.get(), &touch);
+  Send(touch.pressed.get(), LifeStep::OnPress, true);
+}
+
 void Begin(Finger& touch, double time) {
   Hit hit = HitAt(touch.position);
   touch.isDown = true;
@@ -202,7 +209,8 @@ void Begin(Finger& touch, double time) {
   touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
-  touch.stopsList = false;
+  touch.stopsList = touch.isFelt = false;
+  touch.began = time;
   touch.means = MeaningOf(touch.position, hit.node, time);
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
@@ -211,9 +219,13 @@ void Begin(Finger& touch, double time) {
     touch.stopsList |= view->IsFast();
     view->Press(true);
   });
-  // A press opens a field, and a phone's keyboard with it.
-  if (touch.means.met == hit.node || !hit.node->Get<InputField>())
-    Send(hit.node.get(), LifeStep::OnPress, true);
+  if (touch.means.met == hit.node) Press(touch);
+}
+
+// What has come under an impatient finger feels it when it stays or moves: some things answer a mere press.
+void PressIfItStays(double now) {
+  for (auto& [id, touch] : touches)
+    if (touch.isDown && touch.pressed && !touch.isFelt && now > touch.began + kSoon) Press(touch);
 }
 
 void Move(Finger& touch) {
@@ -238,9 +250,10 @@ void Move(Finger& touch) {
     touch.isDrag = true;
     touch.scrolls = nearest;
     delta = touch.moved;
+    if (!touch.isFelt) Press(touch);
   }
   if (touch.scrolls) touch.scrolls->Drag(delta);
-  Send(pressed, LifeStep::OnDrag, delta);
+  Send(touch.pressed.get(), LifeStep::OnDrag, delta);
 }
 
 // What tells one row of a list from another. Numbers that stand alone or as in "x3", a stock or a time, may
@@ -300,7 +313,7 @@ void End(Finger& touch, bool cancelled, double time) {
   if (!pressed) return;
   const bool clicks = isTap && touch.pressed == means.met && !means.isOther &&
                       touch.current == touch.pressed && !IsShrunkAway(pressed) && !IsCovered(touch);
-  Send(pressed, LifeStep::OnPress, false);
+  if (touch.isFelt) Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
   touch.scrolls = nullptr;
@@ -360,6 +373,7 @@ void Step() {
     else if (Input::MouseHeld(button))
       follow(-1 - button, TouchPhase::Moved, Input::MousePosition(), now);
   }
+  PressIfItStays(now);
   Hover();
   if (Input::Wheel() != 0)
     if (Node* list = ListAt(HitAt(Input::MousePosition()))) list->Get<ScrollView>()->Scroll(Input::Wheel());

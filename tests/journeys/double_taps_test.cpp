@@ -103,6 +103,14 @@ TEST_F(DoubleTaps, LeaveHerOnHerRide) {
   EXPECT_EQ(RoleManager::Instance().Self()->MountID(), kScooter);
 }
 
+TEST_F(DoubleTaps, LeaveAMenuOpen) {
+  Open("ChatWindow", {ChatChannel::Channel});
+  TapTwiceOn(*this,
+             "ChatWindow/Container/Bottom/ChatArea/ChatBorad/Scroll View/Container/ChatElementLeft(Clone)/"
+             "WidgetPoint/Head");
+  EXPECT_TRUE(Sees("PopupMenuWindow"));
+}
+
 TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
   FoundAGuild();
   Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");

@@ -272,7 +272,7 @@ TEST_F(GuideJourney, OnlyTheHostIsToldToChooseASong) {
 }
 
 TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
-  constexpr int kFirstHint = 20, kIntoTheShop = 2001;
+  constexpr int kFirstHint = 20, kIntoTheShop = 2001, kToTheMail = 2301;
   server.Do([&] {
     auto& guides = server.store.Get<Kept::Character>(usersn).guides;
     guides.clear();
@@ -281,6 +281,12 @@ TEST_F(GuideJourney, NothingPointsAtWhatSheHasJustLeft) {
   Restart();
   Until("the hint", [&] { return Step() == kIntoTheShop; });
   Qm::UIManager::OpenWindow("BagWindow");
+  Seconds(1);
+  EXPECT_EQ(Step(), 0);
+
+  Qm::UIManager::OpenWindow("CommunityWindow");
+  Until("the next hint", [&] { return Step() == kToTheMail; });
+  WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // as "Start" goes when somebody comes in
   Seconds(1);
   EXPECT_EQ(Step(), 0);
 }

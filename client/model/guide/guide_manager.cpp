@@ -260,7 +260,9 @@ void GuideManager::ShowWeakGuide() {
     return GiveUp();
   }
   const auto target = World::Find(step->target);
-  if (!target && !IsShown(step->target.substr(0, step->target.find('/')))) return EndGuide();  // just left
+  const bool beganWithIt = step->contentEx1.empty();  // a frame ago
+  const bool hasLeft = !IsShown(step->target.substr(0, step->target.find('/')));
+  if (!target && (beganWithIt || hasLeft)) return EndGuide();
   if (!target || !WeakGuidePfb()) {
     LogError("Can't find the target : " + step->target);
     return GiveUp();

@@ -160,11 +160,11 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
   } cases[] = {
       {"the same button", [] {}, 10, 0.1, "ff", "ff"},
       {"its neighbour, at the edge", [] {}, 55, 0.1, "fb", "fb"},
-      {"what has opened over it", open, 10, 0.1, "f", "fn"},
-      {"what has opened, a little beside it", open, 55, 0.1, "f", "fn"},
+      {"what has opened over it", open, 10, 0.1, "f", "f"},
+      {"what has opened, a little beside it", open, 55, 0.1, "f", "f"},
       {"what has opened, elsewhere", open, 100, 0.1, "fn", "fn"},
       {"what has opened, once it is seen", open, 10, 0.45, "fn", "fn"},
-      {"what lay below it", [&] { first->SetActive(false), next->SetActive(true); }, 10, 0.1, "f", "fn"},
+      {"what lay below it", [&] { first->SetActive(false), next->SetActive(true); }, 10, 0.1, "f", "f"},
       {"a row that shows somebody else", refill, 10, 0.1, "f", "ff"},
       {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff", "ff"},
       {"what opened in a long frame",
@@ -172,7 +172,7 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
          open();
          Time::Turn(1);
        },
-       10, 0.9, "f", "fn"},
+       10, 0.9, "f", "f"},
   };
   for (auto& each : cases)
     for (const double frame : {1 / 60.0, 0.1}) {
@@ -208,21 +208,29 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
     }
 }
 
-TEST_F(Interface, ASecondTapOpensNoFieldThatTheFirstHasBrought) {
-  auto* field = Make<Widget>(camera, "field", {0, 0}, 400, 60, true)->node;
-  field->Add<InputField>();
-  field->SetActive(false);
-  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
-  Listener::Get(button)->onClick.Add([&](Node*) {
-    button->SetActive(false);
-    field->SetActive(true);
-  });
-  Tap({10, 0});
-  Touch(TouchPhase::Began, {10, 0});
-  Touch(TouchPhase::Ended, {10, 0});
-  EXPECT_FALSE(InputField::Focused());
-  Tap({10, 0});
-  EXPECT_TRUE(InputField::Focused());
+TEST_F(Interface, WhatHasComeUnderAnImpatientFingerIsPressedWhenItStaysOrMoves) {
+  std::string heard;
+  auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
+  auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
+  Listener::Get(first)->onClick.Add([&](Node*) { first->SetActive(false); });
+  Listener::Get(next)->onPress.Add([&](Node*, bool down) { heard += down ? "down " : "up "; });
+  Listener::Get(next)->onDrag.Add([&](Node*, Vector2) { heard += "drag "; });
+  Listener::Get(next)->onClick.Add([&](Node*) { heard += "click "; });
+  const struct {
+    int frames;
+    float to;
+    const char* heard;
+  } cases[] = {{3, 10, ""}, {15, 10, "down up "}, {3, 80, "down drag up "}};
+  for (auto& each : cases) {
+    heard.clear();
+    first->SetActive(true);
+    Tap({10, 0});
+    Touch(TouchPhase::Began, {10, 0});
+    Frame(each.frames);
+    if (each.to != 10) Touch(TouchPhase::Moved, {each.to, 0});
+    Touch(TouchPhase::Ended, {each.to, 0});
+    EXPECT_EQ(heard, each.heard);
+  }
 }
 
 TEST_F(Interface, WhoGoesOnTappingIsHeard) {
