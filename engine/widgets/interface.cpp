@@ -488,3 +488,7 @@ bool SecondTaps::MeansOther(int finger) {
   const Finger& touch = touches[finger];
   return touch.means.isOther || touch.means.met != touch.pressed;
 }
+
+void SecondTaps::Ignore() {
+  if (currentTouch && !tapped.empty()) tapped.back().means.isOther = true;
+}

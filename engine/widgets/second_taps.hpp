@@ -1,7 +1,9 @@
 #pragma once
 
-// For who reads touches himself.
 struct SecondTaps {
-  // The finger taps at what has gone from there since: see interface.cpp.
+  // For who reads touches himself: the finger taps at what has gone from there since, see interface.cpp.
   static bool MeansOther(int finger);
+  // For a tap that the next one undoes, as on a button that opens and closes a list: one that follows at once
+  // does not.
+  static void Ignore();
 };

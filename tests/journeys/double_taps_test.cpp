@@ -11,6 +11,7 @@
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tools/journey/double_tap.hpp"
+#include "tools/journey/journeys.hpp"
 
 using namespace Qm;
 
@@ -109,6 +110,15 @@ TEST_F(DoubleTaps, LeaveAMenuOpen) {
              "ChatWindow/Container/Bottom/ChatArea/ChatBorad/Scroll View/Container/ChatElementLeft(Clone)/"
              "WidgetPoint/Head");
   EXPECT_TRUE(Sees("PopupMenuWindow"));
+}
+
+TEST_F(DoubleTaps, UndoNothing) {
+  const std::string room = "DanceWaitingWindow/";
+  OpenARoom(*this);
+  TapTwiceOn(*this, room + "FreePads/Pad3");
+  EXPECT_EQ(Text(room + "FreePads/Pad3"), "Closed");
+  TapTwiceOn(*this, room + "Container/TopRight/ButtonPlayers");
+  EXPECT_TRUE(Sees(room + "Container/TopRight/PlayersContainer"));
 }
 
 TEST_F(DoubleTaps, LeaveTheNextRowAlone) {

@@ -234,6 +234,13 @@ TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
   Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); });
 }
 
+TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
+  ComeBackAfterTheLesson();
+  FollowTo(803);
+  Room::LeaveRoomReq();
+  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+}
+
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   FollowTo(112);
   Input::PostKey(Key::Escape);

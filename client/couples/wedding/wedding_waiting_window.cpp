@@ -25,6 +25,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/base/sort.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(WeddingWaitingWindow, RoomWindow);
@@ -252,6 +253,7 @@ void WeddingWaitingWindow::UpdateMemberList() {
 void WeddingWaitingWindow::OnSwitchRoleList() {
   SCRIPTED(WeddingWaitingWindow, OnSwitchRoleList);
   _playerList->SetActive(!_playerList->IsActive());
+  SecondTaps::Ignore();
   if (_playerList->IsActive()) UpdateMemberList();
 }
 

@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/ui/lists/short_list.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(SingLists, ChildWindow);
@@ -36,6 +37,7 @@ void SingLists::Switch() {
 void SingLists::Toggle() {
   SCRIPTED(SingLists, Toggle);
   m_Root->SetActive(!m_Root->IsActive());
+  SecondTaps::Ignore();
   Refresh();
 }
 

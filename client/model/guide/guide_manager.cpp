@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/base/held.hpp"
 #include "engine/graphics/camera.hpp"
@@ -76,6 +77,7 @@ GuideManager::GuideManager() {
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     if (news.Get<bool>(1, false)) EndGuide();
   });
+  Listen<CS_PacketRoomLeaveRes>([this](const Bytes&) { EndGuide(); });  // what it pointed at lies behind her
 }
 
 bool GuideManager::IsGuiding() {

@@ -19,6 +19,7 @@
 #include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(DanceWaitingWindow, RoomWindow);
@@ -236,6 +237,7 @@ void DanceWaitingWindow::OnPlace(int slot) {
   const bool isClosed = Here().Players.at(slot)->slotstate == Qm::SLOT_STATE::STATE_CLOSE;
   Room::OperateSlotReq(
       slot, static_cast<int>(isClosed ? Qm::OPERATION::OPERATION_OPEN : Qm::OPERATION::OPERATION_CLOSE));
+  SecondTaps::Ignore();
 }
 
 void DanceWaitingWindow::OnHostSetting() {

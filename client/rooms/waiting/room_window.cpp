@@ -19,6 +19,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/stick.hpp"
 #include "client/world/windows/mount_window.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomWindow, UIWindow);
@@ -208,6 +209,7 @@ void RoomWindow::OnSwitchRoleList() {
   SCRIPTED(RoomWindow, OnSwitchRoleList);
   auto people = GetChild(kPeople);
   people->SetActive(!people->IsActive());
+  SecondTaps::Ignore();
   if (people->IsActive()) UpdateMemberList();
 }
 
