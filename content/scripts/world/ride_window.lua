@@ -32,5 +32,7 @@ function MountWindow:OnOpen(pars)
   self:showWin()
 end
 
-function MountWindow:callbackWinTwn(pars) self:Part('TweenPosition', 'Board'):PlayForward() end
+function MountWindow:callbackWinTwn(pars)
+  if self:IsOpen() then self:Part('TweenPosition', 'Board'):PlayForward() end  -- another place may have closed it
+end
 function MountWindow:callbackClose(pars) self:closeWin() end

@@ -150,6 +150,7 @@ TEST_F(WaitingRoom, TheMasterClosesAPlaceWithItsPlateAndOpensItAgain) {
   Join(ada, "sesame");
   EXPECT_EQ(room().IDSlot(ada.usersn), 2);
   Shot("closed_place");
+  Seconds(0.5);  // a tap at once would be the second half of a double one
   Tap(kPlates + "1");
   Until("a free place", [this] { return Text(kPlates + "1") == "Free"; });
   Join(ben, "sesame");

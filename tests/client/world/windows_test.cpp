@@ -98,6 +98,11 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Seconds(1);
   Tap("MountWindow/Board/BtnClose");
   ExpectOnlyTheSquare("MountWindow");
+
+  Qm::UIManager::OpenWindow("MountWindow");
+  Frames(1);
+  Qm::UIManager::CloseWindow("MountWindow", true);  // as the way to another place does
+  Seconds(0.5);
 }
 
 TEST_F(WorldWindows, APlayersEntryOpensTheirPage) {
