@@ -14,7 +14,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween_components.hpp"
-#include "engine/base/time.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(MountWindowItemInfo, ChildWindow);
 FIELDS(MountWindowItemInfo, bagData, item);
@@ -72,9 +72,7 @@ void MountWindowItemInfo::SetData(Args pars) {
 
 void MountWindowItemInfo::onClick() {
   SCRIPTED(MountWindowItemInfo, onClick);
-  constexpr double kAfterTap = 0.5;  // seconds in which a finger that gets on does not want to get off
-  if (Time::Real() < calmUntil) return;
-  calmUntil = Time::Real() + kAfterTap;
+  SecondTaps::Ignore();  // who gets on does not want to get off
   auto self = RoleManager::Instance().SelfData();
   bool mounts = self->MountID() != item->ID;
   self->SetMountID(mounts ? item->ID : 0);

@@ -13,9 +13,6 @@ class MountWindowItemInfo : public ChildWindow {
   Held<Item> item;
   void SetData(Args pars);  // [BagData]
   void onClick();
-
- private:
-  double calmUntil = 0;  // the second half of a double tap
 };
 
 // The player's rides, which the scripts list.
