@@ -51,6 +51,8 @@ program(content_builder FLOORS engine ground client building SOURCES tools/build
 program(view FLOORS engine SOURCES tools/view/main.cpp)
 program(gallery FLOORS engine ground client server journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 program(tour FLOORS engine ground client server journey live SOURCES tools/tour/main.cpp)
+add_test(NAME Tour COMMAND tour "" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+set_tests_properties(Tour PROPERTIES COST 10000 ENVIRONMENT ASAN_OPTIONS=detect_leaks=0) # other tests look for these
 
 # Tests, gallery and game read the built content; each build brings it up to date.
 get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)

@@ -1,10 +1,11 @@
 # Reads ctest's log and prints, for each failed test, the command that runs it alone.
-function alone(name) { printf "  %s --gtest_filter='%s'\n", program, name; named = 1 }
+function alone(name) { printf "  %s %s'%s'\n", program, option, name; named = 1 }
 
 /^Command: / {
   split($0, words, "\"")
   program = words[2]; sub(/.*\/build\//, "build/", program)
-  suite = words[4]; sub(/.*=/, "", suite)
+  suite = words[4]
+  option = sub(/.*=/, "", suite) ? "--gtest_filter=" : ""
   named = 0; test = ""
 }
 /^\[=+\] Running / { left = $3 }

@@ -1,5 +1,6 @@
-// tour PICTURES: all that follows the first evening (tools/journey/journeys.hpp), once each. The server runs
-// in the same process, so that Juno gets rich, engaged and married within a minute.
+// tour PICTURES: all that follows the first evening (tools/journey/journeys.hpp), once each; without pictures
+// it is a test (cmake/parts.cmake). The server runs in the same process, so that Juno gets rich, engaged and
+// married within a minute.
 #include "client/common.hpp"
 
 #include <unistd.h>
@@ -48,11 +49,27 @@ struct Tour : LiveGame {
       kofi = Server::Players::Find(server, "Kofimbo");
     });
   }
+  // What she has won comes as soon as she is free, and she reads it first.
+  void ReadWinnings() {
+    for (const std::string window : {"RoleLevelUpWindow", "CommonRewardWindow"}) {
+      Until("the gifts", [&] { return !Sees("HeartGiftWindow"); });
+      while (Sees(window)) {
+        LiveGame::Tap(window + "/Board/Ok");
+        Seconds(kMoveIn);
+      }
+    }
+  }
+  void Tap(const std::string& path) override {
+    ReadWinnings();
+    LiveGame::Tap(path);
+  }
+  using LiveGame::Tap;
   void Look(const std::string& picture) {
-    constexpr double kAnswer = 1, kMoveIn = 1;
+    constexpr double kAnswer = 1;
     Seconds(kAnswer);
     Until("what is fetched", [] { return Downloader::downloadingCnt == 0; });
     Seconds(kMoveIn);
+    ReadWinnings();
     Shot(picture);
   }
   void Visit(const std::string& window, const std::string& picture, const std::string& button = "") {
@@ -146,7 +163,7 @@ struct Tour : LiveGame {
       Shot(picture);
     }
     Until("the end", [&] { return Sees("WeddingWaitingWindow"); }, 60);
-    Tap("CommonRewardWindow/Board/Ok");
+    LiveGame::Tap("CommonRewardWindow/Board/Ok");
     LeaveTheRoom();
   }
   void RaiseABaby() {
@@ -160,6 +177,7 @@ struct Tour : LiveGame {
     Look("at_home");
   }
 
+  static constexpr double kMoveIn = 1;
   int theo = 0, kofi = 0;
 };
 
