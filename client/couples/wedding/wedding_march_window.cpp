@@ -134,6 +134,7 @@ void WeddingMarchWindow::OnOpen(Args pars) {
   InitCfg();
   UIWindow::OnOpen(pars);
   _NPC = GetChild("Mask/Bottom/NPC");
+  _NPC->SetActive(false);  // whoever comes late may find a silence
   _LabelText = GetChildComponent<Label>("Mask/Bottom/NPC/Label");
   _LabelTitle = GetChildComponent<Label>("Mask/Bottom/NPC/Labeltitle");
   _LabelTitle->SetText(NameOf(LoversTreeMgr::Ins().GetPastorData()));

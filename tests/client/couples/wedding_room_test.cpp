@@ -291,8 +291,14 @@ TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
   Shot("called_back");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor("WeddingWaitingWindow");
+  Until("the couple's way to the stage", [] {
+    constexpr int kBegins = 12;  // seconds after both have pressed the button
+    auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
+    return !weddings.empty() && Client::Instance().ServerTime() - weddings[0]->startsec >= kBegins;
+  });
   Enter(ada);
   WaitFor("WeddingMarchWindow");
+  EXPECT_FALSE(Sees("WeddingMarchWindow/Mask/Bottom/NPC")) << "nobody speaks";
   Seconds(2);
   Shot("rest_of_ceremony");
 }
