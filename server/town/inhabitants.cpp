@@ -1,6 +1,7 @@
 #include "server/town/inhabitants.hpp"
 
 #include "client/protocol/head_icon.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/names.hpp"
 #include "server/player/players.hpp"
 #include "server/town/square.hpp"
@@ -94,14 +95,10 @@ void TakeName(Session& me, const char* name) {
   me.After(0, [](Session& me) { Raise(me, LooksChanged{}); });
 }
 
-Session& MoveIn(GameServer& server, const Person& person, int usersn) {
-  Session& me = server.Admit(usersn);
-  me.isInhabitant = true;
-  me.channel = 0;
-  if (Players::Exists(server, usersn)) {
-    TakeName(me, person.name);
-    return me;
-  }
+void Furnish(Session& me, const Person& person) {
+  auto& server = me.server;
+  const int usersn = me.usersn;
+  if (Players::Exists(server, usersn)) return TakeName(me, person.name);
   auto& base = Players::Make(me, person.name);
   base.gender = person.gender;
   base.level = person.level;
@@ -116,6 +113,13 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   };
   if (person.ride) wears(person.ride);
   if (person.glitter) wears(person.looks[1])->effectid = person.glitter;
+}
+
+Session& MoveIn(GameServer& server, const Person& person, int usersn) {
+  Session& me = server.Admit(usersn);
+  me.isInhabitant = true;
+  me.channel = 0;
+  IfReadable(server, [&] { Furnish(me, person); });  // the others count on his place in the list
   return me;
 }
 

@@ -17,6 +17,7 @@
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
@@ -96,13 +97,14 @@ TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
 TEST_F(DamagedRecords, SpoilNoTownForOthers) {
   ExpectErrors("cannot be read");
   constexpr int kCap = 20880;
-  int ben = 0, guild = 0, couple = 0;
+  int ben = 0, guild = 0, couple = 0, neighbour = 0;
   {
     GameServer server({.database = file});
     MakeJuno(server);
     Guest friendOfHers(server, "Ben");
     ben = friendOfHers.usersn;
     server.Do([&] {
+      neighbour = Inhabitants::All(server)[3]->usersn;
       guild = Guilds::Found(server, ben, "Mice", "");
       Guilds::Enroll(server, guild, usersn);
       couple = Couples::Join(server, usersn, ben, "Us");
@@ -112,6 +114,7 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
   }
   const std::pair<const char*, int> cases[] = {
       {character, ben},
+      {character, neighbour},
       {Kept::Bag::Table().name, ben},
       {Kept::Friends::Table().name, ben},
       {Kept::Membership::Table().name, ben},
