@@ -71,7 +71,7 @@ std::vector<int> Crier::Waiting(GameServer& server) {
 int Crier::Fly(GameServer& server, std::shared_ptr<CS_PacketChatHengfuRes> banner) {
   const int ahead = InLine(server);
   Line(server).push_back(std::move(banner));
-  if (!ahead) ShowFirst(server);
+  if (!ahead) server.After(0, [&server] { ShowFirst(server); });  // once its sender has the answer
   return ahead;
 }
 

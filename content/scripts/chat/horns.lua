@@ -64,8 +64,7 @@ function BrocastBannerWindow:OnButtonEnsure(button)
   if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(kWriteFirst, 1, nil) end
   self.ears = self.ears or Ears()
   local sending = AwaitedAnswer('CS_PacketChatHengfuRes', function(answer)
-    local flies = answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE  -- nobody was in line, so it comes before the answer
-    if flies or Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
+    if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
   end, { ears = self.ears })
   sending:Ask('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
 end

@@ -29,8 +29,7 @@ end
 
 -- When the answer comes, nobody may be left who waits for it.
 Ears():Listen('CS_PacketLotteryRes', function(answer)
-  for _, window in ipairs { 'LotteryWindow', 'LuckyDrawWindow' } do
-    if Qm.UIManager.GetWindow(window) then return end
-  end
+  local reels = Qm.UIManager.GetWindow 'LuckyDrawWindow'
+  if Qm.UIManager.GetWindow 'LotteryWindow' or reels and reels.m_bIsTurning then return end
   if answer.res == 0 then Prizes.Of(answer):Tell() end
 end)

@@ -90,6 +90,23 @@ TEST_F(Playing, ALateAnswerAboutABannerLeavesTheWordsOfTheNextAlone) {
   EXPECT_EQ(server.Received<CS_PacketChatHengfuReq>().size(), 2);
 }
 
+TEST_F(Playing, ABannerThatFliesWhenItsFormHasClosedIsSeenAndNotExplained) {
+  auto& [input, send] = kForms[1];
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kRibbon, 1);
+    server.between = [](auto& session, auto& body) {
+      session.After(3, [body](auto& later) { later.SendBody(body); });
+    };
+  });
+  Open("BrocastBannerWindow");
+  Type(input, "Good night!");
+  Tap(send);
+  UIManager::CloseWindow("BrocastBannerWindow", true);
+  Until("the banner", [] { return TrottingHorseLamp::Ins()->Visible(); });
+  Seconds(0.3);
+  EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
+}
+
 // Only a horn that may be seen waits for the banner.
 TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
   Open("ChatWindow");

@@ -131,6 +131,19 @@ TEST_F(Drawing, ReelsWhoseAnswerWasLostTurnOnTheNewLine) {
   WaitFor("MessageBoxWindow");  // the bag is full
 }
 
+TEST_F(Drawing, WhoLeavesTheReelsAndComesBackReadsWhatALateSpinHasWon) {
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {
+      session.After(5, [body](Server::Session& later) { later.SendBody(body); });
+    };
+  });
+  Tap(kReels + "BtnChou");
+  UIManager::CloseWindow("LuckyDrawWindow", true);  // as when a friend's invitation leads away
+  UIManager::OpenWindow("CommunityWindow");
+  Tap("CommunityWindow/TopRight/Lucky");
+  WaitFor("CommonRewardWindow/Board/Ok");
+}
+
 TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {
   server.CutLines();
   Tap(kReels + "Title/Toggle1");

@@ -207,10 +207,10 @@ TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
         ->res;
   };
   Wait(20);
+  EXPECT_EQ(fly(ada), ERROR_CHAT_NOTICE) << "after the answer comes the banner";
   std::vector<ret_error_code> answers;
-  for (int i = 0; i < 4; ++i) answers.push_back(fly(ada));
-  EXPECT_EQ(answers, (std::vector{ERROR_NONE, ERROR_NONE, ERROR_NONE, Server::kTooManyBanners}))
-      << "one flies, two wait";
+  for (int i = 0; i < 3; ++i) answers.push_back(fly(ada));
+  EXPECT_EQ(answers, (std::vector{ERROR_NONE, ERROR_NONE, Server::kTooManyBanners})) << "one flies, two wait";
   for (auto& guest : crowd) fly(guest);
   EXPECT_EQ(fly(ben), ERROR_NONE);
 }
