@@ -13,6 +13,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using Qm::UIManager;
 
@@ -83,11 +84,13 @@ void SongWindow::OnClickInvite() {
 
 void SongWindow::OnClickMore() {
   SCRIPTED(SongWindow, OnClickMore);
+  SecondTaps::Ignore();
   ShowMore(!GetChild("Container/BottomRight/Normal/Item")->Active());
 }
 
 void SongWindow::OnClickTalk() {
   SCRIPTED(SongWindow, OnClickTalk);
+  SecondTaps::Ignore();
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   const bool hides = !std::exchange(chatCameUnasked, false) && board && board->IsOpen();
   ShowChat(!hides);
@@ -128,6 +131,7 @@ void SongWindow::OnSwithPlayerList() {
 
 void SongWindow::OnMenuBtnClick() {
   SCRIPTED(SongWindow, OnMenuBtnClick);
+  SecondTaps::Ignore();
   const bool folds = GetChild("Container/TopRight/spr_bg")->Active();
   Show("TopRight/spr_bg", !folds);
   for (auto& tween : _tweenPosArr) tween->Play(folds);

@@ -18,6 +18,7 @@
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tests/client/media/in_library.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -464,7 +465,7 @@ TEST_F(InSong, AnothersSongTakesNobodysListAway) {
 TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Listen();
   PlayUntil(1);
-  Tap(kPads + "More");
+  TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // its second half closes nothing
   const std::pair<std::string, std::string> ways[] = {{kPads + "SelectSong", "SingSelectSongWindow"},
                                                       {kPads + "Gift", "PresentWindow"},
                                                       {kPads + "Item", "UsePropWindow"},
