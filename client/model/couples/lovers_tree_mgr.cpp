@@ -301,6 +301,7 @@ void LoversTreeMgr::ToSingleDog() {
   yes = Yes::NotSaid;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
+  SendCoupleRankListReq(true);  // the list still has the two
   using enum NoticeClassName;
   for (auto ofPartner : {CS_PacketCoupleReplynRes, CS_PacketCoupleMarriageRes, CS_PacketCoupleCreateRoomRes,
                          CS_PacketCoupleSeprateRes})

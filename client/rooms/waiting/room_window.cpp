@@ -228,6 +228,7 @@ void RoomWindow::onBtnMountClicked() {
 
 void RoomWindow::onBtnFlyClicked() {
   SCRIPTED(RoomWindow, onBtnFlyClicked);
+  SecondTaps::Ignore();
   const bool flew = Here().IsPlayerFly(Self());
   const auto state = flew ? Qm::FLY_STATE::STATE_WALK : Qm::FLY_STATE::STATE_FLY;
   Here().SwitchFly(Self(), state);

@@ -4,6 +4,7 @@ RoomRides = {}
 
 local kRideAlong = 8400
 local kStepAside = 0.8  -- where a passenger gets off
+local question = ''  -- the latest that she was asked about a ride
 
 function Room:OnRoomHideInviteRes(stream)
   local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
@@ -22,8 +23,15 @@ function NoticeMsgMgr:OfferRide(offer)
       AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree })
     end
   end
-  local question = Text('room_ride_offer', Room.ChatName(offer.driversn, offer.inviternick, false))
+  question = Text('room_ride_offer', Room.ChatName(offer.driversn, offer.inviternick, false))
   Box.Ask(Text(kRideAlong), question, answer(true), answer(false))
+end
+
+-- She has asked in the same moment, and sits there already.
+local function takeOfferBack()
+  NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketInviteHidemeRes)
+  local box = Qm.UIManager.GetWindow 'MessageBoxWindow'
+  if box and box:IsOpen() and box.param[2] == question then Qm.UIManager.CloseWindow('MessageBoxWindow', true) end
 end
 
 -- The named passengers have got on, or off.
@@ -38,6 +46,8 @@ function Room:OnRoomHideUpdateRes(stream)
     if slot.baseinfo and slot.driversn == change.driversn then aboard[#aboard + 1] = slot.baseinfo.usersn end
   end
   if driver then driver.passengersn = aboard end
+  local own = self:GetMyPlayer()
+  if own and own.driversn ~= 0 then takeOfferBack() end
   self:UpdateRoles()
   RoomFlow.Changed()
 end

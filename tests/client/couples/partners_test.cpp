@@ -3,6 +3,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/protocol/records/media.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "engine/graphics/camera.hpp"
@@ -351,10 +352,17 @@ TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
   Join(1000, "Ada");
   OpenTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
+  auto areListed = [&] {
+    return std::ranges::any_of(LoversTreeMgr::Ins().coupleRanking,
+                               [&](auto& one) { return one->usersn == usersn || one->couplesn == usersn; });
+  };
+  LoversTreeMgr::Ins().SendCoupleRankListReq(true);
+  Until("the two in the list", areListed);
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("the player alone", [&] { return IsOpen("RoleBoardWindow") && !IsOpen("CoupleBoardWindow"); });
   EXPECT_TRUE(Sees(kTab + "NoCouple/ButtonGaoBai"));
+  Until("the list without them", [&] { return !areListed(); });
 }
 
 TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {

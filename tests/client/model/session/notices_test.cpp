@@ -359,6 +359,17 @@ TEST_F(Notices, ARideIsOfferedWhenAnotherBoxHasClosed) {
   Shot("ride");
   Tap(kYes);
   Until("the ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
+
+  Client::Send<CS_PacketHideOffReq>();
+  Until("its end", [&] { return room().GetMyPlayer()->driversn == 0; });
+  Seconds(10);
+  ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
+  WaitFor(kYes);
+  Client::Send<CS_PacketHideAppReq>(
+      [&](auto& request) { request.driversn = ada.usersn; });  // both tap at once
+  Until("the second ride", [&] { return room().GetMyPlayer()->driversn == ada.usersn; });
+  Seconds(0.5);
+  EXPECT_FALSE(IsOpen("MessageBoxWindow"));
 }
 
 TEST_F(Notices, AHostWhoWasAwaySeesThatTheRoundIsAboutToStartBeforeAQuestion) {
