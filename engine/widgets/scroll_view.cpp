@@ -162,11 +162,6 @@ void ScrollView::StopMoving() {
   SpringPanel::Stop(node);
 }
 
-void ScrollView::SetMomentum(Vector2 value) {
-  speed = value;
-  moving |= value != Vector2(0);
-}
-
 // Fingers
 
 void ScrollView::Press(bool down) {

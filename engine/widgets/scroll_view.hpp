@@ -29,7 +29,6 @@ class ScrollView : public Component {
   void UpdateBars();
   bool RestrictWithinBounds(bool instant);           // true when it had to move
   Vector2 CurrentMomentum() const { return speed; }  // times the amount, what SpringDampen takes
-  void SetMomentum(Vector2 value);
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
   bool IsFast() const;  // too fast to hit a row
