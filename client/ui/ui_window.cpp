@@ -8,6 +8,7 @@
 #include "client/ui/window_rows.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
 
 CLASS(UIWindow, WindowBase);
@@ -128,6 +129,7 @@ bool UIWindow::Open(Args pars) {
   Root->SetActive(true);
   const bool first = !opened;
   if (first) {
+    ListRows::Renew(Root.get());
     const int opening = ++openings;
     opened = true;
     param = pars;

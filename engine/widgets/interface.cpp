@@ -212,6 +212,7 @@ void Begin(Finger& touch, double time) {
   touch.stopsList = touch.isFelt = false;
   touch.began = time;
   touch.means = MeaningOf(touch.position, hit.node, time);
+  touch.means.isOther |= !TakesTaps(hit.node.get());  // as yet: it has just come
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -480,7 +481,10 @@ void ListRows::Refill(Node* row, const Callback<void()>& fill) {
 }
 
 void ListRows::Name(Node* part, const std::string& shown) {
-  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
+  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) != shown) Renew(part);
+}
+
+void ListRows::Renew(const Node* part) {
   for (auto* means : MeaningsOn(part)) means->isOther = true;
 }
 

@@ -10,4 +10,5 @@ struct ListRows {
   // Where all that may change, as of a friend who comes and goes, the fill names whom or what the row shows,
   // or a part of it.
   static void Name(Node* part, const std::string& shown);
+  static void Renew(const Node* part);  // it is something else now: a kept window that opens once more
 };

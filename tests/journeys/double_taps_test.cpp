@@ -203,3 +203,26 @@ TEST_F(DoubleTaps, AnswerNoQuestionThatTheyOpen) {
   TapTwiceOn(*this, "CommunityWindow/Drawer/Plate/Challenge");
   EXPECT_TRUE(Reaches("MessageBoxWindow/Mask/Background/OK"));
 }
+
+TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
+  FoundAGuild();
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Guilds::Enroll(server, guild, ada.usersn);
+    auto& cats = *Server::Guilds::Find(server, guild);
+    cats.points = 1000;
+    cats.level = 4;
+    Server::Guilds::Member(cats, ada.usersn)->duty = Server::Guilds::kDeputy;
+    Server::Guilds::TellMembers(server, cats, 0);
+  });
+  Open("GuildWindow");
+  Tap(kGuild + "MyGuildActive/Right/buttons/btn_setting");
+  Tap("GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild");
+  const std::string yes = "MessageBoxWindow/Mask/Background/OK";
+  WaitFor(yes);
+  const int price = GuildManager::Instance().EnlargePrice();
+  ada.Send<CS_PacketGuildEnlargeReq>();
+  Until("the new price", [&] { return GuildManager::Instance().EnlargePrice() > price; });
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
+  EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
+}

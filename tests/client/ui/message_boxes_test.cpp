@@ -55,6 +55,7 @@ TEST_F(MessageBoxes, TakeNoTapWhileTheyClose) {
   ASSERT_TRUE(Sees(box + "OK")) << "it still fades";
   EXPECT_EQ(answers, std::vector<bool>{true});
   UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
+  Seconds(0.5);
   Tap(cancel);
   EXPECT_EQ(answers, (std::vector<bool>{true, false})) << "open again, it takes them";
 }

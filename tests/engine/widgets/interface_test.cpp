@@ -166,6 +166,7 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
       {"what has opened, once it is seen", open, 10, 0.45, "fn", "fn"},
       {"what lay below it", [&] { first->SetActive(false), next->SetActive(true); }, 10, 0.1, "f", "f"},
       {"a row that shows somebody else", refill, 10, 0.1, "f", "ff"},
+      {"a box that asks something else", [&] { ListRows::Renew(first); }, 10, 0.1, "f", "ff"},
       {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff", "ff"},
       {"what opened in a long frame",
        [&] {
@@ -231,6 +232,22 @@ TEST_F(Interface, WhatHasComeUnderAnImpatientFingerIsPressedWhenItStaysOrMoves) 
     Touch(TouchPhase::Ended, {each.to, 0});
     EXPECT_EQ(heard, each.heard);
   }
+}
+
+TEST_F(Interface, NoTapCountsThatBeganTooEarly) {
+  int clicks = 0;
+  Listener::Get(Make<Widget>(camera, "yes", {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node*) {
+    ++clicks;
+  });
+  camera->Need<Panel>()->takesTaps = false;
+  Touch(TouchPhase::Began, {10, 0});
+  camera->Need<Panel>()->takesTaps = true;
+  Touch(TouchPhase::Ended, {10, 0});
+  Touch(TouchPhase::Began, {10, 0});  // nor the second half of a double tap
+  Touch(TouchPhase::Ended, {10, 0});
+  EXPECT_EQ(clicks, 0);
+  Tap({10, 0});
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Interface, WhoGoesOnTappingIsHeard) {
