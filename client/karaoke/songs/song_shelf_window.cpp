@@ -138,7 +138,8 @@ void SongShelfWindow::OnClickCancelSearch() {
 
 void SongShelfWindow::OnSelectSongItem(SingSongItem* item) {
   SCRIPTED(SongShelfWindow, OnSelectSongItem, item);
-  if (item == _selectSong.get()) return;
+  // One that was chosen before its files came has not been heard yet.
+  if (item == _selectSong.get() && SoundController::Instance->IsPlayeringShortClip()) return;
   if (_selectSong) _selectSong->Select(false);
   _selectSong = item;
   item->Select(true);

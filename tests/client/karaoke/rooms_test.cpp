@@ -5,6 +5,7 @@
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
@@ -76,6 +77,16 @@ TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {
   Until("her song", [] { return room().Songs.size() == 1; });
   ChooseFirstSong();
   Until("the own place", [&] { return Reads("You are number 2 in the queue."); });
+}
+
+TEST_F(AtKaraoke, ASongThatHasJustBeenFetchedIsHeardByATap) {
+  OpenOwnRoom();
+  Tap(kRoom + "BottomRight/SelectSong");
+  Node* cell = First("SingSelectSongWindow/Scroll View/Grid");
+  Tap(PointOf(cell->Find("Download")));
+  Until("its files", [&] { return cell->Find("StarRoot")->IsActive(); });
+  Tap(PointOf(cell));
+  Until("the preview", [] { return SoundController::Instance->IsPlayeringShortClip(); });
 }
 
 TEST_F(AtKaraoke, WhoHasASeatAnswersATap) {
