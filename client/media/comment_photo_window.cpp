@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -71,12 +72,10 @@ void CommentPhotoWindow::OnClickSendComment() {
   SCRIPTED(CommentPhotoWindow, OnClickSendComment);
   constexpr int kNothingWritten = 2314;
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
-  if (Trim(words).empty()) {
-    if (!Comments::Instance().HasJustSent()) TopUI::Instance().ShowTip(kNothingWritten);
-    return;
-  }
-  if (Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; }))
-    privateInput->SetValue("");
+  if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
+  if (!Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; })) return;
+  SecondTaps::Ignore();  // it means the words that have gone
+  privateInput->SetValue("");
 }
 
 void CommentPhotoWindow::ShowDraft() {

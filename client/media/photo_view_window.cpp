@@ -11,6 +11,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/files.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -130,6 +131,7 @@ void PhotoViewWindow::OpenComments(const std::shared_ptr<MEDIA_INFO>& info, bool
 
 void PhotoViewWindow::OnClickLike() {
   SCRIPTED(PhotoViewWindow, OnClickLike);
+  SecondTaps::Ignore();
   if (isSelf) return TopUI::Instance().ShowTip(kOwnPraise);
   Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_PRAISE;

@@ -11,6 +11,7 @@
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 constexpr int kWaitToVote = 355, kCheered = 358, kThumbsDown = 359, kYou = 360, kWithSongsVoice = 462;
 
@@ -127,11 +128,13 @@ bool SingGameWindow::MayVote() {
 
 void SingGameWindow::OnClickLike() {
   SCRIPTED(SingGameWindow, OnClickLike);
+  SecondTaps::Ignore();
   if (MayVote()) Client::Send<Qm::CS_PacketRoomPraiseReq>();
 }
 
 void SingGameWindow::OnClickDislike() {
   SCRIPTED(SingGameWindow, OnClickDislike);
+  SecondTaps::Ignore();
   if (MayVote()) Client::Send<Qm::CS_PacketRoomNegativeReq>();
 }
 

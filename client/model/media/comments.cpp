@@ -2,7 +2,6 @@
 
 #include "client/net/client.hpp"
 #include "client/ui/drafts.hpp"
-#include "engine/base/time.hpp"
 
 using namespace Qm;
 
@@ -20,7 +19,6 @@ Comments::Comments() {
 std::string Comments::DraftOf(std::uint64_t media) { return Format("comment {0}", media); }
 
 bool Comments::Send(const std::string& words, const std::function<void(CS_PacketEvaluateMediaReq&)>& fill) {
-  constexpr double kAfterTap = 0.5;  // seconds
   std::uint64_t media = 0;
   const bool isSent = Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
@@ -28,10 +26,6 @@ bool Comments::Send(const std::string& words, const std::function<void(CS_Packet
     fill(request);
     media = request.mediaid;
   });
-  if (!isSent) return false;
-  calmUntil = Time::Real() + kAfterTap;
-  Drafts::Instance().Await(kWay, DraftOf(media), words);
-  return true;
+  if (isSent) Drafts::Instance().Await(kWay, DraftOf(media), words);
+  return isSent;
 }
-
-bool Comments::HasJustSent() const { return Time::Real() < calmUntil; }

@@ -10,8 +10,4 @@ class Comments : public Singleton<Comments>, public Ears {
   static std::string DraftOf(std::uint64_t media);  // its line in Drafts; 0: a song in a room
   // False: there is no line, and the words are still where they were written.
   bool Send(const std::string& words, const std::function<void(Qm::CS_PacketEvaluateMediaReq&)>& fill);
-  bool HasJustSent() const;  // a second tap on "Send" means the words that have gone
-
- private:
-  double calmUntil = 0;
 };

@@ -202,6 +202,7 @@ void DanceWaitingWindow::OnCancel() {
 
 void DanceWaitingWindow::OnWatch() {
   SCRIPTED(DanceWaitingWindow, OnWatch);
+  SecondTaps::Ignore();
   if (Here().GetDancePlayerNum() == 1 && IsMaster())
     TopUI::Instance().ShowTip(kSomebodyHasToDance);
   else if (_inSofa)

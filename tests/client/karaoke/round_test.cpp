@@ -228,6 +228,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
   SayAtOnce("Encore!", pads);  // on the board that has been there from the start
   Shot("anchor_chat");
+  Seconds(0.5);  // a tap at once would be its second half
   Tap(pads + "Talk");
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
