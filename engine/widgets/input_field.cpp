@@ -5,6 +5,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/input/keyboard.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/sprite.hpp"
 
 CLASS(InputField, Component);
@@ -232,7 +233,8 @@ void InputField::Update() {
   for (auto& touch : Input::Touches()) {
     const InterfaceTouch& seen = InterfaceCamera::GetTouch(touch.finger);
     const bool isHere = seen.pressed && seen.pressed->IsBelow(node);
-    if (touch.phase == TouchPhase::Began && !isHere) return SetFocus(false);  // it ends the writing
+    if (touch.phase == TouchPhase::Began && !isHere && !SecondTaps::MeansOther(touch.finger))
+      return SetFocus(false);  // it ends the writing
     if (touch.phase == TouchPhase::Moved && isHere && !seen.scrolls && label && !value.empty())
       caret = firstShown + PlaceUnder(label.get(), touch.position);
   }

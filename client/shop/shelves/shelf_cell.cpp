@@ -6,7 +6,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/fitting_room.hpp"
-#include "engine/widgets/list_rows.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using enum Qm::BIGTYPE;
 
@@ -64,6 +64,7 @@ void ShelfCell::Shine(bool on) {
 void ShelfCell::Choose(const MethodCallback2& onSelect) {
   const auto item = _ItemData;
   if (!item) return;
+  SecondTaps::Ignore();  // who puts it on does not want it off
   if (!IsOneOf(*item, {BIGTYPE_AVATAR, BIGTYPE_PET, BIGTYPE_ALL, BIGTYPE_QICHONG, BIGTYPE_AVPET,
                        BIGTYPE_BABY_AVATAR}) &&
       item->SubType != kWithoutTip && item->SubType != kSkin)
@@ -84,14 +85,9 @@ void ShelfCell::OnRefreshSelect(Args obj) {
     const Args answer{false};  // only the baby's shop knows what the baby wears
     ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelectCheck,
                                              {_ItemData->ID, answer});
-    return Mark(answer.Get<bool>(0));
+    return select->SetActive(answer.Get<bool>(0));
   }
-  if (auto isOn = FittingRoom::IsTriedOn(_ItemData)) Mark(*isOn);
-}
-
-void ShelfCell::Mark(bool isOn) {
-  select->SetActive(isOn);
-  ListRows::Name(node, Format("{0} {1}", _ItemData->ID, isOn));  // a double tap puts it on, and not off again
+  if (auto isOn = FittingRoom::IsTriedOn(_ItemData)) select->SetActive(*isOn);
 }
 
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText) {

@@ -27,7 +27,6 @@ class ShelfCell : public LuaBehaviour, public Ears {
 
  protected:
   void Choose(const MethodCallback2& onSelect);  // after a tap
-  void Mark(bool isOn);
 };
 
 // "x3", "For 7 days", "Forever". The pieces take the text that is named.

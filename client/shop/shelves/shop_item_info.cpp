@@ -83,7 +83,7 @@ void ShopFineItem::OnRefreshSelect(Args obj) {
   SCRIPTED(ShopFineItem, OnRefreshSelect, obj);
   putOnId = obj.Get<int>(0, 0);
   if (!_ItemData) return select->SetActive(false);
-  Mark(FittingRoom::IsTriedOn(_ItemData).value_or(_ItemData->ID == putOnId));
+  select->SetActive(FittingRoom::IsTriedOn(_ItemData).value_or(_ItemData->ID == putOnId));
 }
 
 void MultiShopItemInfo::SetData(std::shared_ptr<ShopItem> data, int count, int limit) {

@@ -4,6 +4,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/sound/sound.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
+#include "tools/journey/double_tap.hpp"
 
 // A karaoke round, from either side of the microphone.
 struct InSong : AtKaraoke {
@@ -35,9 +36,10 @@ struct InSong : AtKaraoke {
     Seconds(2);
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
-    Tap(pads + "Talk");
+    Until("Talk", [&] { return Reaches(pads + "Talk"); });
+    TapTwice(*this, PointOf(World::Find(pads + "Talk")));
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
-    Frames(2);
+    Seconds(0.5);  // nobody writes faster
     const auto field = InputField::Focused();
     EXPECT_EQ(field ? field->Value() : "nowhere", words);
   }
