@@ -12,6 +12,7 @@ template <class Push>
 class AskedAgain {
  public:
   void Note(int usersn, std::shared_ptr<Push> push) { latest[usersn] = {Time::Real(), std::move(push)}; }
+  void Forget(int usersn) { latest.erase(usersn); }
   // For a new line; none when so many seconds have passed.
   std::shared_ptr<Push> Take(int usersn, double holds) {
     const auto found = latest.extract(usersn);

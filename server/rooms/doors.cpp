@@ -107,6 +107,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
   Rooms::Seat(room, player, *slot);
+  player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Forget(player.usersn);
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {

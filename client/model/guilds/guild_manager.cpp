@@ -264,7 +264,10 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
     if (yes) return Accept(guild);
-    Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
+    // Else the next start would bring it again. Of several only the latest comes, perhaps of the same guild.
+    const auto waiting = NoticeMsgMgr::Ins().NoticeMsgDic();
+    if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
+      Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
   });
 }
 

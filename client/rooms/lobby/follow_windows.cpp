@@ -8,6 +8,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -75,11 +76,13 @@ void GoToFriendRoomWindow::OnInit() {
 
 void GoToFriendRoomWindow::OnOpen(Args pars) {
   SCRIPTED(GoToFriendRoomWindow, OnOpen, pars);
-  _usersn = pars.Get<std::vector<int>>(0);
   _haspwd = pars.size() > 1 && pars[1].Is<bool>() && pars.Get<bool>(1);
-  entering = false;
-  if (_usersn.empty()) return Leave();
-  AskNext();
+  if (pars.Get<std::vector<int>>(0).empty()) return Leave();
+  AskWhileOpen::Now(Root, [this, wanted = pars.Get<std::vector<int>>(0)] {
+    _usersn = wanted;
+    entering = false;
+    AskNext();
+  });
 }
 
 void GoToFriendRoomWindow::AskNext() {

@@ -278,7 +278,8 @@ void RoomAcceptInviteWindow::OnEnterChannelFinish() {
   SCRIPTED(RoomAcceptInviteWindow, OnEnterChannelFinish);
   GameNetHandler::EnterRoomReq(_roominfo->roomno, _roominfo->passwdstr, static_cast<int>(_roominfo->roomkind),
                                _roominfo->musicid);
-  Settle();
+  NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketInviteRes);
+  Leave();
 }
 
 void RoomAcceptInviteWindow::OnClickCancel(Node* go) {

@@ -85,11 +85,11 @@ function LoversTreeMgr:InviteToWedding()
   if room and room.RoomInfo.roomno == self.garden then return end
   local isMarried = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
   if not isMarried then return body(LoversTreeMgr, 'InviteToWedding')(self) end
-  local function hear() NoticeMsgMgr.Ins:Answered(NoticeClassName.CS_PacketCoupleCreateRoomRes) end
+  local notices, call = NoticeMsgMgr.Ins, NoticeClassName.CS_PacketCoupleCreateRoomRes
   Box.Ask(Text 'wedding_open', Text 'wedding_goes_on', function()
-    hear()
+    notices:Forget(call)
     RoomFlow.ComeBack(self.garden)
-  end, hear)
+  end, function() notices:Answered(call) end)
 end
 
 function LoversTreeMgr:GetRandCoupleName()

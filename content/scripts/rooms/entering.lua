@@ -61,6 +61,7 @@ function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWi
 
 -- What she has begun to write there is not for those whom she meets next.
 function RoomFlow.ForgetWords() Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0)) end
+Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
 -- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)

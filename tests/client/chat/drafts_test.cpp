@@ -2,6 +2,7 @@
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
+#include "tests/client/signing_in.hpp"
 
 using namespace Qm;
 
@@ -33,7 +34,7 @@ TEST_F(InSong, AHalfWrittenLineOutlastsTheBeginningAndTheEndOfAnothersSong) {
 }
 
 TEST_F(InSong, NobodyInTheNextRoomReadsWhatSheHasBegunToWriteInTheLast) {
-  Guest ada(server, "Ada"), ben(server, "Ben");
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   auto enter = [&](Guest& host) {
     const auto made = host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
         [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; });
@@ -51,6 +52,11 @@ TEST_F(InSong, NobodyInTheNextRoomReadsWhatSheHasBegunToWriteInTheLast) {
   WaitForRoom();
   EXPECT_EQ(Written(kLine), "Ben is late");
   enter(ben);
+  EXPECT_EQ(Written(kLine), "");
+  Type(kLine, "Goodbye");
+  SignInAs(*this, usersn);
+  WaitFor("CommunityWindow");
+  enter(cleo);
   EXPECT_EQ(Written(kLine), "");
 }
 

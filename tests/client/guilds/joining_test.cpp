@@ -196,6 +196,27 @@ TEST_F(Joining, WhoSaysNoIsNotAskedOnceMoreAtHerNextStart) {
   EXPECT_FALSE(HasApplied(cats));
 }
 
+TEST_F(Joining, WhoSaysNoToOneOfficerMaySayYesToTheNext) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  const int cats = Found(ada, "Roof Cats");
+  server.Do([&] {
+    Server::Guilds::Enroll(server, cats, ben.usersn);
+    auto& guild = *Server::Guilds::Find(server, cats);
+    Server::Guilds::Member(guild, ben.usersn)->duty = GUILDDUTY::GUILD_DUTY_CP;
+    guild.needacp = true;
+  });
+  const std::string box = "MessageBoxWindow/Mask/Background/";
+  for (Guest* officer : {&ada, &ben}) {
+    officer->Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+    WaitFor(box + "Cancel");
+    Seconds(1);
+  }
+  Tap(box + "Cancel");
+  Until("the second question", [&] { return Sees(box) && Text(box + "Board/Label").starts_with("Ben"); });
+  Tap(box + "OK");
+  Until("her guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
+}
+
 TEST_F(Joining, AnOfficerReadsOnWhileMembersComeAndGo) {
   constexpr int kApplicants = 12;
   int guild = 0;

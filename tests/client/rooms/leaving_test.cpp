@@ -89,11 +89,14 @@ TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
   server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
   WaitFor(level);
   const std::string first = Text(level);
-  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  const int before = RoleManager::Instance().SelfData()->Gold;
+  server.Do([&] { Server::Experience::Give(server, usersn, 2000); });  // several at once
   Seconds(2);
   EXPECT_EQ(Text(level), first);
   Tap("RoleLevelUpWindow/Board/Ok");
   Until("the next", [&] { return Sees(level) && Text(level) != first; });
+  EXPECT_EQ(Text("RoleLevelUpWindow/Board/Reward1/Count"),
+            std::to_string(RoleManager::Instance().SelfData()->Gold - before));
 }
 
 TEST_F(Leaving, ANewLevelWaitsForTheEndOfADance) {

@@ -18,6 +18,7 @@
 #include "server/player/players.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -311,6 +312,21 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
         [&] { return !Sees("SelectChannelWindow") && !RoleManager::Instance().InNewerChannel(); });
   Until("Ada's room", [&] { return std::ranges::count(Cells(), Format("room_9_{0:00}", number)) == 1; });
   Shot("other_channel");
+}
+
+TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  const int adas = Create(ada, "sesame"), bens = Create(ben, "");
+  Invite(ada);
+  LoseWithTheLine<CS_PacketRoomEtnerReq>(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
+  Tap("RoomAcceptInviteWindow/Ensure");
+  EXPECT_EQ(Arrive().roomno, adas);
+  Tap("DanceWaitingWindow/Container/TopLeft/Return");
+  Until("the square", [] { return !Room::CurrentRoom(); });
+  WaitFor("HallWindow");
+  LoseWithTheLine<CS_PacketGetUserStatusReq>(
+      *this, [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
+  EXPECT_EQ(Arrive().roomno, bens);
 }
 
 TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
