@@ -183,8 +183,12 @@ void EachScrollView(const Node* node, F visit) {
     if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
+struct Instrument : Component {};  // see SecondTaps::Allow
+CLASS(Instrument, Component);
+
 // Where nothing has changed, each tap stands for itself: keys and steppers lie close together.
 Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
+  if (hit && hit->Get<Instrument>()) return {hit};
   const auto before = std::find_if(tapped.rbegin(), tapped.rend(), [&](const Tapped& each) {
     return time < each.soon && time < each.means.seenAt &&
            glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
@@ -492,6 +496,8 @@ bool SecondTaps::MeansOther(int finger) {
   const Finger& touch = touches[finger];
   return touch.means.isOther || touch.means.met != touch.pressed;
 }
+
+void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 
 void SecondTaps::Ignore() {
   if (currentTouch && !tapped.empty()) tapped.back().means.isOther = true;

@@ -12,6 +12,7 @@
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/assets/text_asset.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(ClassicsDanceController, DanceController);
@@ -43,9 +44,12 @@ int EntryOf(const std::vector<int>& list, int index) {
 void ClassicsDanceController::OnAwake() {
   SCRIPTED(ClassicsDanceController, OnAwake);
   MakeRow();
-  for (auto& button : m_ControlButtons)
+  for (auto& button : m_ControlButtons) {
     Listener::Get(button->node)->SetPress({this, &ClassicsDanceController::OnNoteKey});
+    SecondTaps::Allow(button->node);
+  }
   Listener::Get(m_ButtonBeat->node)->SetPress({this, &ClassicsDanceController::OnBeat});
+  SecondTaps::Allow(m_ButtonBeat->node);
   beatcenter = m_BeatBar->m_PerfectCenter->Get<Sprite>();
   ShowButtons(false);
 }

@@ -9,6 +9,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(TaiguDanceController, DanceController);
@@ -58,8 +59,10 @@ void TaiguDanceController::OnAwake() {
   SCRIPTED(TaiguDanceController, OnAwake);
   m_MadlyHits->SetActive(false);
   m_MadlyHitBar->node->SetActive(false);
-  for (auto& button : {m_LeftBtn, m_RightBtn})
+  for (auto& button : {m_LeftBtn, m_RightBtn}) {
     Listener::Get(button.get())->SetPress({this, &TaiguDanceController::OnPressKey});
+    SecondTaps::Allow(button.get());
+  }
   m_MadlyHitAnim = m_MadlyHitComb->node->Get<ClipPlayer>();
   m_MadlyHitEffect = m_MadlyHits->Get<EffectTarget>();
 }

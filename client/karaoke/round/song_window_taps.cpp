@@ -89,8 +89,8 @@ void SongWindow::OnClickMore() {
 }
 
 void SongWindow::OnClickTalk() {
+  SecondTaps::Ignore();  // also where a script opens another chat
   SCRIPTED(SongWindow, OnClickTalk);
-  SecondTaps::Ignore();
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   const bool hides = !std::exchange(chatCameUnasked, false) && board && board->IsOpen();
   ShowChat(!hides);

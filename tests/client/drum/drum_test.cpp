@@ -73,6 +73,17 @@ TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
   }
 }
 
+TEST_F(Drum, FeelsWhoHasDrummedAlongThroughTheShow) {
+  Rehearse({});
+  DanceTo(1);
+  const Vector2 left = PointOf(drum().m_LeftBtn.get());
+  drum().node->SetActive(false);
+  Tap(left);
+  drum().node->SetActive(true);
+  Touch(TouchPhase::Began, left);
+  EXPECT_EQ(drum().m_PressTag, TaiguDanceController::kLeft);
+}
+
 TEST_F(Drum, AMissIsToldAtOnceButOnlyEveryThreeSeconds) {
   Rehearse({.stage = "roof_terrace"});
   DanceTo(3.4f);

@@ -4,7 +4,6 @@
 #include "engine/device/settings.hpp"
 #include "engine/sound/sound.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
-#include "tools/journey/double_tap.hpp"
 
 // A karaoke round, from either side of the microphone.
 struct InSong : AtKaraoke {
@@ -36,8 +35,8 @@ struct InSong : AtKaraoke {
     Seconds(2);
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
-    Until("Talk", [&] { return Reaches(pads + "Talk"); });
-    TapTwice(*this, PointOf(World::Find(pads + "Talk")));
+    Tap(pads + "Talk");
+    Tap(PointOf(World::Find(pads + "Talk")));  // an impatient finger
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
     Seconds(0.5);  // nobody writes faster
     const auto field = InputField::Focused();
