@@ -502,3 +502,7 @@ void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 void SecondTaps::Ignore() {
   if (currentTouch && !tapped.empty()) tapped.back().means.isOther = true;
 }
+
+bool SecondTaps::GoOn() {
+  return std::ranges::any_of(tapped, [](auto& each) { return Time::Real() < each.soon; });
+}

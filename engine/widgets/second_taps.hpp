@@ -10,4 +10,5 @@ struct SecondTaps {
   static void Ignore();
   // For what is played, as a drum: each tap counts, also when it has just come.
   static void Allow(Node* part);
+  static bool GoOn();  // a finger has tapped a moment ago, and may be at it still
 };

@@ -226,3 +226,23 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
 }
+
+TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {
+  int answers = 0;
+  const std::string yes = "MessageBoxWindow/Mask/Background/OK";
+  auto ask = [&] {
+    UIManager::OpenWindow("MessageBoxWindow",
+                          {"Would you like to part?", OnBoolChange([&](bool) { ++answers; })});
+  };
+  ask();
+  const Vector2 place = PointOf(WaitFor(yes));
+  Tap(yes);
+  ask();
+  for (int tap = 0; tap < 15; ++tap) {
+    Seconds(0.1);
+    Tap(place);
+  }
+  EXPECT_EQ(answers, 1);
+  Tap(yes);
+  EXPECT_EQ(answers, 2);
+}
