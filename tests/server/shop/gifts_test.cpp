@@ -11,6 +11,7 @@
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/mail.hpp"
+#include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
 
@@ -253,21 +254,25 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
 
 TEST_F(Giving, EachGroupHasOtherNeighbours) {
   Enrich(ada);
-  auto things = [&] {
-    std::map<int, std::size_t> counts;  // of whom
-    server.Do([&] {
-      for (Session* one : Inhabitants::All(server))
-        counts[one->usersn] = Bag::Items(server, one->usersn).size();
-    });
-    return counts;
-  };
-  const auto before = things();
-  for (int day = 0; day < 12; ++day) {
-    ASSERT_EQ(BuyOffer(ada, Sale(ada).at(2)->id), kYes);
+  constexpr int kDays = 12;
+  std::set<int> joined;
+  for (int day = 0; day < kDays; ++day) {
+    const auto group = Sale(ada).at(2);
+    auto owners = [&] {
+      std::set<int> owners;
+      server.Do([&] {
+        for (Session* one : Inhabitants::All(server))
+          if (Till::OwnsForGood(server, one->usersn, group->itemcode)) owners.insert(one->usersn);
+      });
+      return owners;
+    };
+    const auto before = owners();
+    ASSERT_EQ(BuyOffer(ada, group->id), kYes);
     Pass(90);
     Pass(kDay - 90);
+    std::ranges::set_difference(owners(), before, std::inserter(joined, joined.end()));
   }
-  for (auto [usersn, count] : things()) EXPECT_LE(count, before.at(usersn) + 2) << usersn;
+  EXPECT_GE(joined.size(), 2 * kDays) << "of three on each day";
 }
 
 TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {

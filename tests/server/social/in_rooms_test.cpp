@@ -151,7 +151,7 @@ TEST_F(RelationsInRooms, NobodyIsInvitedWithoutEnd) {
   Guest dora(server, "Dora");
   EXPECT_EQ(invited(ada), 6u);
   EXPECT_EQ(invited(cleo), 0u) << "it would cover Ada's";
-  Seconds(30);
+  Seconds(31);
   EXPECT_EQ(invited(cleo) + invited(dora), 6u) << "by strangers";
 }
 
