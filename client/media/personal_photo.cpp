@@ -93,10 +93,8 @@ void PhotoItem::OnAddClick() {
 void PhotoItem::OnClickDelete() {
   SCRIPTED(PhotoItem, OnClickDelete);
   constexpr int kAskDelete = 262;
-  Box::Ask("photo_album", kAskDelete,
-           [row = Ref(this), id = mediaInfo->mediaid](bool yes) {
-             if (row && row->mediaInfo && row->mediaInfo->mediaid == id) row->ClickPhotoCallback(yes);
-           },
+  // By her answer the album may have been listed anew.
+  Box::Ask("photo_album", kAskDelete, [row = shared_from_this()](bool yes) { row->ClickPhotoCallback(yes); },
            {"delete"});
 }
 
@@ -278,7 +276,9 @@ void PersonalPhoto::customPersonMsg(Args pars) {
       break;
     case ReqDel: {
       auto info = pars.Get<std::shared_ptr<MEDIA_INFO>>(1);
-      if (!leaving.insert(info->mediaid).second) break;
+      const bool isThere =
+          std::ranges::count(mediainfoList, info->mediaid, [](auto& each) { return each->mediaid; }) > 0;
+      if (!isThere || !leaving.insert(info->mediaid).second) break;
       DelMediaFileInfo job(MEDIA_TYPE::MEDIA_PHOTO, info->mediaid, info->md5);
       DelMediaFileFromWWW::DelMediaFile(job.url, job.form(), {this, &PersonalPhoto::MineFileDelFinish}, info);
       break;

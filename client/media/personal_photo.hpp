@@ -8,7 +8,7 @@
 #include "engine/widgets/widgets.hpp"
 
 // One photo of an album, or the cell that adds one.
-class PhotoItem : public ChildWindow {
+class PhotoItem : public ChildWindow, public std::enable_shared_from_this<PhotoItem> {
  public:
   PhotoItem(Node* root, std::shared_ptr<Qm::MEDIA_INFO> info, bool isMine);
   void setUI();

@@ -510,6 +510,18 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   Until("one less", [&] { return !Sees(grid + "Photo4"); });
   Seconds(1);
   EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));
+
+  {
+    const HeldNews shorterList(*this);  // comes while she is asked about the next one
+    Tap(grid + "Photo1/photo1/ButtonDel");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    Seconds(1);
+    Tap(grid + "Photo2/photo1/ButtonDel");
+    WaitFor("MessageBoxWindow");
+  }
+  Until("the shorter list", [&] { return !Sees(grid + "Photo3"); });
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("an empty album", [&] { return !Sees(grid + "Photo2"); });
 }
 
 // What was asked for is asked for again.
