@@ -107,7 +107,6 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
   Rooms::Seat(room, player, *slot);
-  player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Forget(player.usersn);
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {
@@ -145,6 +144,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
   Room* room = Rooms::Of(player);
   if (!room) return;
   player.notes.Of<InRooms::Arrival>().isThere = true;
+  player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Forget(player.usersn);
   for (auto& slot : room->slots)
     if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;

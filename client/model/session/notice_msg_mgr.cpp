@@ -111,6 +111,12 @@ void NoticeMsgMgr::Answered(NoticeClassName key) {
   noticeMsgDic.erase(found);
 }
 
+void NoticeMsgMgr::Accepted(NoticeClassName key) {
+  SCRIPTED(NoticeMsgMgr, Accepted, key);
+  Answered(key);
+  answered.erase(key);
+}
+
 void NoticeMsgMgr::Forget(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, Forget, key);
   noticeMsgDic.erase(key);

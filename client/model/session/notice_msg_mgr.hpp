@@ -24,8 +24,8 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   void add(NoticeClassName kind, Value notice);       // of an invitation: its arrival time and the message
   void ExcuteMsg(NoticeClassName key);                // does what the news would have done
   void Answered(NoticeClassName key);                 // the one that is shown; a newer one waits on
-  // Overtaken by events, or she has said yes. If that goes down with the line, she is asked again.
-  void Forget(NoticeClassName key);
+  void Accepted(NoticeClassName key);                 // as above; if her yes is lost, she is asked again
+  void Forget(NoticeClassName key);                   // overtaken by events, also a newer one
   void RemoveMsgByKey(NoticeClassName key);
   bool MayAsk();  // she is free, and no other question would change under her finger
   static bool IsAsked();

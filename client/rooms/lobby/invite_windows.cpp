@@ -278,7 +278,7 @@ void RoomAcceptInviteWindow::OnEnterChannelFinish() {
   SCRIPTED(RoomAcceptInviteWindow, OnEnterChannelFinish);
   GameNetHandler::EnterRoomReq(_roominfo->roomno, _roominfo->passwdstr, static_cast<int>(_roominfo->roomkind),
                                _roominfo->musicid);
-  NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketInviteRes);
+  NoticeMsgMgr::Ins().Accepted(NoticeClassName::CS_PacketInviteRes);
   Leave();
 }
 

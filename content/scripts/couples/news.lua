@@ -87,7 +87,7 @@ function LoversTreeMgr:InviteToWedding()
   if not isMarried then return body(LoversTreeMgr, 'InviteToWedding')(self) end
   local notices, call = NoticeMsgMgr.Ins, NoticeClassName.CS_PacketCoupleCreateRoomRes
   Box.Ask(Text 'wedding_open', Text 'wedding_goes_on', function()
-    notices:Forget(call)
+    notices:Accepted(call)
     RoomFlow.ComeBack(self.garden)
   end, function() notices:Answered(call) end)
 end

@@ -317,13 +317,15 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
 TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
-  Invite(ada);
-  LoseWithTheLine<CS_PacketRoomEtnerReq>(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
-  Tap("RoomAcceptInviteWindow/Ensure");
-  EXPECT_EQ(Arrive().roomno, adas);
-  Tap("DanceWaitingWindow/Container/TopLeft/Return");
-  Until("the square", [] { return !Room::CurrentRoom(); });
-  WaitFor("HallWindow");
+  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>}) {
+    Invite(ada);
+    lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
+    Tap("RoomAcceptInviteWindow/Ensure");
+    EXPECT_EQ(Arrive().roomno, adas);
+    Tap("DanceWaitingWindow/Container/TopLeft/Return");
+    Until("the square", [] { return !Room::CurrentRoom(); });
+    WaitFor("HallWindow");
+  }
   LoseWithTheLine<CS_PacketGetUserStatusReq>(
       *this, [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
   EXPECT_EQ(Arrive().roomno, bens);
@@ -426,6 +428,11 @@ TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
   EXPECT_TRUE(isFrom("Ada"));
   Tap("RoomAcceptInviteWindow/Cancel");
   Until("the other", [&] { return isFrom("Ben"); });
+  SendInvitation(ada);
+  ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Seconds(1);
+  Tap("RoomAcceptInviteWindow/Ensure");  // too late
+  Until("the first once more", [&] { return isFrom("Ada"); });
 }
 
 TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
