@@ -167,7 +167,7 @@ struct Tour : Devices, LiveGame {
 
   void VisitHome() {
     Lua("CoupleHouse.SendEnterCoupleHouse(true)");
-    WaitFor("CoupleHouseWindow");
+    Until("home", [&] { return Sees("CoupleHouseWindow") || Sees("BabyAdoptWindow"); });  // they get close
     Seconds(3);
     Lua("CoupleHouse.SendEnterCoupleHouse(false)");
     WaitFor("CommunityWindow");

@@ -73,7 +73,7 @@ BENCH(window_opening, "ms") {
   World::Clear();
   Screen::Open(Screen::Kind::None);
   Assets::AddSource("bench", Assets::Folder("build/content/assets"));
-  auto* root = Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate();
+  auto* root = Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate();
   // What other windows show, too, is there already.
   auto first = Assets::Load<Template>("UI/Gallery.tmpl");
   auto held = first->Instantiate(root->Find("Camera"));
