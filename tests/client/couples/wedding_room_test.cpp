@@ -49,6 +49,15 @@ struct WeddingRoom : Playing {
       request.passwd = kPassword;
     });
   }
+  void AwaitPartner() {
+    Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  }
+  void MeetInTheGarden(Guest& ada) {
+    Engage("Ada");
+    OpenGarden(kPassword);
+    Enter(ada);
+    AwaitPartner();
+  }
   bool IsTaken(WEDDING_STAFF staff) { return WeddingWaitingWindow::HolderOf(staff) != nullptr; }
   bool Has(Guest& guest, WEDDING_STAFF staff) {
     auto holder = WeddingWaitingWindow::HolderOf(staff);
@@ -72,7 +81,7 @@ TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
   Engage();
   OpenGarden();
   Shot("garden");
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  AwaitPartner();
   Until("a best man", [&] { return IsTaken(STAFF_BESTMAN) && IsTaken(STAFF_BRIDESMAID); });
   Seconds(2);
   Shot("party");
@@ -122,7 +131,7 @@ TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
   Tap(panel + "create/ButtonCreate");
   Tap("CreateWeddinRoomWindow/Ensure");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  AwaitPartner();
   Tap(kRoom + "TopLeft/Return");
   Until("the square", [this] { return Sees("CommunityWindow"); });
   const int gold = RoleManager::Instance().SelfData()->Gold;
@@ -255,11 +264,7 @@ TEST_F(WeddingRoom, WhatBothHostsSaveAtOnceStays) {
 
 TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
   Guest ada(server, "Ada");
-  Engage("Ada");
-  OpenGarden();
-  ada.Send<CS_PacketRoomEtnerReq>(
-      [](auto& request) { request.roomno = Room::CurrentRoom()->RoomInfo->roomno; });
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  MeetInTheGarden(ada);
   Tap(kRoom + "TopRight/ButtonHongbao");
   Tap("HongBaoListWindow/mask/ButtonOK");
   WaitFor("HongBaoSendWindow/mask/ButtonOK");
@@ -305,11 +310,7 @@ TEST_F(WeddingRoom, WhoseGameClosesDuringTheCeremonyIsCalledBack) {
 
 TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
   Guest ada(server, "Ada");
-  Engage("Ada");
-  OpenGarden();
-  ada.Send<CS_PacketRoomEtnerReq>(
-      [](auto& request) { request.roomno = Room::CurrentRoom()->RoomInfo->roomno; });
-  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  MeetInTheGarden(ada);
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   WaitFor("WeddingBeginAnim");
   Tap(kRoom + "TopLeft/Return");
