@@ -7,16 +7,32 @@ local kWindows = {
   'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow', 'PetResolveWindow', 'PetLevelUpWindow', 'BabyLevelUpWindow',
 }
 
+local waiting = {}  -- the windows of news that are still to be told
+
 -- `rest` follows when the window is there.
 function Winnings.Tell(window, news, rest)
   local winner = RoleManager.Instance:UID()
+  waiting[news] = window
   Game.Instance:StartRoutine(function()
-    repeat
+    while waiting[news] do
       wait()
-      if RoleManager.Instance:UID() ~= winner then return end
-    until LoversTreeMgr.Ins:UserIsFree() and Qm.UIManager.OpenWindow(window, news)
-    if rest then rest() end
+      if RoleManager.Instance:UID() ~= winner then waiting[news] = nil end
+      if waiting[news] and LoversTreeMgr.Ins:UserIsFree() then
+        waiting[news] = nil
+        if Qm.UIManager.OpenWindow(window, news) then return rest and rest() end
+        waiting[news] = window
+      end
+    end
   end)
+end
+
+-- For a window that tells all of it at once.
+function Winnings.Take(window)
+  local all = {}
+  for news, its in pairs(waiting) do
+    if its == window then all[#all + 1], waiting[news] = news, nil end
+  end
+  return all
 end
 
 local function isOpen(name)

@@ -3,11 +3,21 @@
 local kHearts, kGold = 700005, 700001
 local kBetween = 120 -- from the middle of a reward to that of the next
 
--- What the steps up to a level have brought. The record has the old level still, unless a round came between.
-local function rewardsOf(level, before)
-  local rows, me = DataManager.Instance._levelExpDatas:GetUnits(), RoleManager.Instance:SelfData()
+-- What is won in a round is told after it: here its steps began.
+local first = 1
+local takeNews = body(GameNetHandler, 'NoticeUpdateInfoRes')
+function GameNetHandler:NoticeUpdateInfoRes(stream)
+  local roles = RoleManager.Instance
+  local me = roles:SelfData()
+  if me and not roles.isLevelUp then first = me.Level end
+  takeNews(self, stream)
+end
+
+-- What the steps from one level to the other have brought.
+local function rewardsOf(from, to)
+  local rows = DataManager.Instance._levelExpDatas:GetUnits()
   local hearts, gold, thing = { kHearts, 0 }, { kGold, 0 }, { 0, 0 }
-  for step = before or math.max(1, math.min(me and me.Level or level, level - 1)), math.min(level - 1, #rows) do
+  for step = from, math.min(to - 1, #rows) do
     local row = rows[step]
     hearts[2], gold[2] = hearts[2] + row.heart, gold[2] + row.gcash
     if row.itemcode ~= 0 then thing = { row.itemcode, row.itemcnt + (row.itemcode == thing[1] and thing[2] or 0) } end
@@ -16,12 +26,20 @@ local function rewardsOf(level, before)
 end
 
 function RoleLevelUpWindow:OnOpen(pars)
-  local level = pars[1] or 1
-  RoleManager.Instance.isLevelUp = false  -- the next round would tell it once more
-  self._gifts, self._gcash = pars[2] or {}, pars[3] or 0
+  local level, gifts, gold, before = pars[1] or 1, {}, 0, first
+  for _, news in ipairs { pars, table.unpack(Winnings.Take 'RoleLevelUpWindow') } do
+    level, before, gold = math.max(level, news[1]), math.min(before, news[4] or first), gold + (news[3] or 0)
+    for _, gift in ipairs(news[2] or {}) do gifts[#gifts + 1] = gift end
+  end
+  local roles = RoleManager.Instance
+  if roles.isLevelUp then level = math.max(level, roles:SelfData().Level) end
+  roles.isLevelUp = false  -- the next round would tell it once more
+  before = math.max(1, math.min(before, level - 1))
+  self._gifts, self._gcash = gifts, gold
+  self.param = { level, gifts, gold, before }  -- it may be put aside
   self:Part('Label', 'Board/Level').text = tostring(level)
   self:Part('Label', 'Board/Tips').text = Text 'world_level_up'
-  local rewards, shown = rewardsOf(level, pars[4]), {}
+  local rewards, shown = rewardsOf(before, level), {}
   if rewards[3][2] > 0 then self.item = ItemCell.ThingOf(rewards[3][1]) end
   for i, reward in ipairs(rewards) do
     local cell = self:GetChild('Board/Reward' .. i - 1)

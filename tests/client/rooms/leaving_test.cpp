@@ -99,16 +99,34 @@ TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
             std::to_string(RoleManager::Instance().SelfData()->Gold - before));
 }
 
-TEST_F(Leaving, ANewLevelWaitsForTheEndOfADance) {
+TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
+  int gold = 0;
+  auto giveLevels = [&](int points) {
+    int level = 0;
+    server.Do([&] {
+      auto& base = Server::Players::Base(server, usersn);
+      gold -= base.gcash;
+      level = Server::Experience::Give(server, usersn, points);
+      gold += base.gcash;
+    });
+    Until("its news", [&] { return RoleManager::Instance().SelfData()->Level == level; });
+  };
   Create({.password = "alone"});
-  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  giveLevels(1000);
   WaitFor("RoleLevelUpWindow");
   Room::StartGameReq(0);
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
   EXPECT_FALSE(Sees("RoleLevelUpWindow")) << "it would be in the way";
+  for (int points : {2000, 3000}) giveLevels(points);
   Lua("Match.current:DanceFinish()");
   Tap("DanceResultWindow/Buttons/OK");
+  Until("the levels", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
+  EXPECT_EQ(Text("RoleLevelUpWindow/Board/Reward1/Count"), std::to_string(gold));
+  Seconds(0.5);
+  Shot("levels_of_a_dance");
   Tap("RoleLevelUpWindow/Board/Ok");
+  Seconds(1);
+  EXPECT_FALSE(Sees("RoleLevelUpWindow"));
 }
 
 TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
