@@ -8,6 +8,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
+#include "engine/base/signs.hpp"
 
 using namespace Qm;
 
@@ -40,6 +41,12 @@ namespace {
 enum Language { kFounding = 158, kNoName = 1119, kNameToWrite = 5002, kNotAllowed = 9194 };
 constexpr int kFirstBadge = 1001, kDiamonds = 1;
 constexpr const char* kReport = "createguild";
+constexpr std::size_t kLongestName = 12;
+
+std::string WithoutBlanks(std::string name) {
+  std::erase(name, ' ');
+  return name;
+}
 }  // namespace
 
 void CreateGuildWindow::OnInit() {
@@ -56,6 +63,8 @@ void CreateGuildWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/Bottom/btn_ensure", {this, &CreateGuildWindow::onBtnEnsureClicked});
   OnTap("Mask/Board/Bottom/btn_cancel", {this, &CreateGuildWindow::onBtnCancelClicked});
   OnTap("Mask/Board/Information/btn_icon", {this, &CreateGuildWindow::onBtnIconClicked});
+  NameInput().SetCharacterLimit(static_cast<int>(2 * kLongestName));  // with its blanks
+  NameInput().SetChange({this, &CreateGuildWindow::onInputChange});
   NameInput().SetValue(Helper::GetLanguage(kNameToWrite));
   NoticeInput().SetValue("");
   const int price = Helper::GetGlobalConfig("CREATE_GUILD");
@@ -75,13 +84,18 @@ void CreateGuildWindow::selectIcon(Args pars) {
   GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Information/btn_icon/tex_icon"), iconIndex);
 }
 
-void CreateGuildWindow::onInputChange() { SCRIPTED(CreateGuildWindow, onInputChange); }
+// Its blanks go when the guild is founded, so they take no room from its letters.
+void CreateGuildWindow::onInputChange() {
+  SCRIPTED(CreateGuildWindow, onInputChange);
+  std::string name = NameInput().Value();
+  while (Units(WithoutBlanks(name)) > kLongestName) name = CutWhole(name, Units(name) - 1);
+  NameInput().SetValue(name);
+}
 
 void CreateGuildWindow::onBtnEnsureClicked() {
   SCRIPTED(CreateGuildWindow, onBtnEnsureClicked);
-  std::string name = NameInput().Value();
-  if (name == Helper::GetLanguage(kNameToWrite)) return TopUI::Instance().ShowTip(kNoName);
-  std::erase(name, ' ');
+  if (NameInput().Value() == Helper::GetLanguage(kNameToWrite)) return TopUI::Instance().ShowTip(kNoName);
+  const std::string name = WithoutBlanks(NameInput().Value());
   NameInput().SetValue(name);
   if (name.empty()) return TopUI::Instance().ShowTip(kNoName);
   if (Helper::ValidateText(name, false) != name) return TopUI::Instance().ShowTip(kNotAllowed);

@@ -31,7 +31,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Tap(kAll + "Center/Mask/btn_search_cancel");
 
   Tap(kAll + "Bottom/btn_create_guild");
-  Type(kForm + "Information/input_guild_name", "Roof Cats");
+  Type(kForm + "Information/input_guild_name", "Two Left Feet");
   Tap(kForm + "Information/btn_icon");
   Seconds(0.7);
   Shot("first_badge");
@@ -58,7 +58,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Until("the day's mark", [&] { return manager.IsSignedToday; });
   Seconds(0.7);
   Shot("my_guild");
-  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "RoofCats");
+  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "TwoLeftFeet");
   EXPECT_FALSE(World::Find(kMine + "buttons/btn_checkin")->Need<Button>()->IsEnabled()) << "it is collected";
   EXPECT_EQ(Lua("return GuildManager.Instance:getCurrentGiftLevel()").To<int>(), 1);
   EXPECT_GT(Lua("return GuildManager.Instance:getContributionTargetExp()").To<int>(), 0);
