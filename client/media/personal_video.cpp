@@ -90,13 +90,12 @@ void PersonalVideo::OnOpen() {
   SCRIPTED(PersonalVideo, OnOpen);
   Listen<CS_PacketMediaListRes>({this, &PersonalVideo::OnMediaInfoRes});
   Listen<CS_PacketMediaTakeOutRes>({this, &PersonalVideo::OnMediaTakeOutRes});
-  Listen(MH_DyMsg, MA_Refresh, [this](Args) { AskForCounts(); });
   Listen<CS_PacketMediaRecordDelRes>([this](const Bytes&) { AskForCounts(); });
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
   AskWhileOpen::Now(m_Root, {this, &PersonalVideo::RefreshUI});
   AskWhileOpen::Often(m_Root, [this] {
-    if (mData && !isMine) SendMediaInfoReq();  // the owner has the news
+    if (mData) SendMediaInfoReq();
   });
 }
 
@@ -157,7 +156,6 @@ void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   UpdateList();
 }
 
-// The news may be that somebody has commented on a recording.
 void PersonalVideo::AskForCounts() {
   if (isMine && isKnown) SendMediaInfoReq();
 }

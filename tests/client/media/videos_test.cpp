@@ -3,7 +3,6 @@
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "engine/device/files.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/no_place_comes.hpp"
@@ -76,7 +75,6 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
     request.content = "10001#Once more!";
   });
   Until("her comment", [&] { return shared()[0]->comments == 1; });
-  DynamicActivityMgr::Instance().SendDynamicListReq();  // as every 90 seconds
   Until("its count", [&] { return Text(grid + "Video1/video1/ButtonPraise/LabComment") == "1"; });
   Tap(tab + "HasVideo/BtnMgr");
   Seconds(0.5);
