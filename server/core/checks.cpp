@@ -58,7 +58,8 @@ bool IsReservedLook(std::string_view look) {
 
 bool IsReserved(std::string_view name) {
   const std::string look = LookOf(name);
-  std::string misread = look;  // as "Adm1n", "Tarnboree" and "Nevvs" are at a glance
+  // As "Adm1n", "Tarnboree" and "Nevvs" are at a glance. Capitals do not run together: "GRN" is free.
+  std::string misread = LookOf(Replace(std::string(name), "RN", "R-N"));
   for (auto [seen, read] : {std::pair("0", "o"), {"1", "I"}, {"|", "I"}, {"rn", "m"}, {"vv", "w"}})
     misread = Replace(misread, seen, read);
   return IsReservedLook(look) || IsReservedLook(misread);

@@ -302,6 +302,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
                      {"Tаmb0ree 2"},  // with a Cyrillic a
                      {"【News】"},
                      {"Nevvs"},
+                     {"Grn"},  // reads as "Gm"
                      {"Server News"},
                      {" "},
                      {"far too long a name"}})

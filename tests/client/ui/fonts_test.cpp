@@ -67,7 +67,7 @@ TEST(Fonts, WhatTheyDrawAlikeIsOneLetterInNames) {
 TEST(Fonts, AndNamesHoldTheLettersOfManyLanguagesAndNothingElse) {
   for (const char* name :
        {"Łukasz", "Šárka", "Oğuz", "Nguyễn", "Győző", "Ștefan", "김민지", "Їжачок", "Γιάννης", "臺灣人",
-        "さくら", "渡邊", "O'Neil-2", "Newton", "Adminka", "Dancing News", "夏日Festival"})
+        "さくら", "渡邊", "O'Neil-2", "Newton", "Adminka", "GRN", "Dancing News", "夏日Festival"})
     EXPECT_TRUE(Server::IsCallable(name, kLongest)) << name;
   for (const char* name : {"Ada😀", "e\u0301\u0301\u0301", "สมชาย", "[b]", "a\u3000b", "★", ""})
     EXPECT_FALSE(Server::IsCallable(name, kLongest)) << name;
