@@ -59,6 +59,7 @@ Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
   try {
     auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
+    if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // nobody keeps such a one
     Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
     const StrictReading all({});  // also what a newer server has written
     one.record->Decode(one.kept);

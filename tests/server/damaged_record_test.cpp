@@ -42,11 +42,14 @@ struct DamagedRecords : testing::Test {
   // While no server runs: the record gets a byte that makes no sense, or loses it again.
   void Damage(const char* kind, bool isDamaged = true) { Damage(kind, usersn, isDamaged); }
   void Damage(const char* kind, int number, bool isDamaged) {
+    Write(kind, number, isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)");
+  }
+  void Write(const char* kind, int number, const char* bytes) {
     sqlite3* store = nullptr;
     sqlite3_open(file.c_str(), &store);
     const std::string sql =
-        Format("UPDATE records SET bytes = CAST({0} AS BLOB) WHERE kind = '{1}' AND number = {2}",
-               isDamaged ? "bytes || x'ff'" : "substr(bytes, 1, length(bytes) - 1)", kind, number);
+        Format("UPDATE records SET bytes = CAST({0} AS BLOB) WHERE kind = '{1}' AND number = {2}", bytes,
+               kind, number);
     EXPECT_EQ(sqlite3_exec(store, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
     EXPECT_EQ(sqlite3_total_changes(store), 1);
     sqlite3_close(store);
@@ -92,6 +95,17 @@ TEST_F(DamagedRecords, StayAsTheyAreWhileTheirOwnerIsToldAndTheLogNamesThem) {
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).last, 7);
     EXPECT_EQ(Players::Base(server, usersn).nick, "Juno");
   });
+}
+
+TEST_F(DamagedRecords, AreNotTakenForNewOnesWhenNothingIsLeftOfThem) {
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+  }
+  Write(character, usersn, "''");
+  ExpectErrors(Format("{0} {1}", character, usersn));
+  GameServer server({.database = file});
+  EXPECT_EQ(Line(server.Port()).EnterAsGuest(), kCannotBeRead);
 }
 
 TEST_F(DamagedRecords, SpoilNoTownForOthers) {
