@@ -127,6 +127,8 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   if (!guild) return;
   auto* signedUp = Battles::Find(battle, number);
   const auto points = signedUp ? Battles::Points(server, battle, *signedUp) : std::map<int, int>();
+  if (signedUp && !std::ranges::count(answer.guildinfo, number, &GuildBattleSignedGuild::guildid))
+    answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the list was too long for it
   for (auto& member : guild->members) {
     auto& base = Players::Base(server, member->usersn);
     auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());

@@ -292,7 +292,12 @@ TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
   auto guilds = [&]() -> auto& { return Server::Battles::Current(server).guilds; };
   auto isOurs = [&](auto& each) { return each->guild == GuildManager::Instance().SelfGuildId; };
   GoToArena();
-  server.Do([&] { (*std::ranges::find_if(guilds(), isOurs))->rival = 0; });
+  server.Do([&] {
+    (*std::ranges::find_if(guilds(), isOurs))->rival = 0;
+    const auto other = *std::ranges::find_if_not(guilds(), isOurs);
+    guilds().insert(guilds().begin(), 800, other);  // more than the list of all can hold,
+    Server::Battles::Current(server).runs.clear();  // and all are before ours
+  });
   isTold("Your guild has nobody to meet this time.");
   server.Do([&] { std::erase_if(guilds(), isOurs); });
   isTold("Your guild has not signed up.");
