@@ -18,6 +18,7 @@ FIELDS(InterfaceCamera, eventMask, takesTouches);
 METHODS(InterfaceCamera, GetCamera, Click, LastTouch);
 CLASS(Listener, Component);
 METHODS(ListRows, Refill, Name);
+METHODS(SecondTaps, Ignore);
 METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 
 namespace {
