@@ -13,8 +13,12 @@ namespace {
 
 constexpr int kKeyFinger = 1000;  // fingers that keys stand for begin here
 
+struct Waiting : InputEvent {
+  double since = std::numeric_limits<double>::infinity();  // when a frame first left it to the next one
+};
+
 struct State {
-  std::deque<InputEvent> waiting;
+  std::deque<Waiting> waiting;
   std::vector<InputEvent> events;
   std::vector<Touch> touches;
   std::set<int> buttons, keys;
@@ -59,6 +63,28 @@ bool TakeTouch(const InputEvent& event) {
   return true;
 }
 
+// Whoever taps faster than slow frames can show it would be heard tapping long after they have stopped. Of
+// what has waited too long, only the latest tap of each finger counts.
+void SkipOldTaps(std::deque<Waiting>& waiting) {
+  constexpr double kLongestWait = 0.3;  // seconds
+  auto begins = [](const Waiting& event) {
+    return event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began;
+  };
+  std::map<int, int> taps;  // still to come, by finger
+  for (auto& event : waiting) taps[event.code] += begins(event);
+  std::set<int> skipped;  // fingers, up to their next tap
+  std::erase_if(waiting, [&](const Waiting& event) {
+    if (begins(event)) {
+      const bool isLatest = --taps[event.code] == 0;
+      if (isLatest || Time::Real() - event.since <= kLongestWait)
+        skipped.erase(event.code);
+      else
+        skipped.insert(event.code);
+    }
+    return event.kind == InputEvent::Kind::Touch && skipped.contains(event.code);
+  });
+}
+
 void Take(const InputEvent& event) {
   auto& state = Now();
   switch (event.kind) {
@@ -91,7 +117,8 @@ void Step() {
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
   state.wheel = 0;
-  std::deque<InputEvent> later;
+  SkipOldTaps(state.waiting);
+  std::deque<Waiting> later;
   std::set<int> held;   // fingers with an event that waits: the ones after it wait, too
   bool inTurn = false;  // behind a press or release that waits, all fingers do: on a drum their order counts
   // What is typed reaches the field that was chosen before it, and is there before the next press.
@@ -117,6 +144,7 @@ void Step() {
     Take(event);
     state.events.push_back(event);
   }
+  for (auto& event : later) event.since = std::min(event.since, Time::Real());
   state.waiting = std::move(later);
 }
 
@@ -263,12 +291,12 @@ void Input::Post(InputEvent event) {
   if (event.kind == InputEvent::Kind::Key)
     if (auto point = state.keyPoints.find(event.code); point != state.keyPoints.end()) {
       if (event.repeats) return;
-      state.waiting.push_back({.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
-                               .code = kKeyFinger + event.code,
-                               .position = point->second,
-                               .time = event.time});
+      state.waiting.push_back({{.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
+                                .code = kKeyFinger + event.code,
+                                .position = point->second,
+                                .time = event.time}});
     }
-  state.waiting.push_back(std::move(event));
+  state.waiting.push_back({std::move(event)});
 }
 
 void Input::BindKey(Key key, Vector2 point) { Now().keyPoints[static_cast<int>(key)] = point; }

@@ -134,6 +134,22 @@ TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
   EXPECT_EQ(sent, (Lines{"combo 5", "combo 6", "show 1 ok", "show 2 failed final"}));
 }
 
+TEST_F(Classic, WhoDrummedOnAllKeysThroughTheShowIsHeardInTheNextRound) {
+  constexpr double kSlowFrame = 0.1;
+  Begin({.mode = 1, .song = 20026, .diff = 3});
+  std::vector<Vector2> keys{PointOf(notes().m_ButtonBeat->node)};
+  for (auto& button : notes().m_ControlButtons) keys.push_back(PointOf(button->node));
+  PerfectPlayer hands;
+  while (judged.size() < notes().m_StepCouplePart.size()) {
+    if (!notes().IsActive())
+      for (int finger = 0; finger < std::ssize(keys); ++finger)
+        for (auto phase : {TouchPhase::Began, TouchPhase::Ended})
+          Input::PostTouch(finger, phase, keys[finger]);
+    Step(kSlowFrame);
+  }
+  EXPECT_EQ(Count(DS_Perfect), std::ssize(judged));
+}
+
 TEST_F(Classic, ItPlaysByItself) {
   Rehearse({.mode = 1, .diff = 3});
   notes().m_Auto = true;
