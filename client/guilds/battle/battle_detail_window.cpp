@@ -5,6 +5,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/pieces/song_cover.hpp"
@@ -176,7 +177,10 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   if (starts) return FetchRuns(answer->usersonginfo);
   if (!IsOpen()) return;
   if (!answer->guildid) {
-    if (_signInfo && !std::ranges::count(_signInfo->guildinfo, OwnGuild(), &GuildBattleSignedGuild::guildid))
+    if (!OwnGuild())  // put out while he danced
+      TopUI::Instance().ShowTip(Texts::kNoGuild);
+    else if (_signInfo &&
+             !std::ranges::count(_signInfo->guildinfo, OwnGuild(), &GuildBattleSignedGuild::guildid))
       Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOSIGNED);
     else
       TopUI::Instance().ShowTip(kNoRival);

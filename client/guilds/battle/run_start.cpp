@@ -180,7 +180,8 @@ void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
 void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
   SCRIPTED(GuildBattleBatDetailWindow, OnGameStartRes, ms);
   const bool isRefused = Message::Read<CS_PacketGameStartRes>(ms)->res != ret_error_code::ERROR_NONE;
-  if (isRefused && IsOpen() && Room::CurrentRoom()) Room::LeaveRoomReq();
+  const auto& room = Room::CurrentRoom();
+  if (isRefused && room && room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE) Room::LeaveRoomReq();
 }
 
 void GuildBattleBatDetailWindow::OnReconnect(Args news) {

@@ -36,8 +36,10 @@ bool SellsRoom(const GuildInfoDetail& guild) {
 
 // Those of the guild that has put him out. GuildWindow itself shows all guilds then.
 void CloseWindowsOfMembers() {
-  UIManager::RemoveOpenHistroy("GuildShopWindow");  // no way back leads there
-  if (UIManager::Instance().CurOpenWindow() == "GuildShopWindow") UIManager::ReturnOpenWindow();
+  for (auto* page : {"GuildShopWindow", "GuildBattleEnteredWindow", "GuildBattleBatDetailWindow"}) {
+    UIManager::RemoveOpenHistroy(page);  // no way back leads there
+    if (UIManager::Instance().CurOpenWindow() == page) UIManager::ReturnOpenWindow();
+  }
   for (auto* window : {"GuildApplicationWindow", "GuildContributionLogWindow", "GuildContributionWindowNew",
                        "GuildExpansionWindow", "GuildGiftReviewWindow", "GuildIconDetailWindow",
                        "GuildIconOpenWindow", "GuildIconWindow", "GuildInviteWindow", "GuildLogWindow",

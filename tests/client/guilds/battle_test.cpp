@@ -282,6 +282,33 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
   Shot("review");
 }
 
+TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
+  auto join = [&] {
+    Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  };
+  GoToBattle();
+  for (const bool begins : {false, true}) {
+    const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
+      if (player.usersn != usersn) return;  // the town dances, too
+      Server::Guilds::Expel(server, usersn);
+      player.Send<Qm::CS_PacketGameStartRes>(
+          [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
+    });
+    if (begins)
+      Tap(kSongs + "song_0/bat");
+    else
+      server.Do([&] { Server::Guilds::Expel(server, usersn); });
+    Until("the news", [] { return GuildManager::Instance().SelfGuildId == 0; }, 40);
+    Until("the arena",
+          [&] { return !Room::CurrentRoom() && Reaches("DanceGameArenaStageWindow/Battle/Go"); });
+    server.Do(join);
+    Until("the guild again", [] { return GuildManager::Instance().SelfGuildId != 0; });
+    Tap("DanceGameArenaStageWindow/Battle/Go");
+    Until("the songs", [&] { return Sees(kSongs + "song_0/bat"); });
+  }
+}
+
 TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   auto isTold = [&](const std::string& reason) {
