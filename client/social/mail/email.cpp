@@ -29,6 +29,8 @@ Node* AddRow(const char* name, Node* grid) {
   return PrefabManager::Load(PathManager::Instance().GetUIPrefabPath(name), grid);
 }
 
+int IdOf(const Node* row) { return ToNumber<int>(row->name).value_or(0); }
+
 std::vector<std::pair<int, bool>> Letters(const EmailManager& mail) {
   std::vector<std::pair<int, bool>> letters;
   for (auto& note : mail.PacketNoteList()) letters.emplace_back(note->id, note->readflag);
@@ -138,7 +140,7 @@ void Email::OnClickCloseEmail(Node* go) {
 
 void Email::OnClickReadEmail(Node* go) {
   SCRIPTED(Email, OnClickReadEmail, go);
-  auto note = EmailManager::Ins().GetPacketNoteById(ToNumber<int>(go->name).value_or(0));
+  auto note = EmailManager::Ins().GetPacketNoteById(IdOf(go));
   if (!note) return;
   if (!note->pid.empty()) returnTab = tabIdx;
   UIManager::OpenWindow(note->pid.empty() ? "EmailTextWindow" : "EmailGiftWindow",
@@ -156,13 +158,28 @@ void Email::onEmailListRes(const Bytes& ms) {
   auto& mail = EmailManager::Ins();
   const auto before = Letters(mail);
   mail.ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
-  const bool wasKnown = std::exchange(isKnown, true);
+  const bool hasRows = std::exchange(isKnown, true) && !m_InBoxGoList.empty();
   if (!IsOpen()) return;
   // Rows that stay as they are keep their place, and the finger that is on one of them.
-  if (wasKnown && !m_InBoxGoList.empty() && Letters(mail) == before) return;
+  if (hasRows && Letters(mail) == before) return;
   if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
+  hasRows ? RefillInPlace() : FillEmailList(tabIdx);
+}
+
+// Letters that come while she goes through the others lie above those that she sees.
+void Email::RefillInPlace() {
+  constexpr float kAtTheTop = 1;
+  const auto view = GetChildComponent<ScrollView>(kView);
+  const float place = view->node->LocalPosition().y;
+  int newest = 0;
+  for (auto& row : m_InBoxGoList) newest = std::max(newest, IdOf(&*row));
   FillEmailList(tabIdx);
+  const float scrolled = place - view->node->LocalPosition().y;
+  if (scrolled < kAtTheTop) return;
+  const auto come = std::ranges::count_if(m_InBoxGoList, [&](auto& row) { return IdOf(&*row) > newest; });
+  view->MoveBy({0, scrolled + static_cast<float>(come) * GetChildComponent<Grid>(kGrid)->cellHeight});
+  view->RestrictWithinBounds(true);
 }
 
 void Email::FillEmailList(int tab) {

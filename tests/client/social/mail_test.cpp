@@ -42,6 +42,23 @@ TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
   EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
 }
 
+TEST_F(Mailbox, ALetterThatComesLeavesTheOthersUnderTheFinger) {
+  auto send = [&] { Server::Mail::Send(server, usersn, {}, "Hello"); };
+  server.Do([&] {
+    for (int letter = 0; letter < 20; ++letter) send();
+  });
+  Tap("CommunityWindow/BottomRight/Email");
+  const std::string first = Latest();
+  const Vector2 start = PointOf(WaitFor(first));
+  Drag(start - Vector2(0, 300), start, 0.5);
+  Seconds(2);
+  ASSERT_FALSE(Reaches(first));
+  const float before = PointOf(WaitFor(first)).y;
+  server.Do(send);
+  WaitFor(Latest());
+  EXPECT_NEAR(PointOf(WaitFor(first)).y, before, 1);
+}
+
 TEST_F(Mailbox, ALetterWhoseTimeIsUpClosesAndSaysSo) {
   ExpectErrors("read email failed");
   server.Do([&] { Server::Mail::Send(server, usersn, {}, "Hello"); });
