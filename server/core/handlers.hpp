@@ -84,10 +84,14 @@ Handler When(void (*run)(Session&, const Event&)) {
   return {Handler::Event, typeid(Event).hash_code(), nullptr,
           [run](Session& player, const void* event) { run(player, *static_cast<const Event*>(event)); }};
 }
+// Where no damaged record may keep the others from hearing it, the guard is IfReadable.
 template <class Event>
-void Raise(Session& player, const Event& event) {
-  for (auto& handler : Handlers::Find(Handler::Event, typeid(Event).hash_code()))
-    handler.notice(player, &event);
+void Raise(Session& player, const Event& event,
+           void (*guard)(GameServer&, const std::function<void()>&) = nullptr) {
+  for (auto& handler : Handlers::Find(Handler::Event, typeid(Event).hash_code())) {
+    const auto tell = [&] { handler.notice(player, &event); };
+    guard ? guard(player.server, tell) : tell();
+  }
 }
 
 }  // namespace Server

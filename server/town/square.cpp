@@ -202,9 +202,7 @@ void Square::Arrive(Session& player, bool inEveryChannel) {
   visit.spot = FreeSpot(Neighbours(player));
   VisitorsIn(player.server, channel).push_back(&player);
   Spread(player, &Visit::News::looks);
-  const Arrived arrived;
-  for (auto& handler : Handlers::Find(Handler::Event, typeid(Arrived).hash_code()))
-    IfReadable(player.server, [&] { handler.notice(player, &arrived); });  // else she would stand there alone
+  Raise(player, Arrived{}, IfReadable);  // else she would stand there alone
 }
 
 void Square::Leave(Session& player) {
