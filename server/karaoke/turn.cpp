@@ -200,7 +200,9 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   room.info.musicid = song->id;
   room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
   TellQueue(room);  // who still reads the last result has that song first
-  room.Tell<CS_PacketGameStartRes>([&](auto& push) { push.gamemode = static_cast<int>(room.info.gamemode); });
+  auto push = Message::New<CS_PacketGameStartRes>();
+  push->gamemode = static_cast<int>(room.info.gamemode);
+  Rounds::TellSurely(room, push);  // or whoever has missed the last song's end would wait in silence
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
              [=](Room& room) { EndInSilence(room, serial, over + kLongestBeyondSong); });

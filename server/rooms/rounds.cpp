@@ -308,6 +308,11 @@ void Rounds::GoOnWithout(Room& room, int usersn) {
   GoOn(room);
 }
 
+void Rounds::TellSurely(Room& room, std::shared_ptr<Message> push) {
+  for (auto& slot : room.slots)
+    if (slot->baseinfo) SendSurely(room, slot->baseinfo->usersn, push);
+}
+
 void Rounds::CatchUp(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;

@@ -16,6 +16,7 @@ const Qm::ChartOutline* ChartOf(GameServer& server, int song, int mode, int diff
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // with the scores so far, if one runs
 void GoOnWithout(Room& room, int usersn);
-void CatchUp(Session& player);  // sends what was missed without a line
+void TellSurely(Room& room, std::shared_ptr<Message> push);  // also who has no line just now
+void CatchUp(Session& player);                               // sends what was missed without a line
 
 }  // namespace Server::Rounds

@@ -585,6 +585,29 @@ TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
   EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
 }
 
+TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
+  constexpr int kFirst = 20023;
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  auto sing = [&](int song) {
+    ada.Send<CS_PacketRoomSelectSongReq>([=](auto& request) { request.song = song; });
+    ada.Send<CS_PacketGameStartReq>();
+  };
+  sing(kFirst);
+  WaitForTheRound();
+  server.CutLines();
+  ada.Send<CS_PacketGameEndReq>();
+  sing(kSong);
+  Until(
+      "the new song",
+      [&] {
+        song = World::FindComponent<SingController>().get();
+        return song && song->_curSongId == kSong && song->_isBegin;
+      },
+      60);
+}
+
 struct ComingLate : InSong {
   void SingInRoomsOf(ROOMKIND kind) {
     server.Do([&] {
