@@ -262,7 +262,7 @@ void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {
 
 void PersonalPhoto::MineFileDelFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PersonalPhoto, MineFileDelFinish, job, ok, info, extra);
-  if (job.Is<std::shared_ptr<MEDIA_INFO>>()) leaving.erase(job.To<Held<MEDIA_INFO>>()->mediaid);
+  if (!ok && job.Is<std::shared_ptr<MEDIA_INFO>>()) leaving.erase(job.To<Held<MEDIA_INFO>>()->mediaid);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotDeleted), info));
   TopUI::Instance().ShowTip(kDeleted);
   Tell({ResDel, true, job});

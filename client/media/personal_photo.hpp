@@ -64,5 +64,5 @@ class PersonalPhoto : public ChildWindow {
  private:
   void AskForCounts();
   bool isKnown = false;             // the album has come
-  std::set<std::uint64_t> leaving;  // photos that the service is deleting
+  std::set<std::uint64_t> leaving;  // photos that the service deletes, or has: the list may show them still
 };

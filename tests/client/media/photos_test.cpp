@@ -513,9 +513,12 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
 
   {
     const HeldNews shorterList(*this);  // comes while she is asked about the next one
-    Tap(grid + "Photo1/photo1/ButtonDel");
-    Tap("MessageBoxWindow/Mask/Background/OK");
-    Seconds(1);
+    for (int time = 0; time < 2; ++time) {
+      Tap(grid + "Photo1/photo1/ButtonDel");
+      Tap("MessageBoxWindow/Mask/Background/OK");
+      Seconds(1);
+    }
+    EXPECT_FALSE(Shows("TopUI/Tips", "You have no such upload.")) << "that one has gone already";
     Tap(grid + "Photo2/photo1/ButtonDel");
     WaitFor("MessageBoxWindow");
   }
