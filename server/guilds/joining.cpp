@@ -280,7 +280,7 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
 void InviteAgain(Session& player, const IsBack&) {
   constexpr double kUnnoticed = 2 * 60;  // seconds
   const auto question =
-      player.server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Take(player.usersn, kUnnoticed);
+      player.server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Latest(player.usersn, kUnnoticed);
   const auto* guild = question ? Guilds::Find(player.server, question->guildid) : nullptr;
   if (guild && Has(guild->invited, player.usersn)) player.Send(*question);
 }

@@ -13,10 +13,11 @@ class AskedAgain {
  public:
   void Note(int usersn, std::shared_ptr<Push> push) { latest[usersn] = {Time::Real(), std::move(push)}; }
   void Forget(int usersn) { latest.erase(usersn); }
-  // For a new line; none when so many seconds have passed.
-  std::shared_ptr<Push> Take(int usersn, double holds) {
-    const auto found = latest.extract(usersn);
-    return found && Time::Real() < found.mapped().sentAt + holds ? found.mapped().push : nullptr;
+  // For each new line; none when so many seconds have passed.
+  std::shared_ptr<Push> Latest(int usersn, double holds) const {
+    const auto found = latest.find(usersn);
+    return found != latest.end() && Time::Real() < found->second.sentAt + holds ? found->second.push
+                                                                                : nullptr;
   }
 
  private:

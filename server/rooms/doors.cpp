@@ -202,7 +202,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
 
 void InviteAgain(Session& player, const IsBack&) {
   const auto question =
-      player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Take(player.usersn, kInvitationHolds);
+      player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Latest(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
   if (room && room->invited.contains(player.usersn) && room->SlotOf(player.usersn) < 0)
     player.Send(*question);

@@ -317,15 +317,14 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
 TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
-  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>}) {
-    Invite(ada);
+  Invite(ada);
+  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>})
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
-    Tap("RoomAcceptInviteWindow/Ensure");
-    EXPECT_EQ(Arrive().roomno, adas);
-    Tap("DanceWaitingWindow/Container/TopLeft/Return");
-    Until("the square", [] { return !Room::CurrentRoom(); });
-    WaitFor("HallWindow");
-  }
+  Tap("RoomAcceptInviteWindow/Ensure");
+  EXPECT_EQ(Arrive().roomno, adas);
+  Tap("DanceWaitingWindow/Container/TopLeft/Return");
+  Until("the square", [] { return !Room::CurrentRoom(); });
+  WaitFor("HallWindow");
   LoseWithTheLine<CS_PacketGetUserStatusReq>(
       *this, [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
   EXPECT_EQ(Arrive().roomno, bens);
