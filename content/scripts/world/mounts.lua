@@ -1,6 +1,6 @@
 -- Rides, thrones, and who sits on them.
 
-local kRide, kSit, kIdle = 'ride', 'sit', 'daiji001'
+local kRide, kSit = 'ride', 'sit'
 local kLean = 0.13  -- to the side: from the front the driver would hide who sits behind him
 
 local function below(node, name)
@@ -21,7 +21,7 @@ end
 local function settle(role)
   if role.mMount then return end
   role:Body():SetLocalPosition(role.mBaozuo and seatOf(role.mBaozuo, 0) or Vector3(0, 0, 0))
-  role:Controller():PlayAnimation(role.mBaozuo and kSit or kIdle, 0.2, 0, 1, false)
+  if role.mBaozuo then role:Controller():PlayAnimation(kSit, 0.2, 0, 1, false) else ComeToRest(role) end
 end
 
 function Role:ChangeMount(code, showeffect)

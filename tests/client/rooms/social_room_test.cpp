@@ -162,6 +162,21 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   EXPECT_NEAR(me().GetPosition().y, 0, 0.1);
 }
 
+TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
+  Wear(usersn, CodeOf("feather_wings"));
+  for (std::string clip : {"ride", "fly"}) {
+    Tap(kWindow + "BottomRight/Grid/Item");
+    Tap("BagWindow/Right/Page/Rides");
+    Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+    if (clip == "fly") Tap("BagWindow/Right/Act");  // "Take off"
+    Seconds(1);
+    Tap("BagWindow/TopLeft/Back");
+    Seconds(1);
+    EXPECT_TRUE(me().IsPlayingAnim(clip)) << me().Controller()->mCurrentMotion;
+  }
+}
+
 TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
   auto distance = [&] {
     return glm::distance(CameraControl::Instance->node->Position(), me().Controller()->Position());
