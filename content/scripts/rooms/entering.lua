@@ -26,13 +26,17 @@ function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
 
 local wanted, knocks  -- the room, and whether he has typed nothing
+local kAnswers = 3  -- seconds: later than that, the server's word may have been lost
+local knockedAt = -kAnswers
+
+function RoomFlow.IsKnocking() return Time.Real() < knockedAt + kAnswers end
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
 -- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,
 -- or let nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
-  wanted, knocks = number, known == true
+  wanted, knocks, knockedAt = number, known == true, Time.Real()
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocks and '' or typed })
 end
 
@@ -163,6 +167,7 @@ end
 
 function GameNetHandler:EnterRoomRes(stream)
   local answer = Messages.Read('CS_PacketRoomEnterRes', stream)
+  knockedAt = -kAnswers
   local room, info = Room.CurrentRoom(), answer.res == 0 and answer.roominfo
   if room and (room.isReturning or info and info.roomno == room.RoomInfo.roomno) then
     return RoomFlow.Returned(room, info)

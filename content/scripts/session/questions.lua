@@ -1,10 +1,10 @@
 -- When the questions and the news of others come up: one after the other, as soon as the player is free for them.
 
--- From a round's start until its results are left, and while a place loads, a window would be gone before it is read.
+-- From a round's start until its results are left, and on the way to a place, a window would be gone before it is read.
 -- What she has won is hers to look at first.
 function LoversTreeMgr:UserIsFree()
   local room = Room.CurrentRoom()
-  local isUnderWay = SceneManager.Instance.startLoad or room and room.phase ~= 'waiting'
+  local isUnderWay = SceneManager.Instance.startLoad or RoomFlow.IsKnocking() or room and room.phase ~= 'waiting'
   if isUnderWay or Winnings.AreOpen() then return false end
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end

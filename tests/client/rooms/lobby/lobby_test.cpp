@@ -414,6 +414,7 @@ TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPassword) {
 }
 
 TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
+  constexpr double kLate = 2;
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
   Create(ben, "sesame");
@@ -432,6 +433,18 @@ TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
   Seconds(1);
   Tap("RoomAcceptInviteWindow/Ensure");  // too late
   Until("the first once more", [&] { return isFrom("Ada"); });
+  Create(ben, "sesame");
+  SendInvitation(ben);
+  Seconds(1);
+  server.Do([&] {
+    server.between = [](Session& session, const std::string& body) {
+      session.After(kLate, [body](Session& late) { late.SendBody(body); });
+    };
+  });
+  Tap("RoomAcceptInviteWindow/Ensure");
+  Seconds(kLate);
+  EXPECT_FALSE(Sees("RoomAcceptInviteWindow")) << "she is on her way";
+  EXPECT_EQ(Arrive().mastersn, ada.usersn);
 }
 
 TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
