@@ -6,7 +6,7 @@ local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
 local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
 local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
-local kStepAside = Vector3(1, 0, -0.5)
+local kSides, kBodyWidth = { Vector3(1, 0, -0.5), Vector3(-1, 0, -0.5), Vector3(0, 0, -1) }, 0.5
 
 function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
@@ -54,12 +54,30 @@ local function getUp(room, role)
   end
 end
 
+local function isFree(room, me, place)
+  for index = 0, RoomSlots.avatars - 1 do
+    local other = room:RoleAt(index)
+    local there = other and other ~= me and other:GetPosition()
+    if there and (there.x - place.x) ^ 2 + (there.z - place.z) ^ 2 < kBodyWidth ^ 2 then return false end
+  end
+  return true
+end
+
+local function placeBeside(room, me)
+  for _, side in ipairs(kSides) do
+    local place = me.node:ToWorld(side)
+    if isFree(room, me, place) then return place end
+  end
+  return me.node:ToWorld(kSides[1])
+end
+
 function Room:OnRoomEnterPos(stream)
   local answer = Messages.Read('CS_PacketRoomEnterPosRes', stream)
   local isMine, hasAsked = answer.usersn == RoleManager.Instance:UID(), Room.iswaitingenterposres
   if isMine or answer.res ~= 0 then Room.iswaitingenterposres = false end
   local slot = Helper.CheckServerErrorCode(answer.res) and RoomSlots.Of(self, answer.usersn)
   if not slot then return end
+  local playedAtMachine = slot.pos == spots.POS_CLAWTOY
   slot.pos, slot.point, slot.action = answer.pos, answer.point, 0
   local role, seat = self:GetRole(answer.usersn), FindSeat(answer.pos, answer.point)
   if role then
@@ -75,7 +93,9 @@ function Room:OnRoomEnterPos(stream)
   local goal = self.goalAfterSpot
   self.goalAfterSpot = nil
   if seat then return end
-  if not hasAsked then goal = { role.node:ToWorld(kStepAside) } end  -- he makes way for the next
+  -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
+  local makesWay = not hasAsked or playedAtMachine or not isFree(self, role, role:GetPosition())
+  if makesWay and not goal then goal = { placeBeside(self, role) } end
   if goal then RoomWalks.To(self, goal[1], goal[2]) else RoomWalks.TellPlace(role) end
 end
 

@@ -330,6 +330,24 @@ TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
   Shot("claw_taken_by_the_next");
 }
 
+TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
+  auto apart = [&] { return glm::distance(me().GetPosition(), other().GetPosition()); };
+  SitOn("seat_horse_2");
+  GetUp();
+  const Vector3 place = me().GetPosition();
+  SitOn("seat_horse_2");
+  other().SetPosition(place);  // she has had it before him
+  GetUp();
+  Until("a step aside", [&] { return apart() > 0.7f; });
+
+  SitOn("seat_claw_0");
+  Tap("WaWaJiWindow/TopLeft/Back");
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
+  Until("Ada at the machine", [&] { return other().IsPlayingAnim("clap"); }, 40);
+  EXPECT_GT(apart(), 0.7f);
+  Shot("in_turn");
+}
+
 TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   constexpr int kIceCream = 25004;
   Node* all = nullptr;
