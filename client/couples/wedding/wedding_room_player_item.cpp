@@ -163,8 +163,10 @@ void WeddingRoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(WeddingRoomPlayerItem, OnClickKick, object);
   Box::Ask(_name->Text(), Texts::kAskToSendOut,
            [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
-             if (yes && row && row->_usersn == asked)
-               row->OnKickCallBack(yes);  // it may show somebody else by now
+             const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(asked) : -1;
+             if (!yes || !row || slot < 0) return;
+             row->_slotIndex = slot;  // it may show somebody else by now
+             row->OnKickCallBack(yes);
            },
            {"send_out"});
 }

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/widgets/bars.hpp"
 #include "server/couples/couples.hpp"
@@ -369,7 +370,7 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
 
 TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   using Entries = std::vector<std::string>;
-  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo"), dana(server, "Dana");
   Engage("Ada");
   OpenGarden(kPassword);
   for (Guest* each : {&ada, &ben, &cleo}) Enter(*each);
@@ -398,11 +399,16 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   Tap(kList + "TogglePangGuan");
   Seconds(0.5);
   Shot("may_go");
-  for (const char* answer : {"Cancel", "OK"}) {
+  Enter(dana);
+  Until("Dana", [&] { return Room::CurrentRoom()->IDSlot(dana.usersn) >= 0; });
+  for (auto [answer, part] : {std::pair("Cancel", STAFF_NONE), {"OK", STAFF_MC}}) {
     EXPECT_EQ(Room::CurrentRoom()->SlotID(5), cleo.usersn);
     Tap(kRows + "player_1_05/ButtonKick");
     Seconds(0.5);
     Shot("send_out");
+    ada.Send<CS_PacketRoomWeddingStaffReq>(  // who helps stands before the guests
+        [&, part](auto& request) { request.usersn = dana.usersn, request.staff = part; });
+    Seconds(0.5);
     Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);
     Seconds(1);
   }
@@ -417,7 +423,7 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
   MenuOf("player_1_04");
-  ben.Send<CS_PacketRoomLeaveReq>();
+  dana.Send<CS_PacketRoomLeaveReq>();
   Until("no menu for who has left", [this] { return !Sees("PopupMenuWindow"); });
 }
 
