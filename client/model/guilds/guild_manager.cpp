@@ -43,7 +43,7 @@ void CloseWindowsOfMembers() {
   for (auto* window : {"GuildApplicationWindow", "GuildContributionLogWindow", "GuildContributionWindowNew",
                        "GuildExpansionWindow", "GuildGiftReviewWindow", "GuildIconDetailWindow",
                        "GuildIconOpenWindow", "GuildIconWindow", "GuildInviteWindow", "GuildLogWindow",
-                       "GuildBattleSelectSoldiersWindow", "ModifyGuildWindow"})
+                       "GuildBattleSelectSoldiersWindow", "GuildBattleSongDetailWindow", "ModifyGuildWindow"})
     UIManager::CloseWindow(window, true);
 }
 

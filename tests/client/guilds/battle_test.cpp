@@ -288,17 +288,15 @@ TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   };
   GoToBattle();
-  for (const bool begins : {false, true}) {
+  for (const char* tapped : {"detail", "bat"}) {
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
       if (player.usersn != usersn) return;  // the town dances, too
       Server::Guilds::Expel(server, usersn);
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
     });
-    if (begins)
-      Tap(kSongs + "song_0/bat");
-    else
-      server.Do([&] { Server::Guilds::Expel(server, usersn); });
+    Tap(kSongs + "song_0/" + tapped);
+    if (Sees("GuildBattleSongDetailWindow")) server.Do([&] { Server::Guilds::Expel(server, usersn); });
     Until("the news", [] { return GuildManager::Instance().SelfGuildId == 0; }, 40);
     Until("the arena",
           [&] { return !Room::CurrentRoom() && Reaches("DanceGameArenaStageWindow/Battle/Go"); });
