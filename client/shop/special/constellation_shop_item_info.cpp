@@ -61,7 +61,12 @@ void Cell::OnBuy() {
     Qm::UIManager::OpenWindow("ConstellationTipWindow",
                               {true, Helper::GetLanguage(kFirstShortageText + kind - kFirstFragment)});
   else
-    Box::Ask("zodiac_title", kAskForShards, {this, &Cell::OnEnsureBuy});
+    Box::Ask("zodiac_title", kAskForShards, [cell = Ref(this), asked = _ExhchangeData](bool yes) {
+      if (!cell) return;
+      const auto drawn = std::exchange(cell->_ExhchangeData, asked);  // she may see a new draw by now
+      cell->OnEnsureBuy(yes);
+      cell->_ExhchangeData = drawn;
+    });
 }
 
 void Cell::OnEnsureBuy(bool b) {

@@ -4,11 +4,13 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_sale_item_info.hpp"
+#include "client/shop/special/constellation_shop_item_info.hpp"
 #include "client/shop/special/mystery_shop_window.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 using namespace Qm;
@@ -578,6 +580,30 @@ TEST_F(Shopping, ADrawOfTheZodiacIsPaidOnceOverASilentLine) {
     Seconds(0.5);
     return asked() == 2;
   });
+}
+
+TEST_F(Shopping, WhatTheZodiacHasDrawnMeanwhileIsNotTakenForWhatSheChose) {
+  const std::string shop = "ConstellationShopWindow/Right/", offer = shop + "Page/Grid/Offer1/Buy";
+  server.Do([&] {
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+    for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 99);
+  });
+  GoTo("ConstellationShopWindow");
+  WaitFor(offer);
+  const int chosen =
+      WaitFor(shop + "Page/Grid/Offer1")->Get<ConstellationShopItemInfo>()->_ExhchangeData->shopid;
+  {
+    const HeldNews newDraw(*this);
+    Tap(shop + "Redraw");
+    Tap(kYes);
+    Seconds(0.5);
+    Tap(offer);
+    WaitFor(kYes);
+  }
+  Seconds(1);
+  Tap(kYes);
+  Until("her choice", [&] { return !server.Received<CS_PacketItemExchangeReq>().empty(); });
+  EXPECT_EQ(server.Received<CS_PacketItemExchangeReq>()[0]->exchangeshopid, chosen);
 }
 
 TEST_F(Shopping, ALineThatIsManySecondsLateTakesThePriceOnce) {
