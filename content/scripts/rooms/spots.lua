@@ -14,6 +14,7 @@ function RoomSpots.Use(room, seat)
   if me.player.pos == seat.spot and me.player.point == seat.point then return end
   local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- who stands there, when he has had his turn
   if mayMakeWay or not room:PlayerInPos(seat.spot, seat.point) then
+    SecondTaps.Ignore()  -- the camera goes along: a second one may meet the ground, and call him off
     Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())
   elseif seat.spot == spots.POS_SWING then
     Room.SendRoomPushSwing(seat.point // 2)

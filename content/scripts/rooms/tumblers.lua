@@ -83,5 +83,6 @@ function SceneInputReceiver:_OnClick()
     if id == RoleManager.Instance:UID() then return Hint 'tumbler_one' end
   end
   if room:GetMyPlayer().driversn ~= 0 then return Hint 'room_stand_first' end
+  SecondTaps.Ignore()  -- a second one may meet the ground beside the tumbler
   RoomWalks.To(room, self.node:Position(), function() catch(room, index) end)
 end

@@ -162,6 +162,17 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   EXPECT_NEAR(me().GetPosition().y, 0, 0.1);
 }
 
+TEST_F(SocialRoom, ADoubleTapOnThePoolLeadsIntoIt) {
+  for (const char* model : {"tank", "bermudas"}) Wear(usersn, CodeOf(model));
+  Node* seat = FindBone(room().Scene->node, "seat_pool_1");
+  me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
+  Seconds(1);
+  const Vector2 place(
+      CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center)));
+  for (int taps = 0; taps < 2; ++taps) Tap(place), Frames(1);  // the second one meets the rim
+  Until("swimming", [&] { return me().IsPlayingAnim("youyong_01"); });
+}
+
 TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Wear(usersn, CodeOf("feather_wings"));
