@@ -307,9 +307,9 @@ void CoupleHouseWindow::OnPlayClicked() {
     UIManager::OpenWindow("BabyPlayWindow");
 }
 
-void CoupleHouseWindow::AskForBaby(bool out) {
+void CoupleHouseWindow::AskForBaby(int baby, bool out) {
   Client::Send<CS_PacketBabyOutReq>([&](auto& request) {
-    request.babyid = CurrentBaby();
+    request.babyid = baby;
     request.out = out;
   });
 }
@@ -317,15 +317,16 @@ void CoupleHouseWindow::OnOutClicked() {
   SCRIPTED(CoupleHouseWindow, OnOutClicked);
   auto baby = House() ? House()->CurrentBabyData() : nullptr;
   if (!baby || (baby->usersn && baby->usersn != Self())) return;
+  toTakeOut = baby->id;  // the partner may go out with it while she is asked, and the other one be chosen
   UIManager::OpenWindow("BabyOutConfirmWindow", {OnBoolChange(this, &CoupleHouseWindow::OnTakeOutConfirmed)});
 }
 void CoupleHouseWindow::OnTakeOutConfirmed(bool yes) {
   SCRIPTED(CoupleHouseWindow, OnTakeOutConfirmed, yes);
-  if (yes) AskForBaby(true);
+  if (yes) AskForBaby(toTakeOut, true);
 }
 void CoupleHouseWindow::OnCancelOutClicked() {
   SCRIPTED(CoupleHouseWindow, OnCancelOutClicked);
-  AskForBaby(false);
+  AskForBaby(CurrentBaby(), false);
 }
 
 void CoupleHouseWindow::onBtnLeaveClicked() {

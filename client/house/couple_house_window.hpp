@@ -68,10 +68,11 @@ class CoupleHouseWindow : public UIWindow {
 
  private:
   FrameSteps steps;
+  int toTakeOut = 0;  // the baby that the question is about
   void FindParts();
   void FindFurniture();
   void Choose(Qm::GENDER gender);
-  void AskForBaby(bool out);
+  void AskForBaby(int baby, bool out);
   void MoveBar();
   void EndBar(bool isOpen);
   void Paint(const std::shared_ptr<Material>& material);

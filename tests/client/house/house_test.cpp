@@ -48,6 +48,17 @@ struct HouseForTwo : Playing {
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
     Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
+  void AdoptTwo() {
+    Adopt();
+    server.Do([&] {
+      const auto first = Server::Babies::Of(server, Server::Couples::Of(server, usersn))[0];
+      first->evol = 3;
+      Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
+      otherGender = first->gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+    });
+    ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>(
+        [&](auto& request) { request.gender = otherGender; });
+  }
   void GoHome(const char* window = "CoupleHouseWindow") {  // by the house on the square
     Lua(R"(for _, sign in ipairs(Signs.all) do
              if sign.mark.name == 'board_my_house' then sign.node:Find 'Board':Tell('OnClick', {}) end
@@ -290,16 +301,26 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   Until("both are back", [] { return House().CurrentBaby() != nullptr; });
 }
 
+TEST_F(HouseForTwo, WhoIsAskedAboutOneBabyTakesOutNoOther) {
+  Marry();
+  AdoptTwo();
+  GoHome();
+  Come();
+  Until("both babies", [] { return House().m_Babies[0] && House().m_Babies[1]; });
+  const int asked = House().m_CurrentBabyId;
+  Tap(kWindow + "TopRight/BabyActivity/button");
+  ada.Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = asked, request.out = true; });
+  ada.Send<CS_PacketBabyInRoomReq>();
+  Until("that both have gone", [&] { return House().m_CurrentBabyId != asked; });
+  Tap("BabyOutConfirmWindow/Mask/Background/OK");
+  Until("the reason", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Your baby is out with your partner.");
+  EXPECT_EQ(House().CurrentBabyData()->usersn, 0);
+}
+
 TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
   Marry();
-  Adopt();
-  server.Do([&] {
-    const auto first = Server::Babies::Of(server, Server::Couples::Of(server, usersn))[0];
-    first->evol = 3;
-    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
-    otherGender = first->gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
-  });
-  ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& request) { request.gender = otherGender; });
+  AdoptTwo();
   GoHome();
   Until("both babies", [] { return House().m_Babies[0] && House().m_Babies[1]; });
   Seconds(1);
