@@ -25,6 +25,8 @@ namespace {
 enum Language {
   kExpel = 1055,
   kAddFriend = 1151,
+  kWasPromoted = 2361,
+  kWasDemoted = 2363,
   kHeadStays = 2380,
   kLastLeaves = 2381,
   kSureToLeave = 2382,
@@ -217,7 +219,15 @@ void GuildWindow::onBtnMemberDetailClicked(Value who) {
 void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
   Box::Ask("guild_mine",
            Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
-           [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
+           [usersn = currentMember->usersn, before = currentMember->duty, duty] {
+             // Another officer may have been quicker: a promotion must not take a higher duty back.
+             const auto& all = GuildManager::Instance().members;
+             const auto now = std::ranges::find(all, usersn, &Qm::GuildMemberInfo::usersn);
+             if (now == all.end() || (*now)->duty == before) return SendAppointment(usersn, duty);
+             const int news = (*now)->duty > before ? kWasPromoted : kWasDemoted;
+             TopUI::Instance().ShowTip(
+                 Format(Helper::GetLanguage(news), (*now)->nick, GuildManager::RightsOf((*now)->duty)->name));
+           });
 }
 
 void GuildWindow::onBtnPromotionClicked(Value who) {
@@ -360,7 +370,8 @@ void GuildWindow::onGuildNotice(const Bytes& ms) {
 void GuildWindow::onAddFriendRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onAddFriendRes, ms);
   if (!IsOpen() || !currentMember || UIManager::GetWindow("GuildSetWindow")) return;
-  if (Message::Read<CS_PacketFriendAddRes>(ms)->res != ret_error_code{}) return;
+  const auto answer = Message::Read<CS_PacketFriendAddRes>(ms);
+  if (answer->res != ret_error_code{} || !answer->info) return;
   refreshMemberList();
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kFollows), currentMember->nick));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kFollows), answer->info->name));
 }

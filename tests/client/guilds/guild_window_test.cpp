@@ -6,6 +6,7 @@
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
 
 namespace {
 const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGuildActive/",
@@ -163,6 +164,59 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   Tap(kBottom + "MyGuildActive/Title/nicktablebtn");
   Seconds(1);
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
+}
+
+TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
+  using enum Qm::GUILDDUTY;
+  const std::string row = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_",
+                    menu = "PopupMenuWindow/Container/BL/BG/Grid/btn_0";
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  int number = 0;
+  server.Do([&] {
+    number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    for (auto* guest : {&ada, &ben}) Server::Guilds::Enroll(server, number, guest->usersn);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().members.size() == 3; });
+  auto appoint = [&](Qm::GUILDDUTY duty) {  // as another officer does
+    server.Do([&] {
+      auto& guild = *Server::Guilds::Find(server, number);
+      Server::Guilds::Member(guild, ada.usersn)->duty = duty;
+      Server::Guilds::TellMembers(server, guild, 0);
+    });
+    Until("the news", [&] {
+      auto& all = GuildManager::Instance().members;
+      return (*std::ranges::find(all, ada.usersn, &Qm::GuildMemberInfo::usersn))->duty == duty;
+    });
+  };
+  Open("GuildWindow");
+  for (bool isAsked : {false, true}) {
+    appoint(GUILD_DUTY_NORMAL);
+    Tap(row + "1");
+    if (!isAsked) appoint(GUILD_DUTY_CP);
+    Tap(menu + "1");
+    WaitFor("MessageBoxWindow");
+    if (isAsked) appoint(GUILD_DUTY_CP);
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    Seconds(0.5);
+    server.Do([&] {
+      EXPECT_EQ(Server::Guilds::Member(*Server::Guilds::Find(server, number), ada.usersn)->duty,
+                GUILD_DUTY_CP)
+          << "a promotion takes no higher duty back";
+    });
+    Shot("promoted_already");
+  }
+
+  Seconds(3);
+  appoint(GUILD_DUTY_NORMAL);
+  {
+    HeldNews late(*this);
+    Tap(row + "1");
+    Tap(menu + "4");  // she follows Ada,
+    Tap(row + "2");   // and is with Ben when the answer comes
+  }
+  Until("the tip", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "You follow Ada now.");
 }
 
 TEST_F(Playing, TheGuildsPageFollowsWhatOthersDoForIt) {
