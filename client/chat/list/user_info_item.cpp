@@ -2,6 +2,7 @@
 
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 using ChatInfo::UserInfoItem;
 
@@ -27,6 +28,7 @@ UserInfoItem::UserInfoItem(Node* root)
 void UserInfoItem::SetData(int sn, MethodCallback2 selfun, MethodCallback2 delfun, bool chosen) {
   SCRIPTED(UserInfoItem, SetData, sn, selfun, delfun, chosen);
   _usersn = sn;
+  ListRows::Name(&*root, std::to_string(sn));
   btnSelCallBack = std::move(selfun);
   btnDelCallBack = std::move(delfun);
   nameLabel->SetText(ChatManager::Instance().SummaryOf(sn)->name);

@@ -17,6 +17,7 @@
 #include "engine/device/files.hpp"
 #include "engine/templates/template.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -64,6 +65,35 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
     }
   Read("Psst");
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
+}
+
+TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
+  Guest ben(server, "Ben"), eve(server, "Eve"), kim(server, "Kim");
+  auto whisper = [&](Guest& guest) {
+    guest.Send<CS_PacketChatPrivateReq>([&](auto& line) { line.targetsn = usersn, line.content = "Psst"; });
+    Until("her line",
+          [&] { return std::ranges::count(ChatManager::Instance().GetPrivateUserList(), guest.usersn) > 0; });
+    Seconds(0.2);
+  };
+  for (auto* guest : {&ada, &ben, &eve}) whisper(*guest);
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  Seconds(1);
+  const auto rows = WaitFor(kPanel + "PanelMoveUp/MoveUp/SpritePrivateList/Container/Scroll View/Grid")
+                        ->Get<Grid>()
+                        ->ChildList();
+  const Vector2 last = PointOf(rows.at(2)->Need("LabelName"));
+  Touch(TouchPhase::Began, last);
+  whisper(kim);  // comes first in the list
+  Touch(TouchPhase::Ended, last);
+  Seconds(0.5);
+  EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
+
+  const auto talks = [] { return ChatManager::Instance().GetPrivateUserList().size(); };
+  Tap(PointOf(rows.at(0)));
+  Seconds(1);
+  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")));
+  Seconds(1);
+  EXPECT_EQ(talks(), 3u) << "one is thrown away";
 }
 
 TEST_F(InChatWindow, ALineForEverybodyReachesThemAlsoAfterAWhisper) {
