@@ -67,15 +67,17 @@ bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {
   return true;
 }
 
-void OpenChatWhenFound(int usersn) {
+// A round that begins closes the chat, so it opens none that was asked for before: it would lie over the
+// notes.
+void OpenChatWhenFound(int usersn, bool inRound) {
   auto request = Message::New<CS_PacketGetUserStatusReq>();
   request->usersn = {usersn};
-  AddTempMsgHandle::AddMsg(request, [usersn](Value stream) {
-    if (stream.IsNone()) return;
+  AddTempMsgHandle::AddMsg(request, [=](Value stream) {
+    if (stream.IsNone() || (Room::IsGaming() && !inRound)) return;
     auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream.To<Bytes>());
     if (answer->res != ret_error_code{} || answer->info.empty()) return;
     if (std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn)) return OpenChatWith(usersn);
-    OpenChatWhenFound(usersn);  // that was news of a friend, which came first
+    OpenChatWhenFound(usersn, inRound);  // that was news of a friend, which came first
   });
 }
 
@@ -114,12 +116,12 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
 
 void SocialSystemMgr::PrivateChatPlayer(int usersn) {
   SCRIPTED(SocialSystemMgr, PrivateChatPlayer, usersn);
-  AddTempMsgHandle::AddUserInfoMsg(usersn, [usersn](Value stream) {
+  AddTempMsgHandle::AddUserInfoMsg(usersn, [usersn, inRound = Room::IsGaming()](Value stream) {
     if (stream.IsNone()) return;
     auto answer = Message::Read<CS_PacketUserinfoDetailRes>(stream.To<Bytes>());
     if (!answer->baseinfo) return;
     IntroduceToChat(*EntryOf(*answer->baseinfo));
-    OpenChatWhenFound(usersn);
+    OpenChatWhenFound(usersn, inRound);
   });
 }
 

@@ -4,6 +4,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "server/rooms/rooms.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 namespace {
@@ -48,6 +49,21 @@ TEST_F(PageAndRoom, ARoundThatBeginsTakesThePageAway) {
   for (auto* window : {"PersonalWindow", "SocialSystemMenu", "RoleBoardWindow", "MessageBoxWindow"})
     EXPECT_FALSE(Sees(window)) << window;
   EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
+}
+
+TEST_F(PageAndRoom, AWhisperThatComesAfterTheRoundHasBegunLiesOverNoNotes) {
+  Create({.password = "1234"});
+  Join(ada, "1234");
+  ada.Send<Qm::CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("her sign", [&] { return room().PlayerReady(ada.usersn); });
+  {
+    HeldNews late(*this);
+    Client::Send<Qm::CS_PacketGameStartReq>();
+    SocialSystemMgr::Ins().PrivateChatPlayer(ada.usersn);
+  }
+  WaitFor("TaiguDanceWindow");
+  Seconds(1);
+  EXPECT_FALSE(Sees("ChatWindow"));
 }
 
 TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
