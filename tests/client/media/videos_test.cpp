@@ -7,6 +7,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/no_place_comes.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -14,10 +15,10 @@ namespace {
 
 struct Videos : InRoom {
   const std::string tab = "PersonalWindow/Mask/Page/Videos/", grid = tab + "HasVideo/Board/Scroll View/Grid/";
-  std::string Record(int player, const char* minute, int song) {
+  std::string Record(int player, const char* minute, int song, int goals = 4200) {
     DanceRecorder recorder;
     recorder.roomInfo->self = player;
-    recorder.roomInfo->hotdegree = 4200;
+    recorder.roomInfo->hotdegree = goals;
     recorder.roomInfo->roominfo = std::make_shared<PacketRoomInfo>();
     recorder.roomInfo->roominfo->musicid = song;
     recorder.roomInfo->roominfo->gamemode = GAMEMODE::SINGLE_GAMEMODE_CLASSIC;
@@ -97,6 +98,28 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
   WaitFor(tab + "OtherNoVieo");
   EXPECT_FALSE(Files::Exists(mine) || Files::Exists(other));
   Shot("no_videos");
+}
+
+TEST_F(Videos, ADoubleTapTakesOneOfASongBack) {
+  Record(usersn, "01", 20021);
+  Record(usersn, "02", 20021, 4300);
+  auto shared = [&] {
+    std::size_t count = 0;
+    for (auto* video : {"Video1", "Video2"}) count += Sees(grid + video + "/video1/UpType");
+    return count;
+  };
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab8");
+  Tap(tab + "HasVideo/BtnMgr");
+  for (std::size_t count : {1, 2}) {
+    Tap(grid + (Sees(grid + "Video1/video1/ButtonUp") ? "Video1" : "Video2") + "/video1/ButtonUp");
+    Until("its mark", [&] { return shared() == count && !Sees("UpFileProgress"); });
+  }
+  Seconds(1);
+  TapTwice(*this, PointOf(WaitFor(grid + "Video1/video1/ButtonDown")));
+  Seconds(1);
+  EXPECT_EQ(shared(), 1u);
 }
 
 TEST_F(Videos, OfOthersPlay) {
