@@ -139,6 +139,7 @@ void PersonalGift::UpdateGifts() {
   mHasGift->SetActive(!gifts.empty());
   mNoGift->SetActive(gifts.empty() && IsKnown());
   if (std::exchange(shown, gifts) == gifts) return;
+  const bool wasShown = mData && std::exchange(shownPlayer, mData->ID) == mData->ID;
   for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry->GetRoot());
   for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
   for (auto& gift : gifts) mGiftList.emplace_back(ItemOn(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
@@ -148,7 +149,9 @@ void PersonalGift::UpdateGifts() {
       mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
-  mScrollView->ResetPosition();
+  if (!wasShown) return mScrollView->ResetPosition();
+  mScrollView->InvalidateBounds();  // what comes later lies at the end
+  mScrollView->RestrictWithinBounds(true);
 }
 
 void PersonalGift::onBtnGiftLogClicked() {

@@ -49,4 +49,5 @@ class PersonalGift : public ChildWindow {
   std::vector<std::unique_ptr<GiftItem>> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
   std::vector<GiftDef> mminegifts, shown;
+  int shownPlayer = 0;
 };

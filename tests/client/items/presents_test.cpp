@@ -1,3 +1,4 @@
+#include "server/shop/presents.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -48,13 +49,33 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
 }
 
 TEST_F(Presents, OneThatComesInTheRoomLiesOnTheOwnPageAtOnce) {
+  constexpr int kRose = 25001;
   const std::string gifts = "PersonalWindow/Mask/Page/Gifts/";
+  auto give = [&](int item) {
+    ada.Send<CS_PacketItemSendPresentReq>(
+        [&](auto& request) { request.itemcode = item, request.itemcnt = 1, request.targetsn = usersn; });
+  };
   Open("PersonalWindow");
   Tap("PersonalWindow/Mask/Tabs/Tab6");
   WaitFor(gifts + "NoGift");
-  ada.Send<CS_PacketItemSendPresentReq>(
-      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 1, request.targetsn = usersn; });
+  give(kRose);
   WaitFor(gifts + "HasGift");
+
+  Node* view = WaitFor(gifts + "HasGift/Scroll View");
+  auto kinds = [&] { return view->Find("Grid")->Get<Grid>()->ChildList().size(); };
+  server.Do([&] {
+    auto& got = server.store.Get<Kept::Presents>(usersn);
+    for (int more = 2; more < 13; ++more) got.codes.push_back(kRose + more), got.counts.push_back(1);
+  });
+  Client::Send<CS_PacketItemPresentLogReq>();
+  Until("all of them", [&] { return kinds() == 12; });
+  const Vector2 middle = PointOf(view);
+  Drag(middle, middle + Vector2(0, 100));
+  Seconds(2);
+  const float place = view->LocalPosition().y;
+  give(kRose + 1);
+  Until("one more", [&] { return kinds() == 13; });
+  EXPECT_EQ(view->LocalPosition().y, place) << "she is looking at the others";
 }
 
 TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
