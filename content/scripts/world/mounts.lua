@@ -21,7 +21,7 @@ end
 local function settle(role)
   if role.mMount then return end
   role:Body():SetLocalPosition(role.mBaozuo and seatOf(role.mBaozuo, 0) or Vector3(0, 0, 0))
-  if role.mBaozuo then role:Controller():PlayAnimation(kSit, 0.2, 0, 1, false) else ComeToRest(role) end
+  if role.mBaozuo then role:Controller():PlayAnimation(kSit, 0.2, 0, 1, false) else GoOnFoot(role) end
 end
 
 function Role:ChangeMount(code, showeffect)

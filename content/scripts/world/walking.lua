@@ -31,6 +31,12 @@ end
 
 function ComeToRest(role) play(role, STAND) end
 
+-- For who has just got off a ride, perhaps on his way.
+function GoOnFoot(role)
+  local walks = role.isMoving or role:Controller().mMoving
+  play(role, walks and clipFor(role) or STAND)
+end
+
 -- Routes
 
 function RoleController:AddRouteNode(point)

@@ -186,6 +186,11 @@ TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
     Seconds(1);
     EXPECT_TRUE(me().IsPlayingAnim(clip)) << me().Controller()->mCurrentMotion;
   }
+  Wear(usersn, kScooter);
+  Lua("local room = Room.CurrentRoom() RoomWalks.To(room, room:GetMyRole().node:ToWorld(Vector3(3, 0, 3)))");
+  EXPECT_TRUE(me().IsPlayingAnim("ride"));
+  Wear(usersn, kScooter, false);
+  EXPECT_TRUE(me().IsPlayingAnim("flying")) << "he goes on";
 }
 
 TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
