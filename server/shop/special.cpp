@@ -43,6 +43,11 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   }
 }
 
+// She has been shown others, which a new day or an earlier redraw has taken away.
+bool IsNewToHer(const Kept::Draw& draw, const std::vector<int>& shown) {
+  return !shown.empty() && shown != draw.offers;
+}
+
 Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Shelves& shelves) {
   if (draw && draw->day == DayOf(Now())) return *draw;
   draw = std::make_shared<Kept::Draw>();
@@ -77,11 +82,12 @@ void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketM
   for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
 }
 
-void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&,
+void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& request,
                    CS_PacketMysteryShopRefreshRes& answer) {
   auto& draw = Mystery(player);
-  Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
+  if (IsNewToHer(draw, request.pid)) return;
+  Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   Wallet::Pay(player, MONEYTYPE::GCASH, answer.nextgcash, ERROR_MYSTERY_SHOP_REFRESH_NOMONEY);
   Draw(player, draw, MysteryShelves(player.server));
 }
@@ -142,11 +148,13 @@ void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketE
 
 void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
                   CS_PacketExchangeShopResetRes& answer) {
-  Prices::RequireShown(request.price, ZodiacRedrawCost(player));
-  Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
   auto& draw = Zodiac(player);
-  ++draw.redraws;
-  Draw(player, draw, ZodiacShelf(player.server));
+  if (!IsNewToHer(draw, request.pid)) {
+    Prices::RequireShown(request.price, ZodiacRedrawCost(player));
+    Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
+    ++draw.redraws;
+    Draw(player, draw, ZodiacShelf(player.server));
+  }
   answer.pid = draw.offers;
   answer.mcash = ZodiacRedrawCost(player);
 }

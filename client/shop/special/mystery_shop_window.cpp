@@ -21,7 +21,8 @@
 using namespace Qm;
 
 CLASS(DrawnShopWindow, UIWindow);
-FIELDS(DrawnShopWindow, ShopIds, BuyStatus, iLeftRefreshCount, itemGoLst, oriPfbGo, curBuyGo, timeLab);
+FIELDS(DrawnShopWindow, ShopIds, shownIds, BuyStatus, iLeftRefreshCount, itemGoLst, oriPfbGo, curBuyGo,
+       timeLab);
 CLASS(MysteryShopWindow, DrawnShopWindow);
 FIELDS(MysteryShopWindow, RefreshCost);
 CLASS(PartyDanceShopWindow, DrawnShopWindow);
@@ -179,7 +180,7 @@ void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
 
 void DrawnShopWindow::OnRefresh() {
   SCRIPTED(DrawnShopWindow, OnRefresh);
-  payment.Ask<CS_PacketMysteryShopRefreshReq>();
+  payment.Ask<CS_PacketMysteryShopRefreshReq>([this](auto& request) { request.pid = shownIds; });
 }
 
 void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {

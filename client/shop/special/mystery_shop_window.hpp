@@ -6,7 +6,7 @@
 // The offers that the server has drawn for the player: each is bought once, and all can be drawn anew.
 class DrawnShopWindow : public UIWindow {
  public:
-  std::vector<int> ShopIds;
+  std::vector<int> ShopIds, shownIds;  // the latter when she was asked whether to draw anew
   std::vector<bool> BuyStatus;
   int iLeftRefreshCount = 0;
   std::vector<Ref<Node>> itemGoLst;

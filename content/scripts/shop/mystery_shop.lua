@@ -35,6 +35,7 @@ end
 function DrawnShopWindow:OnRefresh()
   if self.iLeftRefreshCount == 0 and #self.ShopIds == 0 then return end  -- a slow line has not told the price yet
   local redraw, name = body(DrawnShopWindow, 'OnRefresh'), self.ConfigData.winName
+  self.shownIds = self.ShopIds  -- at midnight others come by themselves
   if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server says so
   local cost = self.RefreshCost or Helper.GetGlobalConfig 'REFRESH_COST'  -- the party's shop keeps none
   Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', cost), function()

@@ -76,11 +76,11 @@ function ConstellationShopWindow:Mark(code)
 end
 
 function ConstellationShopWindow:Redraw()
-  local cost = self.redrawCost
+  local cost, shown = self.redrawCost, self.offers  -- at midnight others come by themselves
   if not cost then return end
   Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', cost),
     function()
       self.redrawCost = nil  -- until the new offers are there: a draw on its way is not paid again
-      AskServerOnce('CS_PacketExchangeShopResetReq', { price = cost })
+      AskServerOnce('CS_PacketExchangeShopResetReq', { price = cost, pid = shown })
     end)
 end

@@ -298,6 +298,22 @@ TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
   Until("tomorrow's draws", [&] { return Text(page + "labRefreshCount") == "5"; }, 2 * kLooksEvery);
 }
 
+TEST_F(Shopping, WhoIsAskedForANewDrawAtMidnightGetsTheDaysOwnForNothing) {
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  for (const std::string button :
+       {"MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh", "ConstellationShopWindow/Right/Redraw"}) {
+    GoTo(button.substr(0, button.find('/')));
+    const auto before = std::pair(Me().Gold, Me().Diamond);
+    Tap(button);
+    WaitFor(kYes);
+    PassMidnight(*this);
+    Tap(kYes);
+    Seconds(2 * kLooksEvery);
+    EXPECT_EQ(std::pair(Me().Gold, Me().Diamond), before) << button;
+    Lua("Qm.UIManager.ReturnOpenWindow()");
+  }
+}
+
 TEST_F(Shopping, WhoGivesAnOfferAfterMidnightHearsThatItIsOver) {
   Guest ada(server, "Ada");
   Follow(ada.usersn);
