@@ -1,5 +1,6 @@
 // Selling makes room in a full bag. All of a kind goes at once, for a part of the shop's lowest price.
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/prices.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -16,6 +17,7 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
   Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(!request.itemcode.empty() && request.itemcode.size() <= Till::kMostLines,
           ERROR_ITEM_SELL_CANNOT_DEL);
+  std::int64_t price = 0;
   for (int code : request.itemcode) {
     auto* owned = Bag::Find(server, player.usersn, code);
     auto* offer = server.catalogue.OfferOf(code);
@@ -26,8 +28,10 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
     const std::int64_t each = std::int64_t{offer->cost} * rate * server.catalogue.Value("SELL_PERCENT") / 100;
     Require(each * count <= INT32_MAX, ERROR_ITEM_SELL_CANNOT_DEL);
     Bag::Take(player, code, count, ERROR_ITEM_SELL_CANNOT_DEL);
+    price += each * count;
     if (each) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, static_cast<int>(each * count));
   }
+  Prices::RequireShown(request.price, price);
   answer.itemcode = request.itemcode;
 }
 

@@ -115,8 +115,11 @@ end
 
 function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
-  local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, OwnThings.Proceeds(item, number), number)
-  Box.Ask(item.Name, question, function() AskServerOnce('CS_PacketItemSellReq', { itemcode = { item.ID } }) end, nil, Text 'bag_sell')
+  local price = OwnThings.Proceeds(item, number)
+  local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, price, number)
+  Box.Ask(item.Name, question, function()
+    AskServerOnce('CS_PacketItemSellReq', { itemcode = { item.ID }, price = price })  -- she may have more of them by now
+  end, nil, Text 'bag_sell')
 end
 
 function OwnThings.ShowUse(answer)

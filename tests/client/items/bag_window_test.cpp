@@ -3,6 +3,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 TEST_F(Playing, ARideIsTakenOutOfTheBag) {
@@ -193,6 +194,30 @@ TEST_F(Playing, WhatIsSoldComesOffAndBringsWhatWasPromised) {
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Sell your Moss Sundress for 80 gold?");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the sale", [&] { return me->Avatar[0] == 0 && me->Gold == gold + 80; });
+}
+
+TEST_F(Playing, NoMoreIsSoldThanSheWasAskedFor) {
+  constexpr int kRose = 25001, kPresentWithRoses = 28321;
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kRose, 1);
+    Server::Bag::Give(server, usersn, kPresentWithRoses, 1);
+  });
+  const std::string page = "BagWindow/Right/Page/", thing = page + "Things/View/Grid/Choice";
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap(page + "Others");
+  WaitFor(thing + "2");
+  {
+    const HeldNews roses(*this);
+    Tap(thing + "2");
+    Tap("ItemTipCenter/Tip/Sprite/BtnUse");
+    Tap(thing + "1");
+    Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+    Tap("BagWindow/Right/Sell");
+    WaitFor("MessageBoxWindow/Mask/Background/OK");
+  }
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Seconds(2);
+  EXPECT_EQ(BagDataManager::Instance().GetItemNum(kRose), 3);
 }
 
 TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
