@@ -43,7 +43,7 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
           ERROR_SEND_PRESENT_OFFLINE);
   Require(!room || room->SlotOf(request.targetsn) >= 0, ERROR_SEND_PRESENT_NOROOM);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Till::Spend(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM);
+  Till::Spend(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM, request.price);
   Require(player.Allows("present", kMostInARow, kRowSeconds), ERROR_ROOM_ACTION_CD);
   const int popularity = thing->value * request.itemcnt;
   Experience::GivePopularity(server, request.targetsn, popularity);

@@ -106,7 +106,7 @@ void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
   }
 }
 
-void Till::Spend(Session& player, int code, int count, ret_error_code cannot) {
+void Till::Spend(Session& player, int code, int count, ret_error_code cannot, int shownPrice) {
   Require(count > 0 && count <= kMostPieces, cannot);
   auto* owned = Bag::Find(player.server, player.usersn, code);
   const int fromBag = owned ? std::min(count, owned->itemcnt) : 0;
@@ -117,7 +117,9 @@ void Till::Spend(Session& player, int code, int count, ret_error_code cannot) {
   ShopBatch rest;
   rest.shopid = {offer->shopID};
   rest.buycnt = {count - fromBag};
-  Pay(player, PriceFor(player, &rest, cannot), cannot);
+  const Bill bill = PriceFor(player, &rest, cannot);
+  Require(shownPrice < 0 || bill.gold + bill.diamonds <= shownPrice, ERROR_SHOP_BUY_UNKNOWN);
+  Pay(player, bill, cannot);
 }
 
 }  // namespace Server

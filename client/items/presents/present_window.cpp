@@ -139,6 +139,7 @@ void PresentWindow::Send(int count) {
     request.itemcode = currentItemCode;
     request.itemcnt = count;
     request.targetsn = targetSn;
+    request.price = static_cast<int>(std::min<std::int64_t>(currentCost, INT32_MAX));
   });
   if (!isSent) return;
   if (auto room = Room::CurrentRoom()) room->waitPresentRes = true;

@@ -78,6 +78,26 @@ TEST_F(Presents, OneThatComesInTheRoomLiesOnTheOwnPageAtOnce) {
   EXPECT_EQ(view->LocalPosition().y, place) << "she is looking at the others";
 }
 
+TEST_F(Presents, TheLastOfHerOwnIsGivenOnceAndNoneBoughtUnasked) {
+  server.Do([&] { Server::Bag::Give(server, usersn, 25001, 1); });
+  Seconds(1);
+  UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
+  Seconds(1);
+  server.Do([&] {  // a slow line
+    server.between = [](Server::Session& session, const std::string& body) {
+      session.After(1, [body](Server::Session& later) { later.SendBody(body); });
+    };
+  });
+  const int gold = RoleManager::Instance().SelfData()->Gold;
+  Tap(kBoard + "item_list/item_0");
+  Tap(kBox + "btn_send");
+  Until("it is given", [&] { return !Sees("PresentSendWindow"); });
+  Tap(kBoard + "item_list/item_0");  // her bag has not told of it yet
+  Tap(kBox + "btn_send");
+  Seconds(4);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
+}
+
 TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   Until("Ada", [] { return room().AllPlayerReady(); });
