@@ -1,6 +1,7 @@
 #include "engine/widgets/toggle.hpp"
 
 #include "engine/animation/tween.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(Toggle, Component);
 PRIVATE_FIELDS(Toggle, value, group, canBeNone, mark, whenOn, whenOff, fadeSeconds, tells);
@@ -68,6 +69,7 @@ void Toggle::Show() {
 
 void Toggle::OnClick() {
   if (value && group && !canBeNone) return;
+  if (!group || canBeNone) SecondTaps::Ignore();  // it would only take the first one back
   SetValue(!value);
 }
 

@@ -142,6 +142,25 @@ TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
             1);
 }
 
+TEST_F(DoubleTaps, TickWhomSheInvites) {
+  auto isTickedByTwoTapsOn = [&](const std::string& row, const std::string& part, const std::string& toggle) {
+    TapTwiceOn(*this, row + part);
+    return WaitFor(row + toggle)->Need<Toggle>()->Value();
+  };
+  OpenARoom(*this);
+  FoundAGuild();
+  Guest ada(server, "Ada");
+  Open("RoomInviteWindow");
+  Tap("RoomInviteWindow/TogglePlayers");
+  EXPECT_TRUE(isTickedByTwoTapsOn("RoomInviteWindow/Board/Scroll View/Grid/player_000/", "LabelName",
+                                  "ToggleChoose"));
+  Tap("RoomInviteWindow/Cancel");
+  Open("GuildInviteWindow");
+  Tap("GuildInviteWindow/Mask/Board/TopButtons/Player_Tog");
+  EXPECT_TRUE(isTickedByTwoTapsOn("GuildInviteWindow/Mask/Board/candidate_list/Grid/player_0/", "tog_select",
+                                  "tog_select"));
+}
+
 TEST_F(DoubleTaps, DeleteOneWish) {
   constexpr int kWishes = 4;
   auto left = [&] {

@@ -17,6 +17,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(RoomInvitePlayerItem, PlayerCell);
 FIELDS(RoomInvitePlayerItem, _toggle, _isgaming, _OnSelectItem, _OnSelectPlayer);
@@ -100,6 +101,7 @@ void RoomInvitePlayerItem::ShowChoice(bool select, bool isgaming) {
 
 void RoomInvitePlayerItem::OnClick(Node* go) {
   SCRIPTED(RoomInvitePlayerItem, OnClick, go);
+  SecondTaps::Ignore();  // who ticks a player wants her to come
   _toggle->SetSilently(!_toggle->Value());
   OnSelectToggle();
 }
