@@ -59,6 +59,7 @@ function SocialSystemMenu:onUser(pars)
   if #pars < 4 then return end
   self.m_uiparam = { pars[1], pars[2], pars[3], pars[4] }
   self.m_curmenulist, self.m_curusersn, self.m_curusername, self.m_coupleid = pars[1], pars[2], pars[3], pars[4]
+  ListRows.Name(self:GetChild 'Actions', tostring(self.m_curusersn))  -- the next page may open under her finger
   local isOwn = Profile.IsOwn(self.m_curusersn)
   if isOwn then self:HideAllBtn() else self:handleMenuList() end
   self.m_SelectBoard:SetActive(isOwn)

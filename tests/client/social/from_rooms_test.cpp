@@ -66,6 +66,19 @@ TEST_F(PageAndRoom, AWhisperThatComesAfterTheRoundHasBegunLiesOverNoNotes) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
+TEST_F(PageAndRoom, AFingerOnAPageMeansNobodyWhoseOwnOpensUnderIt) {
+  Guest ben(server, "Ben");
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  const Vector2 place = PointOf(WaitFor(kActions + "addfriend"));
+  Seconds(1);
+  Touch(TouchPhase::Began, place);
+  SocialSystemMgr::Ins().GoLookPlayer(ben.usersn);
+  Until("his page", [&] { return Text("SocialSystemMenu/Card/Plate/Line/Name") == "Ben"; });
+  Touch(TouchPhase::Ended, place);
+  Seconds(0.5);
+  EXPECT_FALSE(SocialSystemMgr::Ins().IsFriend(ben.usersn));
+}
+
 TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
   OpenHerRoom();
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
