@@ -8,6 +8,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -279,7 +280,7 @@ void GuildWindow::onBtnInviteClicked() {
 void GuildWindow::onBtnCheckinClicked() {
   SCRIPTED(GuildWindow, onBtnCheckinClicked);
   if (!GuildManager::Instance().SelfGuildId) return TopUI::Instance().ShowTip(Texts::kNoGuild);
-  Client::Send<CS_PacketGuildSignReq>();
+  AskedOnce::Ask<CS_PacketGuildSignReq>();
 }
 
 void GuildWindow::onBtnQuitClicked() {

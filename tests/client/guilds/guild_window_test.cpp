@@ -359,6 +359,23 @@ TEST_F(Playing, AnImpatientFingerGivesToTheGuildOnceOverASilentLine) {
   EXPECT_EQ(given(), 3);
 }
 
+TEST_F(Playing, TheGuildsGiftIsCollectedOnceOverALateLineAndOutlivesALostOne) {
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  const std::string collect = kMine + "buttons/btn_checkin";
+  LoseTheAnswer<Qm::CS_PacketGuildSignReq>(*this, [&] {
+    Tap(collect);
+    Seconds(1);
+    Tap(collect);
+  });
+  HearThat(*this, "That went through after all.");
+  EXPECT_EQ(server.Received<Qm::CS_PacketGuildSignReq>().size(), 1u);
+}
+
 TEST_F(Playing, AGiftToTheGuildOutlivesItsWindowAndTheLine) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   auto given = [&] { return server.Received<Qm::CS_PacketGuildContributeReq>().size(); };
