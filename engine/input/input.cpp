@@ -64,24 +64,28 @@ bool TakeTouch(const InputEvent& event) {
 }
 
 // Whoever taps faster than slow frames can show it would be heard tapping long after they have stopped. Of
-// what has waited too long, only the latest tap of each finger counts.
+// what has waited too long, only the latest tap counts.
 void SkipOldTaps(std::deque<Waiting>& waiting) {
-  constexpr double kLongestWait = 0.3;  // seconds
+  constexpr double kLongestWait = 0.5;  // seconds; two stalls in a row cost no notes
   auto begins = [](const Waiting& event) {
     return event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began;
   };
-  std::map<int, int> taps;  // still to come, by finger
-  for (auto& event : waiting) taps[event.code] += begins(event);
+  auto later = std::ranges::count_if(waiting, begins);
   std::set<int> skipped;  // fingers, up to their next tap
   std::erase_if(waiting, [&](const Waiting& event) {
     if (begins(event)) {
-      const bool isLatest = --taps[event.code] == 0;
-      if (isLatest || Time::Real() - event.since <= kLongestWait)
-        skipped.erase(event.code);
-      else
+      if (--later > 0 && Time::Real() - event.since > kLongestWait)
         skipped.insert(event.code);
+      else
+        skipped.erase(event.code);
     }
     return event.kind == InputEvent::Kind::Touch && skipped.contains(event.code);
+  });
+}
+
+bool Waits(int finger) {
+  return std::ranges::any_of(Now().waiting, [finger](const InputEvent& event) {
+    return event.kind == InputEvent::Kind::Touch && event.code == finger;
   });
 }
 
@@ -183,7 +187,10 @@ void TakeWindowEvent(const SDL_Event& event) {
       auto place = std::find(fingers.begin(), fingers.end(), event.tfinger.fingerId);
       if (place == fingers.end()) {
         if (event.type != SDL_FINGERDOWN) break;
-        place = std::find(fingers.begin(), fingers.end(), -1);
+        // While a release waits for its frame, the next tap is another finger's, and need not wait longer.
+        place = std::ranges::find_if(fingers, [](const SDL_FingerID& finger) {
+          return finger == -1 && !Waits(static_cast<int>(&finger - fingers.data()));
+        });
         if (place == fingers.end()) place = fingers.insert(fingers.end(), 0);
         *place = event.tfinger.fingerId;
       }

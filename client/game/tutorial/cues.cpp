@@ -167,7 +167,7 @@ void DanceMovieTalk::Tick() {
   DanceMovieAction::Tick();
   if (++_rpt > 1) _content->SetAlpha(1);
   const bool tapped =
-      Input::MouseDown(0) || (Input::TouchCount() > 0 && Input::GetTouch(0).phase == TouchPhase::Began);
+      Input::MouseDown(0) || std::ranges::count(Input::Touches(), TouchPhase::Began, &Touch::phase);
   if (!_quickstop || !tapped) return;
   if (_canclose) return ActionEndBack();
   _labeleffect->Finish();

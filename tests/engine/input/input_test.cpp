@@ -121,6 +121,29 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
 }
 
+TEST_F(InputTest, SlowFramesShowATapEachAndForgetThoseOfLongAgo) {
+  constexpr double kSlowFrame = 0.2;
+  SDL_FingerID thumb = 100;
+  auto tap = [&](int times) {
+    for (; times > 0; --times, ++thumb)
+      for (auto type : {SDL_FINGERDOWN, SDL_FINGERUP})
+        Push(type, [&](SDL_Event& event) { event.tfinger.fingerId = thumb; });
+  };
+  auto shown = [](int frames) {
+    std::string taps;
+    for (; frames > 0; --frames) {
+      Time::Turn(kSlowFrame);
+      World::Frame(kSlowFrame);
+      taps += std::to_string(std::ranges::count(Input::Touches(), TouchPhase::Began, &Touch::phase));
+    }
+    return taps;
+  };
+  tap(3);
+  EXPECT_EQ(shown(5), "11100");
+  tap(20);
+  EXPECT_EQ(shown(7), "1111000") << "the latest is the last one";
+}
+
 TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {
   Input::BindKey(Key('D'), {100, 50});
   for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // all in one slow frame
