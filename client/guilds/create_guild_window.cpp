@@ -90,6 +90,8 @@ void CreateGuildWindow::onInputChange() {
   std::string name = NameInput().Value();
   while (Units(WithoutBlanks(name)) > kLongestName) name = CutWhole(name, Units(name) - 1);
   NameInput().SetValue(name);
+  const bool isFull = Units(WithoutBlanks(name)) == kLongestName;  // no letter pushes out the last one
+  NameInput().SetCharacterLimit(static_cast<int>(isFull ? Units(name) : 2 * kLongestName));
 }
 
 void CreateGuildWindow::onBtnEnsureClicked() {

@@ -32,7 +32,9 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Tap(kAll + "Center/Mask/btn_search_cancel");
 
   Tap(kAll + "Bottom/btn_create_guild");
-  Type(kForm + "Information/input_guild_name", "Two Left Feet");
+  Type(kForm + "Information/input_guild_name", "Two Left Boots");
+  Input::PostKey(Key::Home);
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // more than twelve letters
   Tap(kForm + "Information/btn_icon");
   Seconds(0.7);
   Shot("first_badge");
@@ -59,7 +61,7 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Until("the day's mark", [&] { return manager.IsSignedToday; });
   Seconds(0.7);
   Shot("my_guild");
-  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "TwoLeftFeet");
+  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "TwoLeftBoots");
   EXPECT_FALSE(World::Find(kMine + "buttons/btn_checkin")->Need<Button>()->IsEnabled()) << "it is collected";
   EXPECT_EQ(Lua("return GuildManager.Instance:getCurrentGiftLevel()").To<int>(), 1);
   EXPECT_GT(Lua("return GuildManager.Instance:getContributionTargetExp()").To<int>(), 0);
