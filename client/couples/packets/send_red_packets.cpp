@@ -9,6 +9,7 @@ using namespace Qm;
 // For the guest whose id it is opened with, or for every guest.
 class SendRedPackets : public UIWindow {
  public:
+  void OnInit() override;
   void OnOpen(Args pars) override;
   void onAllSelect();
   void onRedSelect();
@@ -39,6 +40,11 @@ std::vector<int> SendRedPackets::Guests() {
     for (int slot = kCouple; slot < std::ssize(room->Players); ++slot)
       if (const int usersn = room->SlotID(slot)) guests.push_back(usersn);
   return guests;
+}
+
+void SendRedPackets::OnInit() {
+  SCRIPTED(SendRedPackets, OnInit);
+  Listen(MH_Room, MA_Refresh, [this](Args) { onAllSelect(); });  // nobody pays for more guests than it says
 }
 
 void SendRedPackets::OnOpen(Args pars) {

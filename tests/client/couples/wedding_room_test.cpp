@@ -558,6 +558,20 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
 }
 
+TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  Engage("Ada");
+  OpenGarden(kPassword);
+  for (Guest* each : {&ada, &ben}) Enter(*each);
+  Open("SendRedPackets", {ben.usersn});
+  const std::string all = "SendRedPackets/Mask/ToggleAll";  // it keeps the last choice
+  if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
+  Tap("SendRedPackets/Mask/Toggle1");
+  Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });
+  Enter(cleo);
+  Until("two guests", [&] { return Text("SendRedPackets/Mask/LabelTip") == "10 diamonds in all"; });
+}
+
 TEST_F(WeddingRoom, OpenRedPacketsFollowWhoeverCatches) {
   const std::string row = "HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/";
   Guest ada(server, "Ada"), ben(server, "Ben");
