@@ -243,10 +243,10 @@ void MyRecvLoveLetter::OnClose() {
   list = nullptr;
 }
 
-void MyRecvLoveLetter::Fill(bool keepsPlace) {
+void MyRecvLoveLetter::Fill() {
   if (!list) return;
   list->Refill(static_cast<int>(letters.size()),
-               {letters, ElementLoveLetter::Click(this, &MyRecvLoveLetter::OnConfessClick)}, keepsPlace);
+               {letters, ElementLoveLetter::Click(this, &MyRecvLoveLetter::OnConfessClick)});
   GetChild("Mask/Empty")->SetActive(letters.empty());
 }
 
@@ -262,7 +262,7 @@ void MyRecvLoveLetter::OnCloseClick1() {
   GetChild("LoveLetterPreview")->SetActive(false);
   GetChild("Mask")->SetActive(true);
   sender = 0;
-  Fill(true);
+  Fill();
 }
 
 void MyRecvLoveLetter::OnCloseClick() {
@@ -283,7 +283,7 @@ void MyRecvLoveLetter::OnDelClick() {
 void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
   SCRIPTED(MyRecvLoveLetter, OnConfessListRes, ms);
   letters = LoversTreeMgr::Ins().coufessInfo();
-  Fill(false);
+  Fill();
 }
 
 // The answer may be to a letter that a rose has brought, while another one is read here.
@@ -296,5 +296,5 @@ void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
   if (answer->targetsn == sender)
     OnCloseClick1();
   else
-    Fill(true);
+    Fill();
 }

@@ -83,7 +83,7 @@ class MyRecvLoveLetter : public LetterWindow {
   void onReplyRes(const Bytes& ms);
 
  private:
-  void Fill(bool keepsPlace);
+  void Fill();
   LoversTreeMgr::Letters letters;
   Held<TableView::TableScrollView<ElementLoveLetter>> list;
 };

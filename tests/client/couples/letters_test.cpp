@@ -141,6 +141,28 @@ TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
   EXPECT_EQ(Text("MyRecvLoveLetter/LoveLetterPreview/Mask/LabelTitle"), "Ada");
 }
 
+TEST_F(LoveLetters, WhoAnswersOneOfManyStaysAmongTheOthersNextToIt) {
+  constexpr int kMany = 12;
+  std::vector<std::unique_ptr<Guest>> writers;
+  for (int i = 0; i < kMany; ++i)
+    Write(*writers.emplace_back(std::make_unique<Guest>(server, Format("Fan{0}", i))), 0);
+  Open("MyRecvLoveLetter");
+  const Vector2 middle = PointOf(WaitFor("MyRecvLoveLetter/Mask/Scroll View"));
+  for (int drag = 0; drag < 4; ++drag) Drag(middle - Vector2(0, 100), middle + Vector2(0, 100));
+  Seconds(1.5);
+  auto place = [] {
+    return UIManager::GetWindow("MyRecvLoveLetter")
+        ->GetChildComponent<ProgressBar>("Mask/Scroll Bar")
+        ->Value();
+  };
+  ASSERT_GT(place(), 0.9);
+  Tap(middle);
+  Tap("MyRecvLoveLetter/LoveLetterPreview/Mask/ButtonDel");
+  Until("one less", [] { return LoversTreeMgr::Ins().coufessInfo().size() == kMany - 1; });
+  Seconds(0.5);
+  EXPECT_GT(place(), 0.9);
+}
+
 TEST_F(LoveLetters, ATapThatALetterComesUnderAnswersNothing) {
   Write(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
