@@ -272,6 +272,7 @@ void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {
 
 void LoversTreeMgr::onBlessCostRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onBlessCostRes, ms);
+  if (UIManager::Instance().CurOpenWindow() != blessesFrom) return;  // she has gone on, perhaps to dance
   UIManager::OpenWindow("SendCoupleBlessWindow",
                         {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
 }

@@ -281,6 +281,7 @@ void LoversTreeMgr::SendWeddingRoomListReq() {
 void LoversTreeMgr::SendCoupleBless(int coupleid) {
   SCRIPTED(LoversTreeMgr, SendCoupleBless, coupleid);
   toBless = coupleid;
+  blessesFrom = UIManager::Instance().CurOpenWindow();
   Client::Send<CS_PacketBlesscostReq>();
 }
 

@@ -167,6 +167,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   unsigned askedFor = 0;                              // the couple whose record was asked for
   enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server has heard it
   int toBless = 0;
+  std::string blessesFrom;  // the screen on which she asked for the price
   std::array<Person, 2> pair;
   std::array<Person, 5> staff;  // the pastor, two groomsmen, two bridesmaids
 };

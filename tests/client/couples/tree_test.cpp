@@ -7,6 +7,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
+#include "tests/client/held_news.hpp"
 
 namespace {
 
@@ -67,6 +68,18 @@ TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Until("the tree", [&] { return IsOpen("LoversTreeWindow"); });
   Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
   Until("the square", [&] { return IsOpen("CommunityWindow"); });
+}
+
+TEST_F(LoversTree, WhoHasGoneOnIsNotAskedForABlessing) {
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  WaitFor(kMenu + "ButtonBless");
+  {
+    HeldNews late(*this);
+    Tap(kMenu + "ButtonBless");
+    Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
+  }
+  Seconds(0.5);
+  EXPECT_FALSE(IsOpen("SendCoupleBlessWindow"));
 }
 
 TEST_F(LoversTree, ARingAProposalAndAYes) {
