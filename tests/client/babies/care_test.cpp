@@ -4,6 +4,7 @@
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/avatar/role.hpp"
@@ -156,6 +157,27 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Shot("all_done");
   Tap("BabyTaskWindow/Mask/TopLeft/Return");
   Until("home", [this] { return Sees("CoupleHouseWindow"); });
+}
+
+TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
+  auto& babies = BabyManager::Instance();
+  Until("the tasks", [&] { return !babies.m_TaskList.empty(); });
+  server.Do([&] {
+    Server::Bag::Give(server, ada.usersn, static_cast<int>(ItemID::CoupleDivorceCard), 1);
+    auto& task = *Server::Babies::Nursery(*server.FindPlayer(ada.usersn)).tasks.front();
+    task.babyid = Baby().id;
+    task.sec = Server::Now();
+  });
+  BabyManager::SendBabyTaskInfoReq();
+  Until("its reward", [&] { return babies.m_BabyTaskRewardReady; });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("the parting", [&] { return babies.MyBabyInfo().empty(); });
+  Guest ben(server, "Ben");
+  Join(5000, "Ben");
+  Marry();
+  ben.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+  Until("another baby's tasks", [&] { return !babies.MyBabyInfo().empty() && !babies.m_TaskList.empty(); });
+  EXPECT_FALSE(babies.m_BabyTaskRewardReady);
 }
 
 TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
