@@ -79,8 +79,8 @@ struct Tour : Devices, LiveGame {
   struct Size {
     double heap, resident;  // bytes: what is in use, and what the process keeps from others
   };
-  // Decoded music is left out, since it depends on the moment. The server lives here, too, so what it gains
-  // counts.
+  // Decoded music is left out, and so are the gaps that the heap keeps for the next round: both depend on the
+  // moment. The server lives here, too, so what it gains counts.
   Size Measure() {
     Seconds(5);
     Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
@@ -90,8 +90,10 @@ struct Tour : Devices, LiveGame {
     Frames(2);
     Lua("collectgarbage() collectgarbage()");
     const auto heap = mallinfo2();
+    malloc_trim(0);
+    const Size size{static_cast<double>(heap.uordblks + heap.hblkhd), Resident()};
     SoundController::PlayIfSilent();
-    return {static_cast<double>(heap.uordblks + heap.hblkhd), Resident()};
+    return size;
   }
 
  private:
