@@ -23,10 +23,12 @@ using enum ret_error_code;
 namespace {
 
 constexpr double kSeatIsKept = 15;         // seconds, for one who loses the line in a round
+constexpr double kWatchesOn = 120;         // who comes back so soon
 constexpr std::size_t kMostInvited = 200;  // at once: as many as one can follow
 
 struct LostLines {
   std::map<int, int> count;  // by player: tells one absence from the next
+  std::set<int> watchers;    // come back to watch: nobody waits for them to be ready
 };
 
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
@@ -105,7 +107,10 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
+  const bool hasWatched = room.notes.Of<LostLines>().watchers.contains(player.usersn);
+  if (returns && hasWatched && room.FreeWatcherSlot()) slot = room.FreeWatcherSlot();
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
+  room.notes.Of<LostLines>().watchers.erase(player.usersn);
   Rooms::Seat(room, player, *slot);
 }
 
@@ -130,7 +135,13 @@ void LoseLine(Session& player) {
   if (!room) return;
   const int usersn = player.usersn, slot = room->SlotOf(usersn);
   if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
-  if (room->Waits() && !RoomKind::Of(*room).keepsSeats) return Rooms::Unseat(*room, slot);
+  if (room->Waits() && !RoomKind::Of(*room).keepsSeats) {
+    if (!room->Dances(usersn)) {
+      room->notes.Of<LostLines>().watchers.insert(usersn);
+      room->After(kWatchesOn, [usersn](Room& room) { room.notes.Of<LostLines>().watchers.erase(usersn); });
+    }
+    return Rooms::Unseat(*room, slot);
+  }
   room->sessions[slot] = nullptr;
   player.room = 0;
   room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {

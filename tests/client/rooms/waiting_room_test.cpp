@@ -336,6 +336,19 @@ TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
   WaitForSquare();
 }
 
+TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
+  Guest ada(server, "Ada");
+  Visit(ada);
+  Tap(kButtons + "Watch");
+  WaitFor(kButtons + "Enter");
+  server.CutLines();
+  Until("her return", [&] { return !Sees(kButtons + "Enter"); });
+  Until("her place",
+        [&] { return Room::CurrentRoom() && room().GetRole(ada.usersn) && Sees(kButtons + "Watch"); });
+  EXPECT_TRUE(Sees(kButtons + "Enter"));
+  EXPECT_EQ(room().GetDancePlayerNum(), 1);
+}
+
 TEST_F(WaitingRoom, TheMakerOfALockedRoomComesBackToItButNotToAStrangeOneOfItsNumber) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
