@@ -123,8 +123,9 @@ void Room::KickOutRoomRes(const Bytes& ms) {
   kickOutName = notice->nick;
   LogInfo("Room KickOutRoomRes:" + kickOutName);
   if (IsSelf(SlotID(notice->slot))) {
-    isPutOut = true;
-    if ((Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING)) && notice->bySystem)
+    const bool isGarden = Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING);
+    isPutOut = !isGarden || !notice->bySystem;  // else a box that is open asks something about the garden
+    if (!isPutOut)
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
       TellInABox(kAnchorHasLeft);

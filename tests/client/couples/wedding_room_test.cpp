@@ -323,6 +323,17 @@ TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
   EXPECT_FALSE(Sees("MessageBoxWindow"));
 }
 
+TEST_F(WeddingRoom, NobodyIsAskedToMarryOnceThePartnerHasLeft) {
+  Guest ada(server, "Ada");
+  MeetInTheGarden(ada);
+  Tap(kRoom + "BottomRight/Begin");
+  WaitFor("MessageBoxWindow/Mask/Background/OK");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, static_cast<int>(ItemID::CoupleDivorceCard), 1); });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  WaitFor("CommunityWindow");
+  EXPECT_FALSE(Sees("MessageBoxWindow"));
+}
+
 TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   constexpr int kPageOfLovers = 10, kMostBlessed = 10'000;
   for (int i = 0; i < kPageOfLovers; ++i) {
