@@ -83,12 +83,6 @@ void SkipOldTaps(std::deque<Waiting>& waiting) {
   });
 }
 
-bool Waits(int finger) {
-  return std::ranges::any_of(Now().waiting, [finger](const InputEvent& event) {
-    return event.kind == InputEvent::Kind::Touch && event.code == finger;
-  });
-}
-
 void Take(const InputEvent& event) {
   auto& state = Now();
   switch (event.kind) {
@@ -174,6 +168,27 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
           (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
+std::vector<SDL_FingerID> fingers;  // their places are the numbers that the game sees
+
+// The next tap need not wait until the game has seen the release before it, as if another finger came down.
+// At the same place it does: what the first one has changed is there by then.
+std::vector<SDL_FingerID>::iterator FreeFinger(Vector2 point) {
+  const float onePlace = static_cast<float>(Screen::Height()) / 16;
+  const auto& waiting = Now().waiting;
+  auto free = fingers.end();
+  for (auto place = fingers.begin(); place != fingers.end(); ++place) {
+    if (*place != -1) continue;
+    const auto last = std::find_if(waiting.rbegin(), waiting.rend(), [&](const InputEvent& event) {
+      return event.kind == InputEvent::Kind::Touch && event.code == place - fingers.begin();
+    });
+    if (last == waiting.rend())
+      free = std::min(free, place);
+    else if (glm::distance(last->position, point) < onePlace)
+      return place;
+  }
+  return free == fingers.end() ? fingers.insert(free, -1) : free;
+}
+
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   static bool isShortcut = false;  // the key that is down now
@@ -183,23 +198,19 @@ void TakeWindowEvent(const SDL_Event& event) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-      static std::vector<SDL_FingerID> fingers;  // their places are the numbers that the game sees
+      const Vector2 point{event.tfinger.x * static_cast<float>(Screen::Width()),
+                          (1 - event.tfinger.y) * static_cast<float>(Screen::Height())};
       auto place = std::find(fingers.begin(), fingers.end(), event.tfinger.fingerId);
       if (place == fingers.end()) {
         if (event.type != SDL_FINGERDOWN) break;
-        // While a release waits for its frame, the next tap is another finger's, and need not wait longer.
-        place = std::ranges::find_if(fingers, [](const SDL_FingerID& finger) {
-          return finger == -1 && !Waits(static_cast<int>(&finger - fingers.data()));
-        });
-        if (place == fingers.end()) place = fingers.insert(fingers.end(), 0);
+        place = FreeFinger(point);
         *place = event.tfinger.fingerId;
       }
       Input::Post({.phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
                             : event.type == SDL_FINGERUP ? TouchPhase::Ended
                                                          : TouchPhase::Moved,
                    .code = static_cast<int>(place - fingers.begin()),
-                   .position = {event.tfinger.x * static_cast<float>(Screen::Width()),
-                                (1 - event.tfinger.y) * static_cast<float>(Screen::Height())},
+                   .position = point,
                    .time = time});
       if (event.type == SDL_FINGERUP) *place = -1;
       break;

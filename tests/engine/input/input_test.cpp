@@ -124,10 +124,13 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
 TEST_F(InputTest, SlowFramesShowATapEachAndForgetThoseOfLongAgo) {
   constexpr double kSlowFrame = 0.2;
   SDL_FingerID thumb = 100;
-  auto tap = [&](int times) {
-    for (; times > 0; --times, ++thumb)
+  auto tap = [&](int times, float toNext) {
+    for (int i = 0; i < times; ++i, ++thumb)
       for (auto type : {SDL_FINGERDOWN, SDL_FINGERUP})
-        Push(type, [&](SDL_Event& event) { event.tfinger.fingerId = thumb; });
+        Push(type, [&](SDL_Event& event) {
+          event.tfinger.fingerId = thumb;
+          event.tfinger.x = static_cast<float>(i % 2) * toNext;
+        });
   };
   auto shown = [](int frames) {
     std::string taps;
@@ -138,9 +141,11 @@ TEST_F(InputTest, SlowFramesShowATapEachAndForgetThoseOfLongAgo) {
     }
     return taps;
   };
-  tap(3);
+  tap(3, 0.5f);
   EXPECT_EQ(shown(5), "11100");
-  tap(20);
+  tap(2, 0.01f);
+  EXPECT_EQ(shown(5), "10100") << "the second half comes when the first has changed what is there";
+  tap(20, 0.5f);
   EXPECT_EQ(shown(7), "1111000") << "the latest is the last one";
 }
 
