@@ -10,6 +10,7 @@
 #include "engine/widgets/scroll_view.hpp"
 #include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/sprite.hpp"
+#include "engine/widgets/toggle.hpp"
 
 CLASS(InterfaceRoot, Component);
 METHODS(InterfaceRoot, Size, PixelSize);
@@ -187,7 +188,7 @@ void EachScrollView(const Node* node, F visit) {
 struct Instrument : Component {};  // see SecondTaps::Allow
 CLASS(Instrument, Component);
 
-// Where nothing has changed, each tap stands for itself: keys and steppers lie close together.
+// Where nothing has changed, each tap stands for itself: keys, steppers and switches lie close together.
 Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
   if (hit && hit->Get<Instrument>()) return {hit};
   const auto before = std::find_if(tapped.rbegin(), tapped.rend(), [&](const Tapped& each) {
@@ -195,8 +196,10 @@ Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
            glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
   });
   if (before == tapped.rend()) return {hit};
-  const bool hasChanged = before->means.isOther || HitAt(before->place).node != before->means.met;
-  return hasChanged ? before->means : Meaning{hit};
+  const Ref<Node>& met = before->means.met;
+  if (HitAt(before->place).node != met) return before->means;
+  const bool isNextSwitch = hit && hit != met && hit->Get<Toggle>() && met && met->Get<Toggle>();
+  return before->means.isOther && !isNextSwitch ? before->means : Meaning{hit};
 }
 
 void Press(Finger& touch) {

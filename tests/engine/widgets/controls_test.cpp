@@ -4,6 +4,18 @@
 
 using Controls = InterfaceTest;
 
+TEST_F(Controls, WhoSwitchesSeveralQuicklySwitchesEachOnce) {
+  constexpr float kRow = 50;
+  std::vector<Toggle*> switches;
+  for (int i : {0, 1})
+    switches.push_back(
+        Make<Widget>(camera, std::to_string(i), {0, kRow * i}, 80, 40, true)->node->Add<Toggle>());
+  Tap({0, 0});
+  for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // a thumb that taps twice, and then on the next one
+    for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) Touch(phase, {0, y});
+  for (auto* each : switches) EXPECT_TRUE(each->Value()) << each->node->name;
+}
+
 TEST_F(Controls, TogglesOfAGroupSettleBeforeTheyReport) {
   std::vector<std::string> reports;
   std::vector<Toggle*> toggles;
