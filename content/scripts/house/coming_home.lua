@@ -44,6 +44,7 @@ local function furnish(controller)
 end
 
 local function comeIn()
+  Playback.GiveWay()
   home = CoupleHouse.CurrentHouse
   goTo(kHouse, kRoomPicture, function()
     if not CoupleHouse.CurrentHouse then return end  -- the line has dropped: he asks once more

@@ -6,11 +6,23 @@ local kSquarePicture = 1
 
 function GameRecordManager:PlaceSeatMarkers() RoomSeats.PlaceMarkers(Room.Replay) end
 
-function Playback.End()
+local function close()
   Winnings.PutAside()
   Qm.UIManager.CloseAllHoverWindow()
   Qm.UIManager.OpenWindow('EmptyWindow', {})
   GameRecordManager.Instance:SetRecorder(nil)
+  DanceMovieMgr.Instance:Stop()
+end
+
+-- On a slow line she may watch already when the place comes that she has asked for before.
+function Playback.GiveWay()
+  if not GameRecordManager.Instance:IsReplay() then return end
+  close()
+  SoundController.PlayIfSilent()
+end
+
+function Playback.End()
+  close()
   SceneManager.Instance:ChangeScene('Community', function()
     Qm.UIManager.OpenWindow('CommunityWindow', {})
     Qm.UIManager.OpenWindow('MuseumWindow', {})

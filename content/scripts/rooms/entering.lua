@@ -149,6 +149,7 @@ end
 local function enter(info)
   local kind = RoomKinds[info.roomkind]
   if not kind then return AskServer 'CS_PacketRoomLeaveReq' end
+  Playback.GiveWay()
   if Room.CurrentRoom() then endRoom(Room.CurrentRoom()) end
   Room.SetCurrentRoom(nil)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil

@@ -9,7 +9,7 @@
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/held_news.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
@@ -181,6 +181,25 @@ TEST_F(Learning, TheGuidesTutorialLeavesTheRoomFirstAndHasNoDoor) {
   Shot("forced_result");
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor("HallWindow");
+}
+
+TEST_F(Learning, GivesWayToTheRoomThatWasAskedForBefore) {
+  EnterTheHall(*this);
+  {
+    const HeldNews lateLine(*this);
+    Tap("HallWindow/BottomRight/Create");
+    Tap("CreateDanceRoomWindow/Ensure");
+    Tap("CreateDanceRoomWindow/Cancel");
+    Choose("dance");
+    Tap(kChoice + "ButtonOK");
+    WaitFor("DanceMovieWindow");
+  }
+  WaitFor("DanceWaitingWindow");
+  Until("company", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); });
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the round", [] { return World::FindComponent<DanceGame>() != nullptr; });
+  EXPECT_TRUE(World::FindComponent<DanceGame>()->IsLive()) << "she dances it herself";
+  EXPECT_FALSE(DanceMovieMgr::Instance().IsPlaying);
 }
 
 TEST(Cues, PointsKeepToTheirAnchorsAndTimesMakeALine) {
