@@ -312,7 +312,8 @@ TEST_F(GallerySwitches, SlideFlipAndPop) {
   EXPECT_EQ(Tips(), "Off ");
   const float turning = thumb();
   EXPECT_LT(turning, 113);
-  Tap(page + "Slider");
+  Find(page + "Slider")->Get<Toggle>()->SetValue(true);
+  Frames(1);
   EXPECT_GE(thumb(), turning - 20) << "it turns round where it is";
   Seconds(0.5);
   EXPECT_EQ(thumb(), 113);
