@@ -9,6 +9,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 using namespace Qm;
 
@@ -36,6 +37,8 @@ class PersonalFamily : public ChildWindow {
     if (isMine) return setMineUI();
     const auto guild = mData->GuildInfo;
     if (!guild || !guild->guildid) return ShowPanel("OtherNoFamily");
+    // She may have another guild, or be somebody else, by the time the finger leaves the button.
+    ListRows::Name(GetChild("HasFamily/familyinfo/icon/ButtonAdd"), std::to_string(guild->guildid));
     Fill({guild->icon, guild->guildname, guild->shaikhnick, guild->cur_cnt, guild->max_cnt, guild->guildduty,
           guild->guild_level, guild->guild_exp, guild->notice},
          guild->guildid != GuildManager::Instance().SelfGuildId);

@@ -417,6 +417,28 @@ TEST_F(Pages, AnOpenPageFollowsItsPlayerWhereverSheIs) {
   WaitFor(page + "Gifts/HasGift");
 }
 
+TEST_F(Pages, AFingerOnAGuildAppliesToNoOtherThatComesUnderIt) {
+  constexpr int kMayJoin = 15;
+  const std::string guild = "PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/",
+                    apply = guild + "icon/ButtonAdd";
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow"); });
+  RoleManager::Instance().SelfData()->Level = kMayJoin;
+  relations.GoLookPlayer(ada.usersn);
+  Tap("PersonalWindow/Mask/Tabs/Tab5");
+  const Vector2 place = PointOf(WaitFor(apply));
+  Seconds(1);
+  Touch(TouchPhase::Began, place);
+  server.Do([&] {
+    Server::Guilds::Remove(server, ada.usersn);
+    Server::Guilds::Found(server, ada.usersn, "Yard Dogs", "Woof");
+  });
+  Until("the other", [&] { return Text(guild + "name/LabelFamilyName") == "Yard Dogs"; }, 60);
+  Touch(TouchPhase::Ended, place);
+  Seconds(1);
+  EXPECT_TRUE(server.Received<CS_PacketGuildAppReq>().empty());
+}
+
 TEST_F(Pages, EachTabFollowsWhatNobodyTells) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab",
                     couple = page + "CoupleTab/";
