@@ -69,11 +69,12 @@ GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
 void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   SCRIPTED_STATIC(ModifyGuildWindow, AskToRename, name, yes);
   const int charters = BagDataManager::Instance().GetItemNum(GuildManager::CHANGE_NAME_CARD_ID);
+  const int price = charters < 1 ? GuildManager::CHANGE_NAME_CARD_PRICE : 0;
   Box::Ask("guild_new_name",
-           charters < 1 ? Format(Helper::GetLanguage(kPaysForName), GuildManager::CHANGE_NAME_CARD_PRICE)
-                        : Format(Helper::GetLanguage(kUsesCharter), charters),
-           [name, yes] {
-             GuildManager::Instance().RenameReq(name);
+           price ? Format(Helper::GetLanguage(kPaysForName), price)
+                 : Format(Helper::GetLanguage(kUsesCharter), charters),
+           [name, price, yes] {
+             GuildManager::Instance().RenameReq(name, price);
              if (yes) yes();
            });
 }

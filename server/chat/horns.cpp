@@ -83,7 +83,7 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0, Talk::kHornLength);
   Require(MayJoinTheLine(player), kTooManyBanners);
-  Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY);
+  Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY, request.price);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;

@@ -92,7 +92,7 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
           ERROR_GUILD_MODIFY_INVALID_PARA);
   const int owner = Names::Owner<Kept::Guild>(store, name);
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
-  Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY);
+  Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY, request.price);
   Names::Change<Kept::Guild>(store, place.guild.name, name, number);
   answer.name = name;
   Raise(player, LooksChanged{});

@@ -42,6 +42,7 @@ class BannerWindow : public UIWindow {
  private:
   void Hear(const Bytes& ms);
   Payment payment;
+  int shownPrice = 0;
 };
 
 // Shows one item and takes a short text for it, which the script that opened it reads.
@@ -137,15 +138,16 @@ void BannerWindow::OnSendMsg() {
   const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
   const auto name = item ? item->Name : "";
   // Of an empty entry the server would take the price; what is not for sale it refuses.
-  if (BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer) {
+  const bool isOwn = BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer;
+  shownPrice = isOwn ? 0 : offer->Cost;
+  if (isOwn) {
     AliCollection::Instance().Push(kReport,
                                    [=] { AliCollection::useItems(Helper::GetLanguage(kBanner), name, 1); });
     return RequestSendBannerMsg();
   }
-  const int cost = offer->Cost;
-  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, cost),
+  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, shownPrice),
            {this, &BannerWindow::ReturnCallBack});
-  AliCollection::Instance().Push(kReport, [=] {
+  AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),
                                 cost);
   });
@@ -161,6 +163,7 @@ void BannerWindow::RequestSendBannerMsg() {
   payment.Ask<CS_PacketChatHengfuReq>([&](auto& request) {
     request.itemcode = iUseId;
     request.content = ChatManager::Instance().ValidateText(MsgInput->Value());
+    request.price = shownPrice;
   });
 }
 

@@ -90,7 +90,8 @@ void InteractWindow::setTargetPlayer(Args pars) {
   TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
-  if (InteractSendWindow::Send(currentItemCode, targetSn, kGoneText)) currentItemCode = kNoItem;
+  if (InteractSendWindow::Send(currentItemCode, targetSn, kGoneText, static_cast<int>(currentCost)))
+    currentItemCode = kNoItem;
 }
 
 void InteractWindow::onAudience(Args pars) {

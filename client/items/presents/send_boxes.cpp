@@ -104,11 +104,11 @@ void InteractSendWindow::onBtnSendClicked() {
     return onBtnCloseClicked();
   }
   if (!shopItem || Prices::CanPay(shopItem->CostType, shopItem->Cost, Prices::kInShops))
-    Send(item->ID, targetSn, kGoneText);
+    Send(item->ID, targetSn, kGoneText, shopItem ? shopItem->Cost : 0);
 }
 
-bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText) {
-  SCRIPTED_STATIC(InteractSendWindow, Send, itemCode, targetSn, goneText);
+bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText, int price) {
+  SCRIPTED_STATIC(InteractSendWindow, Send, itemCode, targetSn, goneText, price);
   auto room = Room::CurrentRoom();
   Role* me = room ? room->GetRole(RoleManager::Instance().UID()) : nullptr;
   const bool sharesARide =
@@ -121,6 +121,7 @@ bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText) {
   return board && board->awaited.Ask<CS_PacketRoomActionReq>([&](auto& request) {
     request.itemcode = itemCode;
     request.targetsn = targetSn;
+    request.price = price;
   });
 }
 

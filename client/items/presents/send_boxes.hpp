@@ -39,5 +39,5 @@ class InteractSendWindow : public SendBox {
   static void getAnimName(int itemCode, std::string& left, std::string& right);
   static float getAnimLength(int itemCode);
   // Asks for it, unless the target has gone or the player shares a ride: then it says so.
-  static bool Send(int itemCode, int targetSn, int goneText);
+  static bool Send(int itemCode, int targetSn, int goneText, int price);
 };

@@ -108,9 +108,12 @@ void GuildManager::removeCandidate(int usersn) {
   if (found != candidates.end()) candidates.erase(found);
 }
 
-void GuildManager::RenameReq(std::string name) {
-  SCRIPTED(GuildManager, RenameReq, name);
-  AskedOnce::AskAlone<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
+void GuildManager::RenameReq(std::string name, int price) {
+  SCRIPTED(GuildManager, RenameReq, name, price);
+  AskedOnce::AskAlone<CS_PacketGuildModifyNameReq>([&](auto& request) {
+    request.name = name;
+    request.price = price;
+  });
 }
 
 bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {

@@ -35,7 +35,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void MyInfoReq();
   void inviteUserReq(int usersn);
   void removeCandidate(int usersn);
-  void RenameReq(std::string name);
+  void RenameReq(std::string name, int price);  // as she was shown: none for a charter of her own
   bool TakeNewName(const Bytes& answer, std::string sentName);  // tells the windows, or the player why not
   void showNotice();
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);

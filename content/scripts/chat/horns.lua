@@ -66,7 +66,7 @@ function BrocastBannerWindow:OnButtonEnsure(button)
   local sending = AwaitedAnswer('CS_PacketChatHengfuRes', function(answer)
     if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
   end, { ears = self.ears })
-  sending:Ask('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
+  sending:Ask('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg, price = 0 })
 end
 
 function BrocastBannerWindow:OnDestroy()

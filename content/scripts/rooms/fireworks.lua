@@ -14,13 +14,15 @@ end)
 
 function Fireworks.Is(item) return item.ID == values.MATCH_ITEMCODE1 or item.ID == values.MATCH_ITEMCODE2 end
 
-function Fireworks.Light(item)
+local function light(item, price)
   local room = Room.CurrentRoom()
   if not room or not RoomKinds.IsSocial(room) then return Hint 'fire_where' end
   local bag = Qm.UIManager.GetWindow 'BagWindow'
   if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide them
-  match:Ask('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot() })
+  match:Ask('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot(), price = price })
 end
+
+function Fireworks.Light(item) light(item, 0) end  -- out of the bag
 
 local function volley(role)
   local rockets = Helper.LoadEffect(kVolley, RoleManager.Instance:RoleRoot())
@@ -65,7 +67,7 @@ function SocialRoomWindow:OnInit()
       local isKnown = ItemDataManager.Instance:GetItem(code).ID ~= 0
       local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
       local caption = owned > 0 and Text('fire_owned', name, owned) or Text('fire_price', name, cost)
-      menu[i] = MenuButton { _name = caption, _callBack = function() Fireworks.Light(item) end }
+      menu[i] = MenuButton { _name = caption, _callBack = function() light(item, owned > 0 and 0 or cost) end }
     end
     Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
   end)

@@ -1,9 +1,12 @@
 // What costs something, over a line that is many seconds late or loses what was said.
+#include "client/items/presents/interact_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -136,6 +139,83 @@ TEST_F(LateLine, TakesThePriceOfAHugOnce) {
                                      "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
   ExpectOne<CS_PacketRoomActionReq>(hug);
   ExpectWord<CS_PacketRoomActionReq>(hug);
+}
+
+TEST_F(LateLine, BuysNothingUnaskedWhenTheLastOfHerOwnHasJustGone) {
+  constexpr int kMatch = 100071, kRibbon = 100017, kSecondsLate = 5;
+  const std::string buttons = "SocialRoomWindow/Container/BottomRight/", board = "InteractWindow/Mask/Board/",
+                    name = "ModifyNameWindow/Mask/Board/";
+  Guest ada{server, "Ada"};
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  Join(ada, "sesame");
+  Tap(buttons + "Grid/Interact");
+  WaitFor(board + "item_list/item_3");
+  const int embrace = UIManager::GetWindow<InteractWindow>()->shopItems.at(3)->ID;
+  Tap(board + "Information/btn_choose");
+  Tap("PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0");
+  Tap(board + "Background/btn_close");
+
+  const auto light = [&] {
+    Tap(buttons + "Fireworks");
+    Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  };
+  const auto hug = [&] {
+    Tap(buttons + "Grid/Interact");
+    Tap(board + "item_list/item_3");
+    Tap("InteractSendWindow/Mask/Board/Information/btn_send");
+  };
+  const auto rename = [&] {
+    Lua("GuildName.Use()");
+    Type(name + "input_name", "!");
+    Tap(name + "Buttons/OK");
+    Tap(kYes);
+  };
+  const auto fly = [&] {
+    UIManager::OpenWindow("BannerWindow");
+    Type("BannerWindow/Mask/Input", "Good night!");
+    Tap("BannerWindow/Mask/Button/BtnSend");
+  };
+  const auto sent = [&] {
+    return server.Received<CS_PacketFireReq>().size() + server.Received<CS_PacketRoomActionReq>().size() +
+           server.Received<CS_PacketGuildModifyNameReq>().size() +
+           server.Received<CS_PacketChatHengfuReq>().size();
+  };
+  const auto money = [&] {
+    std::pair<std::int64_t, std::int64_t> has;
+    server.Do([&] {
+      const auto& base = Server::Players::Base(server, usersn);
+      has = {base.gcash, base.mcash};
+    });
+    return has;
+  };
+  const std::pair<int, std::function<void()>> all[] = {
+      {kMatch, light}, {embrace, hug}, {kRibbon, fly}, {GuildManager::CHANGE_NAME_CARD_ID, rename}};
+  for (auto& [thing, use] : all) {
+    SCOPED_TRACE(thing);
+    const auto has = [&, thing = thing] { return BagDataManager::Instance().GetItemNum(thing); };
+    server.Do([&, thing = thing] { Server::Bag::Give(server, usersn, thing, 1); });
+    Until("her own", [&] { return has() == 1; });
+    const auto before = money();
+    const auto sentBefore = sent();
+    server.Do([&] {
+      server.between = [](auto& session, auto& body) {
+        session.After(kSecondsLate, [body](auto& later) { later.SendBody(body); });
+      };
+    });
+    use();
+    Seconds(kSecondsLate + 0.5);
+    use();  // her bag has not told of it yet
+    Seconds(3 * kSecondsLate);
+    server.Do([&] { server.between = nullptr; });
+    EXPECT_EQ(sent(), sentBefore + 2);
+    EXPECT_EQ(money(), before);
+    EXPECT_EQ(has(), 0);
+    for (auto* refused : {"InteractSendWindow", "BannerWindow"}) UIManager::CloseWindow(refused, true);
+  }
 }
 
 TEST_F(LateLine, TakesThePriceOfARedPacketOnce) {
