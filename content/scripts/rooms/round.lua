@@ -131,6 +131,12 @@ function Room:ShowResults(records)
   Qm.UIManager.OpenWindow(teamMode == 0 and 'DanceResultWindow' or 'DanceResultTeamWindow', { records, teamMode })
 end
 
+-- Then no late answer may open a window over the notes. Songs leave room for others.
+function RoomRound.IsDanced()
+  local room = Room.CurrentRoom()
+  return room ~= nil and room.phase == 'round' and not RoomKinds.Of(room).voice
+end
+
 -- The player gives the round up. If he stays in the room, the next list of slots brings him back to waiting.
 function Room.WaitingRoomAutoReady()
   local room = Room.CurrentRoom()

@@ -47,11 +47,13 @@ function Winnings.AreOpen()
   return false
 end
 
+function Winnings.PutOff(window, news)
+  Winnings.Tell(window, { table.unpack(news) })
+  Qm.UIManager.CloseWindow(window, true)
+end
+
 function Winnings.PutAside()
   for _, name in ipairs(kWindows) do
-    if isOpen(name) then
-      Winnings.Tell(name, { table.unpack(Qm.UIManager.GetWindow(name).param) })
-      Qm.UIManager.CloseWindow(name, true)
-    end
+    if isOpen(name) then Winnings.PutOff(name, Qm.UIManager.GetWindow(name).param) end
   end
 end

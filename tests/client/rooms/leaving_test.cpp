@@ -6,6 +6,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/claw_player.hpp"
 
@@ -127,6 +128,26 @@ TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
   Tap("RoleLevelUpWindow/Board/Ok");
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
+}
+
+TEST_F(Leaving, NothingThatComesLateLiesOverADance) {
+  Create({.password = "alone"});
+  {
+    const HeldNews lateLine(*this);
+    Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+    Tap("/TopUI/Riches/Riches/Heart");
+  }
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  EXPECT_FALSE(Sees("MessageBoxWindow")) << "the price of hearts";
+  UIManager::OpenWindow("CommonRewardWindow", {std::vector{25001}, std::vector{3}});
+  Seconds(1);
+  EXPECT_FALSE(Sees("CommonRewardWindow"));
+  Lua("Match.current:DanceFinish()");
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("what she has won", [&] {
+    if (Reaches("RoleLevelUpWindow/Board/Ok")) Tap("RoleLevelUpWindow/Board/Ok");
+    return Reaches("CommonRewardWindow/Board/Ok");
+  });
 }
 
 TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
