@@ -1,6 +1,7 @@
 // Midnight, a computer that sleeps, and clocks that are set: the town goes on as if nothing were.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
 #include "engine/objects/world.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/players.hpp"
@@ -68,8 +69,10 @@ TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
     return left;
   };
   auto buyTokens = [&] {
+    const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
     Tap("MessageBoxWindow/Mask/Background/OK");
+    Until("the request", [&] { return server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() > asked; });
     Seconds(1);
   };
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 10'000); });
