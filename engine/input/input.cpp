@@ -66,6 +66,8 @@ bool TakeTouch(const InputEvent& event) {
 // Whoever taps faster than slow frames can show it would be heard tapping long after they have stopped. Of
 // what has waited too long, only the latest tap counts.
 void SkipOldTaps(std::deque<Waiting>& waiting) {
+  // What is typed would reach another field.
+  if (std::ranges::count(waiting, InputEvent::Kind::Text, &Waiting::kind)) return;
   constexpr double kLongestWait = 0.5;  // seconds; two stalls in a row cost no notes
   auto begins = [](const Waiting& event) {
     return event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began;

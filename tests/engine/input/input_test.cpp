@@ -171,16 +171,17 @@ TEST_F(InputTest, WhatIsTypedComesBeforeThePressThatFollowsItAndAfterTheOneBefor
     Input::PostTouch(0, TouchPhase::Began, {x, 0});
     Input::PostTouch(0, TouchPhase::Ended, {x, 0});
   };
-  tap(1), type("a"), type("b"), tap(2), type("c");  // all in one slow frame
+  tap(1), type("a"), type("b"), tap(2), type("c"), tap(3);  // all in one slow frame, and more follow
   std::string seen;
   for (int frame = 0; frame < 8; ++frame) {
-    World::Frame(0.1);
+    Time::Turn(0.6);
+    World::Frame(0.6);
     for (auto& touch : Input::Touches())
       if (touch.phase == TouchPhase::Began) seen += std::to_string(static_cast<int>(touch.position.x));
     for (auto& event : Input::Events()) seen += event.text;
     seen += ' ';
   }
-  EXPECT_EQ(seen.substr(0, 11), "1 ab 2 c   ");
+  EXPECT_EQ(seen, "1 ab 2 c 3    ");
 }
 
 TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
