@@ -153,10 +153,6 @@ void BabyManager::OnBabyInfoRes(const Bytes& ms) {
   oldBabysInfo = answer->babyinfo_callback;
   babyAvatars = answer->babyavatar;
   m_TaskFastCompletePrice = answer->taskcomplete_price;
-  if (myBabysInfo.empty()) {  // the tasks of the next ones will be others
-    m_TaskList.clear();
-    m_TaskRefreshTime = 0;
-  }
   _BagItems.clear();
   for (std::size_t i = 0; i < std::min(answer->itemcode.size(), answer->itemcnt.size()); ++i)
     AddItem({answer->itemcode[i], answer->itemcnt[i]});

@@ -42,6 +42,7 @@ end
 
 function BabyManager:CheckBabyReady()
   local babies, now, next = self:MyBabyInfo(), Client.Instance:ServerTime(), nil
+  if #babies == 0 then self.m_TaskList, self.m_TaskRefreshTime = {}, 0 end  -- the next ones will have others
   if #babies > 0 and self.m_TaskRefreshTime == 0 then
     self.m_TaskRefreshTime = kAsked
     BabyManager.SendBabyTaskInfoReq()

@@ -172,6 +172,8 @@ TEST_F(Caring, TheTasksOfAnEarlierFamilyStayWithIt) {
   Until("its reward", [&] { return babies.m_BabyTaskRewardReady; });
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("the parting", [&] { return babies.MyBabyInfo().empty(); });
+  BabyManager::SendBabyTaskInfoReq();  // as the open board does
+  Seconds(1);
   Guest ben(server, "Ben");
   Join(5000, "Ben");
   Marry();
