@@ -93,6 +93,12 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   EXPECT_FALSE(Sees(tip)) << Text(tip);
   Tap(line + "ButtonSend");
   WaitFor(tip);  // there is nothing to send
+
+  ExpectErrors("CHAT_LOBBY");
+  server.Replace<CS_PacketChatLobbyReq>(
+      [](Server::Session&, const auto&) { throw Server::Refusal(ret_error_code::ERROR_OPERATE_FAILED); });
+  Type(line + "InputChat", "Who sings?");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1) << "its words have come back";
 }
 
 TEST_F(DoubleTaps, LeaveHerOnHerRide) {

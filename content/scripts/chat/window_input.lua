@@ -5,7 +5,7 @@ ChatInput = {}
 local ALL = 0
 local OFFERED = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
 local HORN_OF = { [ChatChannel.World] = ItemID.LargeHorn, [ChatChannel.Area] = ItemID.SmallHorn }
-local kAfterTap = 0.5  -- seconds in which a second tap on "Send" means the line that has just gone, unless another is written
+local kAfterTap = 0.5  -- seconds in which a second tap on "Send" means the same line, which may have come back
 local HINTS = {
   [ChatChannel.World] = 'chat_window_hint_horn',
   [ChatChannel.Area] = 'chat_window_hint_nearby',
@@ -99,13 +99,12 @@ function ChatWindow:onSendChatClick(input)
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
-  if isBlank(input.value) then
-    if Time.Real() >= (self.calmUntil or 0) then tell(Text 'chat_window_write_first') end
-    return
-  end
+  local isSecondTap = Time.Real() < (self.calmUntil or 0)
+  if isSecondTap and (isBlank(input.value) or input.value == self.latestLine) then return end
+  if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   local words = input.value
-  self.calmUntil, input.value = Time.Real() + kAfterTap, ''
+  self.calmUntil, self.latestLine, input.value = Time.Real() + kAfterTap, words, ''
   ChatSender.Send(channel, partner, words, 0)
   self:InitInputContent()  -- with what has come back
   self.chatListUI:ScrollViewgoBottom()
