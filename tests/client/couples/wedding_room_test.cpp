@@ -579,8 +579,13 @@ TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
   Tap("SendRedPackets/Mask/Toggle1");
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });
+  const Vector2 ok = PointOf(WaitFor("SendRedPackets/Mask/ButtonOK"));
+  Touch(TouchPhase::Began, ok);
   Enter(cleo);
   Until("two guests", [&] { return Text("SendRedPackets/Mask/LabelTip") == "10 diamonds in all"; });
+  Touch(TouchPhase::Ended, ok);
+  Seconds(1);
+  EXPECT_TRUE(Sees("SendRedPackets")) << "her finger said yes to 5";
 }
 
 TEST_F(WeddingRoom, OpenRedPacketsFollowWhoeverCatches) {
