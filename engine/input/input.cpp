@@ -63,11 +63,16 @@ bool TakeTouch(const InputEvent& event) {
   return true;
 }
 
+bool IsTyped(const InputEvent& event) {
+  return event.kind == InputEvent::Kind::Text ||
+         (event.kind == InputEvent::Kind::Key && Keyboard::IsWriting());
+}
+
 // Whoever taps faster than slow frames can show it would be heard tapping long after they have stopped. Of
 // what has waited too long, only the latest tap counts.
 void SkipOldTaps(std::deque<Waiting>& waiting) {
   // What is typed would reach another field.
-  if (std::ranges::count(waiting, InputEvent::Kind::Text, &Waiting::kind)) return;
+  if (std::ranges::any_of(waiting, IsTyped)) return;
   constexpr double kLongestWait = 0.5;  // seconds; two stalls in a row cost no notes
   auto begins = [](const Waiting& event) {
     return event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began;
@@ -133,8 +138,7 @@ void Step() {
         continue;
       }
     }
-    const bool isKey = event.kind == InputEvent::Kind::Key,
-               isTyped = event.kind == InputEvent::Kind::Text || (isKey && Keyboard::IsWriting());
+    const bool isKey = event.kind == InputEvent::Kind::Key, isTyped = IsTyped(event);
     if ((isTyped && inTurn) || (isKey && typesLater)) {
       typesLater = true;
       later.push_back(event);

@@ -5,6 +5,7 @@
 
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/input/keyboard.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -182,6 +183,19 @@ TEST_F(InputTest, WhatIsTypedComesBeforeThePressThatFollowsItAndAfterTheOneBefor
     seen += ' ';
   }
   EXPECT_EQ(seen, "1 ab 2 c 3    ");
+
+  Keyboard::Write(true);
+  tap(1), tap(2), Input::PostKey(Key::Backspace), tap(3);
+  seen.clear();
+  for (int frame = 0; frame < 8; ++frame) {
+    Time::Turn(0.6);
+    World::Frame(0.6);
+    for (auto& touch : Input::Touches())
+      if (touch.phase == TouchPhase::Began) seen += std::to_string(static_cast<int>(touch.position.x));
+    if (Input::KeyDown(Key::Backspace)) seen += '<';
+  }
+  Keyboard::Write(false);
+  EXPECT_EQ(seen, "12<3");
 }
 
 TEST_F(InputTest, KeysGoByTheirPlaceAndShortcutsByWhatIsWrittenThere) {
