@@ -14,7 +14,10 @@ function CommonRewardWindow:OnInit()
 end
 
 function CommonRewardWindow:OnOpen(pars)
-  if RoomRound.IsDanced() then return Winnings.PutOff('CommonRewardWindow', pars) end
+  if RoomRound.IsDanced() then
+    self.window.Root:SetActive(false)  -- it would fade out over the notes
+    return Winnings.PutOff('CommonRewardWindow', pars)
+  end
   local things = {}
   for i, listed in ipairs(pars[1]) do
     local code, count = TownNews.Brought(listed, pars[2][i] or 1)

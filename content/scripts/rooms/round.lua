@@ -133,7 +133,7 @@ end
 
 -- Then no late answer may open a window over the notes. Songs leave room for others.
 function RoomRound.IsDanced()
-  local room = Room.CurrentRoom()
+  local room = Room.CurrentRoom() or Room.Replay
   return room ~= nil and room.phase == 'round' and not RoomKinds.Of(room).voice
 end
 

@@ -140,8 +140,10 @@ TEST_F(Leaving, NothingThatComesLateLiesOverADance) {
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
   EXPECT_FALSE(Sees("MessageBoxWindow")) << "the price of hearts";
   UIManager::OpenWindow("CommonRewardWindow", {std::vector{25001}, std::vector{3}});
-  Seconds(1);
-  EXPECT_FALSE(Sees("CommonRewardWindow"));
+  for (int frames : {1, 60}) {
+    Frames(frames);
+    EXPECT_FALSE(Sees("CommonRewardWindow")) << "after " << frames;
+  }
   Lua("Match.current:DanceFinish()");
   Tap("DanceResultWindow/Buttons/OK");
   Until("what she has won", [&] {
