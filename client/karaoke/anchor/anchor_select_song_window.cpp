@@ -5,6 +5,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 // A song for the anchor to sing: free for the anchor, at the anchor's price for everybody else.
 class AnchorSelectSongWindow : public SongShelfWindow {
@@ -43,7 +44,9 @@ void AnchorSelectSongWindow::OnOpen(Args pars) {
 void AnchorSelectSongWindow::ShowPrice() {
   if (!Room::CurrentRoom() || !Room::CurrentRoom()->anchorInfo) return;
   anchor = Room::CurrentRoom()->anchorInfo;
-  GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(std::to_string(anchor->mcash));
+  const std::string price = std::to_string(anchor->mcash);
+  GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(price);
+  ListRows::Name(GetChild("OtherOK"), price);  // a finger on it means the price that it met
 }
 
 void AnchorSelectSongWindow::Request() {

@@ -3,14 +3,15 @@
 local kHearts, kGold = 700005, 700001
 local kBetween = 120 -- from the middle of a reward to that of the next
 
--- What is won in a round is told after it: here its steps began.
+-- What is won in a round is told after it, also if that ends without results: here its steps began.
 local first = 1
 local takeNews = body(GameNetHandler, 'NoticeUpdateInfoRes')
 function GameNetHandler:NoticeUpdateInfoRes(stream)
   local roles = RoleManager.Instance
-  local me = roles:SelfData()
-  if me and not roles.isLevelUp then first = me.Level end
+  local me, isKnown = roles:SelfData(), roles.isLevelUp
+  if me and not isKnown then first = me.Level end
   takeNews(self, stream)
+  if roles.isLevelUp and not isKnown then Winnings.Tell('RoleLevelUpWindow', { roles:SelfData().Level, {}, 0, first }) end
 end
 
 -- What the steps from one level to the other have brought.

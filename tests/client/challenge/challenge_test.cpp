@@ -50,9 +50,7 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   EXPECT_EQ(MusicManager::Instance().GetSongStar(Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO, 20024, 1), 3);
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  RoleManager::Instance().isLevelUp = false;
-  // What follows the results is tried elsewhere.
-  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
+  LeaveResultsAtOnce();
   Room::LeaveRoomReq(nullptr);
   const InLibrary library{*this};
   library.Enter();

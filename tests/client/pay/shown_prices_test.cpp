@@ -167,11 +167,20 @@ TEST_F(ShownPrices, ASongCostsWhatItsButtonSays) {
     TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
   };
   request();
-  ExpectARefusal([&] { ada.Send<CS_PacketAchorSetPriceReq>([](auto& price) { price.mcash = 30; }); },
-                 "AnchorSelectSongWindow/OtherOK");
+  auto adaAsks = [&](unsigned diamonds) {
+    ada.Send<CS_PacketAchorSetPriceReq>([&](auto& price) { price.mcash = diamonds; });
+  };
+  ExpectARefusal([&] { adaAsks(30); }, "AnchorSelectSongWindow/OtherOK");
   EXPECT_EQ(Diamonds(), before);
   request();
   EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "30");
+  const Vector2 ok = PointOf(WaitFor("AnchorSelectSongWindow/OtherOK"));
+  Touch(TouchPhase::Began, ok);
+  adaAsks(20);
+  Until("the new price", [&] { return Text("AnchorSelectSongWindow/OtherOK/LabelMoney") == "20"; });
+  Touch(TouchPhase::Ended, ok);
+  Seconds(1);
+  EXPECT_EQ(Diamonds(), before) << "her finger said yes to 30";
   auto releaseAHigherOne = [&] {  // of which no room hears
     server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
   };

@@ -153,9 +153,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   for (auto& result : recorder->baseInfo->results) EXPECT_EQ(scores.at(result->usersn), result->score);
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  RoleManager::Instance().isLevelUp = false;  // what follows the results is tried elsewhere
-  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
-  Room::LeaveRoomReq();
+  LeaveResultsAtOnce();
   Until(
       "the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); },
       60);

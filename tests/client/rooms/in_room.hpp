@@ -41,6 +41,12 @@ struct InRoom : Playing {
   void WaitForCompany() {
     Until("three who are ready", [] { return room().AllPlayerExistAndReady(); });
   }
+  void LeaveResultsAtOnce() {  // what follows them is tried elsewhere
+    RoleManager::Instance().isLevelUp = false;
+    Lua("Winnings.Take 'RoleLevelUpWindow'");
+    Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
+    Room::LeaveRoomReq();
+  }
   // A guest comes into Juno's room.
   void Join(Guest& guest, const std::string& password = "") {
     const int number = room().RoomInfo->roomno;

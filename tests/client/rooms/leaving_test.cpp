@@ -128,6 +128,13 @@ TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
   Tap("RoleLevelUpWindow/Board/Ok");
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
+
+  Room::StartGameReq(0);
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  giveLevels(9000);
+  Input::PostKey(Key::Escape);  // gives it up, so that no results come
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap("RoleLevelUpWindow/Board/Ok");
 }
 
 TEST_F(Leaving, NothingThatComesLateLiesOverADance) {
