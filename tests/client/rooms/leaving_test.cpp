@@ -33,6 +33,12 @@ struct Leaving : AtKaraoke {
     Tap("DanceWaitingWindow/Container/TopLeft/Return");
     Tap(kHall + "TopLeft/Back");
   }
+  void WatchADance() {
+    GameRecordManager::Instance().ReplayGame("tests/client/rhythm/files/drum.replay");
+    Until(
+        "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; },
+        60);
+  }
 };
 
 }  // namespace
@@ -171,6 +177,15 @@ TEST_F(Leaving, ASongsEndTakesNoPrizeAway) {
   Tap("CommonRewardWindow/Board/Ok");
 }
 
+TEST_F(Leaving, APrizeWaitsForTheEndOfARecording) {
+  WatchADance();
+  UIManager::OpenWindow("CommonRewardWindow", {std::vector{25001}, std::vector{3}});
+  Frames(60);
+  EXPECT_FALSE(Sees("CommonRewardWindow"));
+  Room::Replay->Game->OnBack();
+  Tap("CommonRewardWindow/Board/Ok");
+}
+
 TEST_F(Leaving, ARecordingPutsNobodyOffHerScooter) {
   auto rides = [] {
     const auto me = RoleManager::Instance().Self();
@@ -179,9 +194,7 @@ TEST_F(Leaving, ARecordingPutsNobodyOffHerScooter) {
   Open("MountWindow");
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
   EXPECT_TRUE(rides());
-  GameRecordManager::Instance().ReplayGame("tests/client/rhythm/files/drum.replay");
-  Until(
-      "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
+  WatchADance();
   Room::Replay->Game->OnBack();
   Until("the square", [&] { return Sees("CommunityWindow") && rides(); }, 60);
 }
