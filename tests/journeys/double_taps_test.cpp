@@ -94,6 +94,17 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   Tap(line + "ButtonSend");
   WaitFor(tip);  // there is nothing to send
 
+  const auto lines = [&] { return server.Received<CS_PacketChatLobbyReq>().size(); };
+  const auto before = lines();
+  Tap(line + "InputChat");
+  for (int i = 0; i < 2; ++i) {  // who writes the same again means it
+    Input::Post({.kind = InputEvent::Kind::Text, .text = "Ha!"});
+    Input::PostKey(Key::Return);
+    Frames(3);
+  }
+  Seconds(kAnswered);
+  EXPECT_EQ(lines() - before, 2);
+
   ExpectErrors("CHAT_LOBBY");
   server.Replace<CS_PacketChatLobbyReq>(
       [](Server::Session&, const auto&) { throw Server::Refusal(ret_error_code::ERROR_OPERATE_FAILED); });

@@ -65,9 +65,10 @@ function ChatWindow:InitInputContent()
   if channel == ChatChannel.Private and partner ~= 0 then
     hint = Text('chat_window_hint_private', ChatManager.Instance:SummaryOf(partner).name)
   end
-  self:GetActiveInput():SetPlaceholder(hint)
   self.line = lineOf(self)
-  self:GetActiveInput().value = Drafts.Instance:Of(self.line)
+  local input, words = self:GetActiveInput(), Drafts.Instance:Of(self.line)
+  input:SetPlaceholder(hint)
+  if input.value ~= words then self.returned, input.value = words, words end
 end
 
 -- This one is for both horns, whose lines are shorter than others.
@@ -100,13 +101,14 @@ function ChatWindow:onSendChatClick(input)
   local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
   local isSecondTap = Time.Real() < (self.calmUntil or 0)
-  if isSecondTap and (isBlank(input.value) or input.value == self.latestLine) then return end
+  if isSecondTap and (isBlank(input.value) or input.value == self.returned) then return end
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   local words = input.value
-  self.calmUntil, self.latestLine, input.value = Time.Real() + kAfterTap, words, ''
+  self.calmUntil, input.value = Time.Real() + kAfterTap, ''
   ChatSender.Send(channel, partner, words, 0)
   self:InitInputContent()  -- with what has come back
+  self.returned = nil  -- that is another line
   self.chatListUI:ScrollViewgoBottom()
 end
 
