@@ -4,7 +4,8 @@
 -- What she has won is hers to look at first.
 function LoversTreeMgr:UserIsFree()
   local room = Room.CurrentRoom()
-  local isUnderWay = SceneManager.Instance.startLoad or RoomFlow.IsKnocking() or room and room.phase ~= 'waiting'
+  local isUnderWay = SceneManager.Instance.startLoad or RoomFlow.IsKnocking()
+    or room and (room.phase ~= 'waiting' or Room.sIsLeave)
   if isUnderWay or Winnings.AreOpen() then return false end
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end

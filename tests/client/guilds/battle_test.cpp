@@ -10,6 +10,7 @@
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/clocks.hpp"
+#include "tests/client/held_news.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
 #include "tests/server/replacing.hpp"
@@ -64,6 +65,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   EXPECT_EQ(battle._gameRecorders.size(), 3u);
   Seconds(40);
   Shot("dance");
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
   Room::CurrentRoom()->Game->OnBack();
   EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label").starts_with("This song counts"));
   Shot("leave");
@@ -97,7 +99,13 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
     EXPECT_EQ(run.score, results[0]->score);
     EXPECT_TRUE(Server::Battles::RecordingOf(server, static_cast<int>(now.runs.size())).file);
   });
-  Tap("DanceResultWindow/Buttons/OK");
+  {
+    const HeldNews lateLine(*this);
+    Tap("DanceResultWindow/Buttons/OK");
+    Seconds(1);
+    EXPECT_FALSE(Sees("RoleLevelUpWindow")) << "she still sees the results";
+  }
+  Tap("RoleLevelUpWindow/Board/Ok");
   TakeWhatWasWon(*this, kSongs + "song_0/rebat");
   Seconds(0.7);
   Shot("after");
