@@ -299,6 +299,7 @@ void InputField::Update() {
         } else {
           SetFocus(false);
           Submit();
+          if (focused) focused->Update();  // whoever goes on writing loses no letter
           return;
         }
         break;

@@ -97,13 +97,13 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   const auto lines = [&] { return server.Received<CS_PacketChatLobbyReq>().size(); };
   const auto before = lines();
   Tap(line + "InputChat");
-  for (int i = 0; i < 2; ++i) {  // who writes the same again means it
+  for (int frames : {3, 0, 3}) {  // who writes the same again means it, also within one frame
     Input::Post({.kind = InputEvent::Kind::Text, .text = "Ha!"});
     Input::PostKey(Key::Return);
-    Frames(3);
+    Frames(frames);
   }
   Seconds(kAnswered);
-  EXPECT_EQ(lines() - before, 2);
+  EXPECT_EQ(lines() - before, 3);
 
   ExpectErrors("CHAT_LOBBY");
   server.Replace<CS_PacketChatLobbyReq>(

@@ -31,7 +31,13 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   if not info then return end
   local roles = RoleManager.Instance
   roles:SetSelf(info.baseinfo.usersn, self.username)
+  local known = roles:SelfData()
+  local before = known and known.Level or 0
   roles:SetSelfData(roles:CheckRoleData(info))
+  local level = roles:SelfData().Level
+  if before > 0 and before < level then  -- won while the line was down
+    Winnings.Tell('RoleLevelUpWindow', { level, {}, 0, before })
+  end
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
   OwnThings.Take(info.iteminfo)
   DanceMovieMgr.Instance:MinePacketUserInfoRecv(info)

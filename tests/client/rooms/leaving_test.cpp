@@ -106,6 +106,20 @@ TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
             std::to_string(RoleManager::Instance().SelfData()->Gold - before));
 }
 
+TEST_F(Leaving, ALevelThatIsWonWithoutALineIsToldOnTheNextOne) {
+  server.Do([&] {
+    server.between = [](auto&, auto&) {};
+    Server::Experience::Give(server, usersn, 1000);
+  });
+  Seconds(1);
+  EXPECT_FALSE(Sees("RoleLevelUpWindow"));
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Tap("RoleLevelUpWindow/Board/Ok");
+  Seconds(2);
+  EXPECT_FALSE(Sees("RoleLevelUpWindow"));
+}
+
 TEST_F(Leaving, NewLevelsWaitForTheEndOfADanceWithAllThatTheyBring) {
   int gold = 0;
   auto giveLevels = [&](int points) {
