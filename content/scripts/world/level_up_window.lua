@@ -27,7 +27,7 @@ local function rewardsOf(from, to)
 end
 
 function RoleLevelUpWindow:OnOpen(pars)
-  local level, gifts, gold, before = pars[1] or 1, {}, 0, first
+  local level, gifts, gold, before = pars[1] or 1, {}, 0, pars[4] or first
   for _, news in ipairs { pars, table.unpack(Winnings.Take 'RoleLevelUpWindow') } do
     level, before, gold = math.max(level, news[1]), math.min(before, news[4] or first), gold + (news[3] or 0)
     for _, gift in ipairs(news[2] or {}) do gifts[#gifts + 1] = gift end
