@@ -51,7 +51,6 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   LeaveResultsAtOnce();
-  Room::LeaveRoomReq(nullptr);
   const InLibrary library{*this};
   library.Enter();
   EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);

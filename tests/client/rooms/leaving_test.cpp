@@ -107,14 +107,26 @@ TEST_F(Leaving, ALevelThatComesWhileSheReadsOfAnotherIsToldNext) {
 }
 
 TEST_F(Leaving, ALevelThatIsWonWithoutALineIsToldOnTheNextOne) {
+  server.Do([&] { Server::Experience::Give(server, usersn, 1000); });
+  Tap("RoleLevelUpWindow/Board/Ok");
+  int gold = 0;
   server.Do([&] {
     server.between = [](auto&, auto&) {};
-    Server::Experience::Give(server, usersn, 1000);
+    auto& base = Server::Players::Base(server, usersn);
+    gold -= base.gcash;
+    Server::Experience::Give(server, usersn, 3000);
+    gold += base.gcash;
   });
   Seconds(1);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
-  server.Do([&] { server.between = nullptr; });
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {  // her values come later
+      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
+    };
+  });
   server.CutLines();
+  Until("the new level", [&] { return Reaches("RoleLevelUpWindow/Board/Ok"); });
+  EXPECT_EQ(Text("RoleLevelUpWindow/Board/Reward1/Count"), std::to_string(gold));
   Tap("RoleLevelUpWindow/Board/Ok");
   Seconds(2);
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
