@@ -13,6 +13,7 @@
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/begins_on.hpp"
+#include "tests/client/playing.hpp"
 
 namespace {
 
@@ -60,3 +61,9 @@ class FreshStart : public testing::EmptyTestEventListener {
     (testing::UnitTest::GetInstance()->listeners().Append(new FreshStart), true);
 
 }  // namespace
+
+// LINE_DELAY=0.25 ctest ... tries another.
+double DelayOfTheLine() {
+  const char* given = std::getenv("LINE_DELAY");
+  return given ? std::atof(given) : 0;
+}

@@ -9,6 +9,8 @@
 #include "tests/server/guest.hpp"
 #include "tools/live/live_game.hpp"
 
+double DelayOfTheLine();  // seconds each way
+
 // A path through a feature, in the whole game: see LiveGame, and Player for what a finger can do.
 // PICTURES=folder keeps what Shot sees.
 struct Playing : testing::Test, LiveGame {
@@ -16,5 +18,6 @@ struct Playing : testing::Test, LiveGame {
       : LiveGame({.home = Device::persistentPath,
                   .pictures = PicturesFolder(),
                   .draws = !PicturesFolder().empty(),
-                  .content = content}) {}
+                  .content = content,
+                  .lineDelay = DelayOfTheLine()}) {}
 };

@@ -19,7 +19,8 @@ LiveGame::LiveGame(const Options& options)
     : Player(options.pictures),
       server({.content = options.content, .tables = options.content + "/tables"}),
       options(options) {
-  ServeUpdates(updates, options.content, server.Port());
+  if (options.lineDelay > 0) line.emplace(server.Port());
+  ServeUpdates(updates, options.content, line ? line->Port() : server.Port());
   Launch();
   ServeMedia(updates, server, Device::persistentPath + "/uploads");
   ServeFeedback(updates, server, Device::persistentPath + "/uploads/feedback");
@@ -33,11 +34,13 @@ LiveGame::LiveGame(const Options& options)
   if (options.window) return;
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
+    if (line) line->Deliver();
     server.Do([] {});  // what is due there
     SettleOwnSockets();
     AudioTranscodeThread::WaitForAll();
     SettleSounds();
   };
+  if (line) line->delay = options.lineDelay;
   // The news of the entrance are opened a few a frame, and as late as the machine is busy: what a test asks
   // for would come behind them.
   constexpr double kEntrance = 1;

@@ -3,6 +3,7 @@
 #include "server/core/game_server.hpp"
 #include "server/http/http_server.hpp"
 #include "tools/journey/player.hpp"
+#include "tools/live/slow_line.hpp"
 
 // The whole game with a server of its own, on free ports: Juno has signed in and stands in the square. From
 // then on the clock of both moves with the player's frames.
@@ -13,6 +14,7 @@ class LiveGame : public Player {
     std::string pictures;  // the folder for what Shot sees
     bool draws = false, window = false;
     std::string content = Server::ServerOptions().content;  // what the server hands out
+    double lineDelay = 0;                                   // seconds each way, once she has signed in
   };
   explicit LiveGame(const Options& options);
 
@@ -21,6 +23,7 @@ class LiveGame : public Player {
   static Value Lua(const std::string& source);           // what it returns
 
   GameServer server;
+  std::optional<SlowLine> line;
   HttpServer updates;
   int usersn = 0;  // Juno's
 

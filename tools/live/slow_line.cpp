@@ -1,0 +1,59 @@
+#include "tools/live/slow_line.hpp"
+
+#include <future>
+
+#include "engine/base/time.hpp"
+
+static constexpr const char* kHere = "127.0.0.1";
+
+SlowLine::SlowLine(int serverPort)
+    : serverPort(serverPort),
+      listener(std::make_unique<TcpListener>(loop, kHere, 0, [this](const End& game) { Accept(game); })) {}
+
+SlowLine::~SlowLine() {
+  std::promise<void> ended;
+  loop.Post([&] {
+    listener = nullptr;
+    underWay.clear();
+    for (auto& end : std::exchange(ends, {})) end->Close();  // each holds the other
+    ended.set_value();
+  });
+  ended.get_future().wait();
+}
+
+void SlowLine::Accept(const End& game) {
+  constexpr double kSeconds = 10;
+  const auto server = std::make_shared<TcpConnection>(loop);
+  ends.insert({game, server});
+  auto events = Carry(server, game);
+  events.opened = [this, game, server] { game->Listen(Carry(game, server)); };
+  server->Open(kHere, serverPort, kSeconds, std::move(events));
+}
+
+TcpConnection::Events SlowLine::Carry(const End& from, const End& to) {
+  return {.received =
+              [this, to](std::string_view bytes) {
+                Later([to, bytes = std::string(bytes)] { to->Send(bytes); });
+                return bytes.size();
+              },
+          .closed =
+              [this, from, to](const std::string&) {
+                ends.erase(from);
+                Later([to] { to->CloseWhenSent(); });
+              }};
+}
+
+void SlowLine::Later(std::function<void()> arrive) {
+  if (delay == 0 && underWay.empty()) return arrive();
+  underWay.push_back({Time::Real() + delay, std::move(arrive)});
+}
+
+void SlowLine::Deliver() {
+  loop.Post([this] {
+    while (!underWay.empty() && underWay.front().due <= Time::Real()) {
+      const auto first = std::move(underWay.front());
+      underWay.pop_front();
+      first.arrive();
+    }
+  });
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <set>
+
+#include "engine/net/sockets.hpp"
+
+// The way between a server and the games of a test. As on a real line, what either sends is under way for a
+// while, by the game's clock.
+class SlowLine {
+ public:
+  explicit SlowLine(int serverPort);
+  ~SlowLine();
+  int Port() const { return listener->Port(); }  // where games find the server
+  void Deliver();                                // once a frame: what has arrived by now
+
+  std::atomic<double> delay = 0;  // seconds each way
+
+ private:
+  using End = std::shared_ptr<TcpConnection>;
+  struct OnItsWay {
+    double due;
+    std::function<void()> arrive;
+  };
+  void Accept(const End& game);
+  TcpConnection::Events Carry(const End& from, const End& to);
+  void Later(std::function<void()> arrive);
+
+  const int serverPort;
+  std::set<End> ends;
+  std::deque<OnItsWay> underWay;
+  SocketLoop loop;
+  std::unique_ptr<TcpListener> listener;
+};
