@@ -1,9 +1,11 @@
 #include "server/player/channels.hpp"
 
 #include "client/protocol/messages/lobby.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
 #include "server/player/players.hpp"
+#include "server/player/relations.hpp"
 
 namespace Server {
 
@@ -37,8 +39,33 @@ int PeopleOfTheTown(GameServer& server) {
 void LeaveChannel(Session& player) {
   if (!player.channel) return;
   Raise(player, LeavesChannel{});
-  if (!player.isInhabitant) player.My<Kept::Login>().channel = player.channel;
   player.channel = 0;
+}
+
+bool IsBeginner(Session& player) {
+  return !Players::Exists(player.server, player.usersn) ||
+         Players::Base(player.server, player.usersn).level <= kBeginnersLevel;
+}
+
+struct Company {
+  int friends = 0, all = 0;  // whom the player follows, and everybody
+  auto operator<=>(const Company&) const = default;
+};
+
+std::map<int, Company> CompanyByChannel(Session& player, int gameServer) {
+  auto& server = player.server;
+  std::map<int, Company> company;
+  for (Session* other : server.Players()) {
+    const bool isHimself = other->usersn == player.usersn;  // on a line that is lost
+    if (other->isInhabitant || isHimself || other->gameServer != gameServer) continue;
+    auto& there = company[other->channel];
+    ++there.all;
+    IfReadable(server, [&] {
+      there.friends += Relations::Follows(server, player.usersn, other->usersn) &&
+                       !Relations::HasBlocked(server, other->usersn, player.usersn);
+    });
+  }
+  return company;
 }
 
 const Handlers kChannels{
@@ -65,7 +92,8 @@ const Handlers kChannels{
           answer.planet.push_back(planet);
         }
         answer.newerlevel = kBeginnersLevel;
-        answer.newerchannelcnt = kPlanets[0].last;
+        answer.newerchannelcnt =
+            IsBeginner(player) ? kPlanets[0].last : 0;  // only they are spared hard songs
       });
     }),
 
@@ -88,15 +116,14 @@ int Channels::WithRoom(GameServer& server, int gameServer) {
 }
 
 int Channels::EntranceFor(Session& player, int gameServer) {
-  auto& server = player.server;
-  if (Players::Exists(server, player.usersn) &&
-      Players::Base(server, player.usersn).level > kBeginnersLevel) {
-    const int last = player.My<Kept::Login>().channel;
-    if (last > kPlanets[0].last && HasRoom(server, gameServer, last)) return last;
-    for (int channel = kPlanets[0].last + 1; channel <= kLastChannel; ++channel)
-      if (HasRoom(server, gameServer, channel)) return channel;
-  }
-  return WithRoom(server, gameServer);
+  auto company = CompanyByChannel(player, gameServer);
+  const int alone = kPlanets[IsBeginner(player) ? 0 : 1].first;
+  const auto draws = [&](int channel) { return std::pair(company[channel], channel == alone); };
+  int best = 0;
+  for (int channel = 1; channel <= kLastChannel; ++channel)
+    if (HasRoom(player.server, gameServer, channel) && (!best || draws(channel) > draws(best)))
+      best = channel;
+  return best;
 }
 
 void Channels::Enter(Session& player, int channel) {

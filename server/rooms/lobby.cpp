@@ -65,11 +65,14 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
 
 // Whoever follows a friend into another channel gives up his own room first; in the same one, the door itself
 // says why it stays closed.
-bool LeadsNowhere(Session& player, const UserStatusInfo& to) {
-  if (to.status != USER_STATUS::USER_STATUS_INROOM || to.channelno == player.channel) return false;
+void CloseWaysToNowhere(Session& player, UserStatusInfo& to) {
+  using enum USER_STATUS;
+  if (!to.channelno || to.channelno == player.channel) return;
+  const bool isFull = !Channels::HasRoom(player.server, player.gameServer, to.channelno);
+  if (to.status == USER_STATUS_ONLINE && isFull) to.channelno = 0;
+  if (to.status != USER_STATUS_INROOM) return;
   Room* room = Rooms::Find(player.server, to.roomno);
-  return !room || !Regulars::HasPlaceFor(*room, player.usersn) ||
-         !Channels::HasRoom(player.server, player.gameServer, to.channelno);
+  if (isFull || !room || !Regulars::HasPlaceFor(*room, player.usersn)) to.status = USER_STATUS_GAME;
 }
 
 void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
@@ -77,7 +80,7 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
   constexpr std::size_t kMost = 300;
   for (int usersn : request.usersn | std::views::take(kMost)) {
     auto status = Lobby::StatusOf(player, usersn);
-    if (LeadsNowhere(player, *status)) status->status = USER_STATUS::USER_STATUS_GAME;
+    CloseWaysToNowhere(player, *status);
     answer.info.push_back(status);
   }
 }
@@ -130,18 +133,20 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
     if (!Relations::HasBlocked(server, usersn, onlooker->usersn)) onlooker->Send(*push);
 }
 
-// For one whom he has blocked, a player is always away. Whom a room does not let in is told that they dance
-// there: who follows a friend gives up his own room first.
+// For one whom he has blocked, a player is always away, unless the room is that one's own, too. Whom a room
+// does not let in is told that they dance there: who follows a friend gives up his own room first.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();
   status->usersn = usersn;
   status->status = USER_STATUS_OFFLINE;
   Session* player = asker.server.FindPlayer(usersn);
-  if (!player || Relations::HasBlocked(asker.server, usersn, asker.usersn)) return status;
-  status->status = USER_STATUS_ONLINE;
-  status->channelno = player->channel;
+  if (!player) return status;
   Room* room = Rooms::Of(*player);
+  const bool isAtHome = room && RoomKind::Of(*room).isHost(*room, asker.usersn);
+  if (!isAtHome && Relations::HasBlocked(asker.server, usersn, asker.usersn)) return status;
+  status->status = USER_STATUS_ONLINE;
+  if (player->gameServer == asker.gameServer) status->channelno = player->channel;
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
       OpensTo(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));

@@ -4,7 +4,9 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "engine/objects/world.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/players.hpp"
+#include "server/player/relations.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/claw_player.hpp"
@@ -127,15 +129,21 @@ TEST_F(DaysJourney, AClockThatIsSetKeepsNobodyWaiting) {
   EXPECT_GT(MinutesToWait(), 0);
 }
 
-TEST_F(DaysJourney, WhoIsNoBeginnerBeginsElsewhereAndComesBackThere) {
+TEST_F(DaysJourney, WhoReturnsMeetsHerFriendsAndALostLineLeadsBackToThem) {
   constexpr int kBeginners = 1, kFirstOther = 3, kHarbour = 8;
   auto channel = [] { return RoleManager::Instance().Channel; };
   EXPECT_EQ(channel(), kBeginners);
   server.Do([&] { Server::Players::Base(server, usersn).level = 20; });
   Restart();
   EXPECT_EQ(channel(), kFirstOther);
-  GameNetHandler::Instance().ChangeChannelReq(kHarbour, false);
-  Until("the harbour", [&] { return channel() == kHarbour; });
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Restart();
+  EXPECT_EQ(channel(), kBeginners) << "they are there";
+  EXPECT_FALSE(RoleManager::Instance().InNewerChannel()) << "but she may dance any song";
+  server.Do([&] {
+    Server::Relations::Link(server, usersn, ada.usersn);
+    Server::Channels::Enter(*server.FindPlayer(ada.usersn), kHarbour);
+  });
   Restart();
   EXPECT_EQ(channel(), kHarbour);
 

@@ -27,10 +27,16 @@ using enum USER_STATUS;
 
 namespace {
 
-constexpr int kIsInNoRoom = 363, kNoRoomAsHost = 473, kIsAway = 4115, kYouAreThere = 4227, kIsDancing = 4300;
+constexpr int kIsInNoRoom = 363, kNoRoomAsHost = 473, kIsAway = 4115, kYouAreThere = 4227, kIsDancing = 4300,
+              kHereYouAre = 9152;
 
 void AskWhere(int usersn) {
   Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
+}
+
+void ShowSquare() {  // whatever led there, or the hall, lies over it
+  UIManager::OpenWindow("CommunityWindow");
+  TopUI::Instance().ShowTip(kHereYouAre);
 }
 
 Ref<QuicklyEnterRoom> latestFollow;
@@ -80,6 +86,7 @@ void GoToFriendRoomWindow::OnOpen(Args pars) {
   if (pars.Get<std::vector<int>>(0).empty()) return Leave();
   AskWhileOpen::Now(Root, [this, wanted = pars.Get<std::vector<int>>(0)] {
     _usersn = wanted;
+    isOneFriend = wanted.size() == 1;
     entering = false;
     AskNext();
   });
@@ -100,6 +107,12 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
   if (!Helper::CheckServerErrorCode(answer->res)) return Leave();
   const bool isAway = !found || found->status == USER_STATUS_OFFLINE;
   if (!_usersn.empty() && (isAway || !found->roomno)) return AskNext();
+  const bool isOnAnotherSquare = isOneFriend && !isAway && !found->roomno && found->channelno &&
+                                 found->channelno != RoleManager::Instance().Channel;
+  if (isOnAnotherSquare) {
+    _roleInfo = found;
+    return Follow();
+  }
   if (isAway || !found->roomno || (_usersn.empty() && found->status == USER_STATUS_GAME)) {
     TopUI::Instance().ShowTip(isAway ? kIsAway : !found->roomno ? kIsInNoRoom : kIsDancing);
     return Leave();
@@ -113,17 +126,20 @@ void GoToFriendRoomWindow::Follow() {
   if (channel == RoleManager::Instance().Channel || !Room::CurrentRoom()) return GoToChannel(channel);
   // No window outlives the way back to the square. By then the channel's answer is there, too.
   GameNetHandler::Instance().ChangeChannelReq(channel, false);
-  Room::LeaveRoomReq([channel, usersn = _roleInfo->usersn, locked = _haspwd] {
+  Room::LeaveRoomReq([channel, to = _roleInfo, locked = _haspwd] {
     Room::LeaveRoomeSceneFinish();
-    if (RoleManager::Instance().Channel == channel)
-      GameNetHandler::Instance().GoToPlayerRoom(locked, {usersn});
+    if (RoleManager::Instance().Channel != channel) return;
+    if (!to->roomno) return ShowSquare();
+    GameNetHandler::Instance().GoToPlayerRoom(locked, {to->usersn});
   });
   Leave();
 }
 
 void GoToFriendRoomWindow::OnEnterChannelFinish() {
   SCRIPTED(GoToFriendRoomWindow, OnEnterChannelFinish);
-  if (_haspwd) {
+  if (!_roleInfo->roomno) {
+    ShowSquare();
+  } else if (_haspwd) {
     GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", false, static_cast<int>(_roleInfo->roomkind),
                                  _roleInfo->roommusicid);
   } else if (Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == _roleInfo->roomno) {

@@ -24,7 +24,8 @@ class ChannelCrossingWindow : public UIWindow {
   bool crossing = false;
 };
 
-// Follows the first of some players who is in a room. Opened with [numbers] or [numbers, has a password].
+// Follows the first of some players who is in a room, and a single one also to another channel's square.
+// Opened with [numbers] or [numbers, has a password].
 class GoToFriendRoomWindow : public ChannelCrossingWindow {
  public:
   void OnInit() override;
@@ -41,7 +42,7 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
   void AskNext();
   void Follow();
   int asked = 0;
-  bool entering = false;
+  bool isOneFriend = false, entering = false;
 };
 
 // Opened with [AnchorInfo].

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -90,6 +91,21 @@ TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
   EXPECT_EQ(SlotOf(ben), -1);
   server.Do([&] { Players::Base(server, ben.usersn).gcash = 0; });
   EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
+}
+
+TEST_F(Weddings, WhoHasBlockedHerPartnerIsStillFoundInTheirGarden) {
+  ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  const auto whereIsAda = [&] {
+    return ben
+        .Ask<CS_PacketGetUserStatusRes, CS_PacketGetUserStatusReq>(
+            [&](auto& request) { request.usersn = {ada.usersn}; })
+        ->info.at(0)
+        ->status;
+  };
+  EXPECT_EQ(whereIsAda(), USER_STATUS::USER_STATUS_OFFLINE);
+  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_EQ(whereIsAda(), USER_STATUS::USER_STATUS_INROOM);
+  EXPECT_EQ(Enter(ben), kYes);
 }
 
 TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {

@@ -485,6 +485,24 @@ TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
   EXPECT_EQ(Arrive().roomno, second);
 }
 
+TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
+  Guest ada(server, "Ada");
+  for (const int channel : {3, 4}) {
+    server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), channel); });
+    ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+    SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+    Tap("SocialSystemMenu/Actions/followit");
+    Until("her", [&] {
+      return RoleManager::Instance().Channel == channel && !Room::CurrentRoom() &&
+             RoleManager::Instance().GetRole(ada.usersn) && Sees("CommunityWindow");
+    });
+    EXPECT_TRUE(Tips("Here you are."));
+    Shot("on_her_square");
+    Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
+    Arrive();
+  }
+}
+
 TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   Guest ada(server, "Ada");
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
