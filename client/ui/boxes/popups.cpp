@@ -4,6 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/input/input.hpp"
 #include "engine/physics/physics.hpp"
 
 CLASS(PopupMenuWindow, UIWindow);
@@ -50,14 +51,28 @@ void PopupMenuWindow::OnOpen(Args pars) {
   _background->SetHeight(_bgHeight +
                          static_cast<int>(_grid->cellHeight) * (static_cast<int>(_btns.size()) - 1));
   Place(pars.Get<Vector2>(0));
+  StartUpdate();
 }
 
-// Below the finger when there is room, else above; to its right, or at the screen's edge to its left.
+// A tap on the overlay's bar goes past the menu, which would lie over what it opens.
+bool PopupMenuWindow::OnUpdate(float seconds) {
+  SCRIPTED(PopupMenuWindow, OnUpdate, seconds);
+  if (!IsOpen()) return true;
+  const auto isBeside = [this](const Touch& touch) {
+    const auto hit = InterfaceCamera::TopMost(touch.position);
+    return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(Root.get());
+  };
+  if (std::ranges::any_of(Input::Touches(), isBeside)) Qm::UIManager::CloseWindow(Name(), true);
+  return false;
+}
+
+// Below the finger when there is room, else as far above as the screen reaches; to its right, or at the
+// screen's edge to its left.
 void PopupMenuWindow::Place(Vector2 finger) {
   constexpr float kBeside = 10;
   const Vector2 size = _background->LocalSize();
-  Vector2 place(finger.x + kBeside, finger.y);
-  if (finger.y > size.y) place.y -= size.y;
+  Vector2 place(finger.x + kBeside, std::min(finger.y, InterfaceRoot::Size().y - size.y));
+  if (finger.y > size.y) place.y = finger.y - size.y;
   if (finger.x > InterfaceRoot::Size().x - size.x - kBeside) place.x = finger.x - size.x - kBeside;
   _background->node->SetLocalPosition({place, 0});
 }

@@ -15,6 +15,7 @@ class PopupMenuWindow : public UIWindow {
   static int getslotid();  // the number of the latest opening: whose menu it is
   void OnInit() override;
   void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
 
  private:
   void OnButton(Node* button);

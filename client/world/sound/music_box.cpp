@@ -122,13 +122,30 @@ void MusicBoxDragDrop::Start() {
   Ref<Node> top = node;
   for (int level = 0; level < 3; ++level) top = top->Parent();
   topCamera = Helper::GetElement<Camera>(&*top, "Camera");
+  panel = node->Need("Panel");
+  toPanel = panel->LocalPosition().x;
 }
+
+void MusicBoxDragDrop::Update() { KeepOnScreen(); }  // the window may have become narrower
 
 void MusicBoxDragDrop::OnDragMove(Vector2 delta) {
   SCRIPTED(MusicBoxDragDrop, OnDragMove, delta);
   DragItem::OnDragMove(delta);
+  KeepOnScreen();
+}
+
+void MusicBoxDragDrop::KeepOnScreen() {
   const Vector3 point = topCamera->WorldToScreen(node->Position());
   const Vector2 within = glm::clamp(Vector2(point), Vector2(0), Vector2(Screen::Width(), Screen::Height()));
+  UnfoldInwards(within.x * InterfaceRoot::PixelSize());
   if (within == Vector2(point)) return;
   node->SetPosition(Vector3(Vector2(topCamera->ScreenToWorld(Vector3(within, point.z))), node->Position().z));
+}
+
+void MusicBoxDragDrop::UnfoldInwards(float fromLeft) {
+  const float reach = toPanel + static_cast<float>(panel->Need<Widget>()->Width()) / 2;
+  const float x = fromLeft + reach > InterfaceRoot::Size().x ? -toPanel : toPanel;
+  if (panel->LocalPosition().x == x) return;
+  panel->SetLocalPosition({x, 0, 0});
+  panel->Need("Note")->SetLocalPosition({-x, panel->Need("Note")->LocalPosition().y, 0});  // on the handle
 }

@@ -41,11 +41,18 @@ class MusicBox : public LuaBehaviour {
   Vector2 mNameLabelSize{0};
 };
 
-// The handle by which the music box is moved. It never leaves the screen.
+// The handle by which the music box is moved. It never leaves the screen, and unfolds to where there is room.
 class MusicBoxDragDrop : public DragItem {
  public:
   Ref<Camera> topCamera;
 
   void Start() override;
+  void Update() override;
   void OnDragMove(Vector2 delta) override;
+
+ private:
+  void KeepOnScreen();
+  void UnfoldInwards(float fromLeft);
+  Ref<Node> panel;
+  float toPanel = 0;  // from the handle's middle to the panel's
 };

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/world/sound/music_box.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "server/rooms/stars_kept.hpp"
@@ -226,4 +227,15 @@ TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
 
   Drag(PointOf(WaitFor(kBox)), {-80, 300});
   EXPECT_NEAR(PointOf(WaitFor(kBox)).x, 0, 1);
+  const auto width = static_cast<float>(Screen::Width());
+  Drag({10, 300}, {width - 20, 300});
+  Tap(Vector2(width - 20, 300));
+  Shot("music_box_at_the_edge");
+  Tap(kBox + "/Panel/Next");  // it has unfolded inwards
+  Screen::SetSize(1200, 640);
+  Frames(2);
+  Drag(PointOf(WaitFor(kBox)), {1180, 300});
+  Screen::SetSize(960, 640);
+  Frames(2);
+  EXPECT_NEAR(PointOf(WaitFor(kBox)).x, 960, 1) << "a narrow window leaves it in reach";
 }

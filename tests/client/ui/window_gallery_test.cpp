@@ -49,17 +49,23 @@ TEST_F(WindowGallery, MenuOpensBesideTheFinger) {
   TapBox("Menu");
   Tap(Vector2(900, 40));
   EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen()) << "a tap beside it closes it";
+  TopUI::Instance().Show({TopName::Riches});
+  TapBox("Menu");
+  Tap(PointOf(Find("/TopUI/Riches/Riches/Gold")));
+  EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen()) << "and one on the bar above";
 }
 
 TEST_F(WindowGallery, MenuStaysOnTheScreen) {
-  const std::vector<MenuButton> entries(3);
-  for (auto [finger, right, up] :
-       {std::tuple(Vector2(50, 500), true, true), {{50, 40}, true, false}, {{900, 100}, false, false}}) {
-    UIManager::OpenWindow("PopupMenuWindow", {finger, entries});
+  constexpr float kTop = InterfaceRoot::kHeight;
+  for (auto [finger, entries, right, bottom] : {std::tuple(Vector2(50, 500), 3, true, 500 - 184.f),
+                                                {{50, 40}, 3, true, 40.f},
+                                                {{900, 100}, 3, false, 100.f},
+                                                {{50, 300}, 9, true, kTop - 520}}) {
+    UIManager::OpenWindow("PopupMenuWindow", {finger, std::vector<MenuButton>(entries)});
     const auto menu = Find("PopupMenuWindow/Container/BL/BG")->Get<Sprite>();
     const Vector2 size = menu->LocalSize(), place(menu->node->LocalPosition());
     EXPECT_EQ(place.x, right ? finger.x + 10 : finger.x - size.x - 10);
-    EXPECT_EQ(place.y, up ? finger.y - size.y : finger.y);
+    EXPECT_EQ(place.y, bottom) << entries;
     UIManager::CloseWindow("PopupMenuWindow");
     Seconds(0.3);
   }
