@@ -29,12 +29,11 @@ const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) 
   return nullptr;
 }
 
+// What is done beyond a task's goal counts for the next one of its kind, once the piece is lit.
 void Advance(GameServer& server, int usersn, Deed deed, int times) {
   auto& jigsaw = JigsawOf(server, usersn);
-  if (auto* task = OpenTask(server, jigsaw, static_cast<int>(deed))) {
-    int& done = ProgressOf(jigsaw.tasks, task->id).done;
-    done += std::min(times, task->values1 - done);
-  }
+  if (auto* task = OpenTask(server, jigsaw, static_cast<int>(deed)))
+    ProgressOf(jigsaw.tasks, task->id).done += times;
 }
 
 void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskInfoRes& answer) {
@@ -46,7 +45,7 @@ void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskI
     if (OpenTask(player.server, jigsaw, task.task_type) != &task) continue;
     auto& line = *answer.taskprocess.emplace_back(std::make_shared<PicTaskProcess>());
     line.taskid = task.id;
-    line.process = progress.done;
+    line.process = std::min(progress.done, task.values1);
   }
 }
 
@@ -61,6 +60,8 @@ void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQues
   Require(progress.done >= task->values1, PIC_TASK_GET_NOT_REACH);
   Require(!std::exchange(progress.isTaken, true), ERROR_QUEST_GET_ALREADY);
   Require(jigsaw.litToday++ < server.catalogue.Value("PIC_DAILY_CNT"), PIC_TASK_GET_TODAY_FULL);
+  const int beyond = std::exchange(progress.done, task->values1) - task->values1;
+  Advance(server, player.usersn, Deed(task->task_type), beyond);
   Bag::Reward(server, player.usersn, task->giftid, 1);
   if (std::ranges::count(jigsaw.tasks, true, &Kept::TaskProgress::isTaken) == std::ssize(Tasks(server)))
     Bag::Reward(server, player.usersn, server.catalogue.Value("PICTASK_GIFTID"), 1);

@@ -134,6 +134,7 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
 
   Tap("CommunityWindow/TopRight/Events");
   WaitFor("WonderfulActivities/Page/Events/Event1/Dot");
+  WaitFor("WonderfulActivities/Page/Events/Event2/Dot");  // a piece waits
   Look("events");
   Tap("WonderfulActivities/Page/Events/Event2");
   Tap("PinTuWindow/Mask/Board/btnContener/1/1");

@@ -6,8 +6,21 @@ Events = {}
 WonderfulActivities = class(WindowScript)
 ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
 
-local isJigsawDone = false
-local function noteJigsaw(answer) isJigsawDone = #answer.completeid > 0 and #answer.taskprocess == 0 end
+local isJigsawDone, pieceWaits = false, false
+
+local function isFinished(progress)
+  for piece = 1, 12 do
+    local task = DataManager.Instance._pinTuTaskInfo:GetUnit(piece, progress.taskid)
+    if task then return progress.process >= task.values1 end
+  end
+  return false
+end
+
+local function noteJigsaw(answer)
+  isJigsawDone, pieceWaits = #answer.completeid > 0 and #answer.taskprocess == 0, false
+  if answer.todaycnt >= GlobalConfig.values.PIC_DAILY_CNT then return end
+  for _, progress in ipairs(answer.taskprocess) do pieceWaits = pieceWaits or isFinished(progress) end
+end
 
 -- Each opens a window, or does something of its own.
 local kEvents = {
@@ -15,6 +28,7 @@ local kEvents = {
     hasReward = function() return SevenBatMgr.Instance:HasReward() end,
     isOn = function() return not SevenBatMgr.Instance:IsTimeOut() end },
   { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw',
+    hasReward = function() return pieceWaits end,
     isOn = function() return not isJigsawDone end },
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
   { open = function() Holiday.Take() end, icon = 'menu_present', name = 'holiday_title',

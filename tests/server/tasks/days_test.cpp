@@ -100,6 +100,16 @@ TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
   EXPECT_EQ(TakeOfSeven(702), ERROR_QUEST_GET_FAIL);
 }
 
+TEST_F(Days, WhatIsDoneBeforeAPieceIsLitCountsForTheNext) {
+  constexpr int kOneRound = 1, kThreeRounds = 5, kSixRounds = 9;
+  Do(Deed::Dance, 1 + 3 + 5);
+  EXPECT_EQ(Light(kOneRound), 1u);
+  EXPECT_EQ(Light(kThreeRounds), 2u);
+  EXPECT_EQ(Light(kSixRounds), 2u);
+  Do(Deed::Dance, 1);
+  EXPECT_EQ(Light(kSixRounds), 3u);
+}
+
 TEST_F(Days, ThreePiecesAreLitInEachAndTheLastWinsThePrize) {
   EXPECT_EQ(Light(1), 0u);
   for (int task = 1; task <= 12; ++task) {
