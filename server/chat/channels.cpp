@@ -20,15 +20,19 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
   // Residents stand on every channel's square.
   const bool isEverywhere = !player.channel && Square::Has(player);
-  for (Session* other : player.server.Players())
-    if (isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player)) other->SendNews(*line);
+  for (Session* other : player.server.Players()) {
+    const bool isNear = isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player);
+    if (isNear && Talk::Reaches(player, *other)) other->SendNews(*line);
+  }
 }
 
 void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {
   Room* room = Rooms::Of(player);
   Require(room, kNobodyListens);
   Talk::Admit(player, request, answer);
-  room->Tell(*Talk::Signed<CS_PacketChatRoomRes>(player, request));
+  const auto line = Talk::Signed<CS_PacketChatRoomRes>(player, request);
+  for (Session* other : room->sessions)
+    if (other && Talk::Reaches(player, *other)) other->Send(*line);
   if (room->info.mastersn == player.usersn) Idlers::HostActs(*room);
 }
 
@@ -46,7 +50,8 @@ void ToCircle(Session& player, const Request& request, Line& answer) {
   Talk::Admit(player, request, answer);
   const auto line = Talk::Signed<Line>(player, request);
   for (int usersn : circle)
-    if (Session* other = player.server.FindPlayer(usersn)) other->Send(*line);
+    if (Session* other = player.server.FindPlayer(usersn); other && Talk::Reaches(player, *other))
+      other->Send(*line);
 }
 
 void CountGuild(Session& player, const CS_PacketChatGuildMemberReq&, CS_PacketChatGuildMemberRes& answer) {

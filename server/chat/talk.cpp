@@ -3,8 +3,10 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/relations.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
@@ -75,5 +77,12 @@ void ShortenBan(Session& player, const Square::Arrived&) {
 const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
 
 }  // namespace
+
+bool Talk::Reaches(Session& player, Session& listener) {
+  bool isBlocked = false;
+  IfReadable(player.server,
+             [&] { isBlocked = Relations::HasBlocked(player.server, listener.usersn, player.usersn); });
+  return !isBlocked;
+}
 
 }  // namespace Server

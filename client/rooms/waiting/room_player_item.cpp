@@ -65,7 +65,8 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
   const int usersn = _baseInfo->usersn, master = room->RoomInfo->mastersn;
   _name->SetText(_baseInfo->nick);
   _masterTag->SetActive(usersn == master);
-  _KickBtn->SetActive(usersn != master && Self() == master);
+  const bool isChallenge = room->RoomInfo->roomkind == ROOMKIND_CHALLENGE;  // his opponent belongs to it
+  _KickBtn->SetActive(usersn != master && Self() == master && !isChallenge);
   _readyTag->SetActive(usersn != master && data->ready);
   _bg->SetSprite(usersn == Self() ? "pic_log_0" : "pic_log_2");
   if (_tumblerGo) _tumblerGo->SetActive(std::ranges::count(room->TumblersUsnLst, usersn) > 0);

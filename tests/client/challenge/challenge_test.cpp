@@ -35,6 +35,11 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   EXPECT_EQ(room().RoleAt(1)->Data()->Name, opponent);
   Seconds(1);
   Shot("challenge_room");
+  Tap(kWaiting + "TopRight/ButtonPlayers");
+  const std::string rival = kWaiting + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_01";
+  WaitFor(rival);
+  EXPECT_FALSE(Sees(rival + "/ButtonKick"));
+  Tap(kWaiting + "TopRight/ButtonPlayers");
   Tap(kWaiting + "BottomRight/Grid/Setting");
   Tap(kChooser + "Bord/Scroll View/Grid/01_49500");
   Tap(kChooser + "Bottom/OK");

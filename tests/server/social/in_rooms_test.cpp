@@ -1,5 +1,6 @@
 // What blocks and friendships mean in rooms. Whispers and letters are tested with the chat and the shop.
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -175,6 +176,13 @@ TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
   EXPECT_EQ(ben.Heard<CS_PacketRoomActionRes>().at(0)->res, ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(ben.Heard<CS_PacketInviteHidemeRes>().at(0)->res, ERROR_INVITE_HIDEME_REJECT);
   EXPECT_EQ(ben.Heard<CS_PacketHideAppRes>().at(0)->res, ERROR_HIDE_APP_REJECT);
+
+  Enter(cleo);
+  ben.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "Hey!"; });
+  ben.Send<CS_PacketChatLobbyReq>([](auto& request) { request.content = "Hey!"; });
+  EXPECT_EQ(cleo.Heard<CS_PacketChatRoomRes>().size(), 1u);
+  EXPECT_EQ(cleo.Heard<CS_PacketChatLobbyRes>().size(), 1u);
+  EXPECT_TRUE(ada.Heard<CS_PacketChatRoomRes>().empty() && ada.Heard<CS_PacketChatLobbyRes>().empty());
 }
 
 TEST_F(RelationsInRooms, NobodyIsHuggedWithoutEnd) {
