@@ -134,7 +134,7 @@ void ReplyQualityWindow::DrawStars() {
 
 void ReplyQualityWindow::OnRefresh() {
   SCRIPTED(ReplyQualityWindow, OnRefresh);
-  GetChild("Board/Unsent")->SetActive(HasFailed());
+  GetChild("Board/Unsent")->SetActive(tried && !GMManager::Instance().IsBusy(host.get()));
 }
 
 void ReplyQualityWindow::OnBtnStar(Node* go) {
@@ -152,10 +152,8 @@ void ReplyQualityWindow::OnBtnOK(Node* go) {
       host.get(), [this](std::shared_ptr<GMDataBase>) { Finish(); }, replyId, kBestStar - star);
 }
 
-bool ReplyQualityWindow::HasFailed() const { return tried && !GMManager::Instance().IsBusy(host.get()); }
-
-// Back to the answer, which he may not have read yet; a service that fails keeps nobody there.
-void ReplyQualityWindow::OnBtnClose(Node*) { HasFailed() ? Finish() : Close(); }
+// On to where he was going: the rating stays due, and is asked for again.
+void ReplyQualityWindow::OnBtnClose(Node*) { Finish(); }
 
 void ReplyQualityWindow::Finish() {
   const auto then = finishCallback;  // it may end this panel

@@ -91,7 +91,6 @@ class ReplyQualityWindow : public ChildWindow {
 
  private:
   void DrawStars();
-  bool HasFailed() const;
   void OnBtnClose(Node* go);
   void Finish();
   bool tried = false;

@@ -1,8 +1,11 @@
 #include "server/service/help_desk.hpp"
 
+#include "engine/base/calendar.hpp"
+#include "engine/device/files.hpp"
 #include "server/core/every.hpp"
-#include "server/core/handlers.hpp"
+#include "server/core/host_files.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/players.hpp"
 
 namespace Server {
 
@@ -24,10 +27,23 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
-// Unless the answer has been read meanwhile.
+// For the town's host, who may have a better answer.
+void ShowHost(GameServer& server, const Kept::Question& question) {
+  const std::string file = HostFile(server, "questions.txt");
+  if (file.empty()) return;
+  std::string entry = Format("{0}  {1}\n", Date::Local(question.date * 1000ll).Text("yyyy-MM-dd HH:mm"),
+                             Players::Base(server, question.owner).nick);
+  for (auto* part : {&question.content, &question.name, &question.tel, &question.pictures})
+    for (auto line : Split(*part, '\n'))
+      if (!Trim(line).empty()) entry += Format("    {0}\n", Trim(line));
+  Files::Append(file, entry + "\n");
+}
+
+// To the host, and to the player unless she has read the answer meanwhile.
 void Write(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
+  Guarded("a question for the host", [&] { ShowHost(server, question); });
   HelpDesk::QuestionsOf(server, question.owner);  // answers it, if nobody has asked since
   if (question.read || !question.replied) return;
   Qm::PacketNoteInfoLite head;

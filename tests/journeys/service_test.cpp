@@ -106,13 +106,20 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_FALSE(Sees("SysSet/Board/Service/Dot"));
   Shot("service_answer");
 
-  // Nobody has to rate what he has not read yet.
+  // Nobody has to rate: the way out leads on, and it is asked for again.
   Tap(kBoard + "ToggleAsk");
   WaitFor(kRating + "OK");
   Shot("service_rate");
   Input::PostKey(Key::Escape);
-  Until("the answer again", [&] { return Reaches(kBoard + "ToggleAsk") && !Sees(kRating + "OK"); });
-  EXPECT_FALSE(Sees(kAsk + "ButtonOK")) << "it waits for its rating";
+  Until("the form", [&] { return Reaches(kAsk + "ButtonOK") && !Sees(kRating + "OK"); });
+  Tap(kBoard + "ToggleAnswer");
+  Until("the answer again", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
+  Tap(kBoard + "ButtonClose");
+  Tap(kRating + "Close");
+  Until("the settings", [&] { return Reaches("SysSet/Board/Service"); });
+  Tap("SysSet/Board/Service");
+  Tap(kBoard + "ToggleAnswer");
+  Until("the answer once more", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
 
   // A rating with a wrong signature fails, and does not lock the player in.
   Tap(kBoard + "ButtonClose");

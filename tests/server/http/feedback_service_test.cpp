@@ -82,7 +82,8 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
     Service before;
     ada = before.ada.usersn;
     const std::string ticket = before.TicketOf(before.ada);
-    before.Post(ticket, "submit_record", "Hi", {{"uid", Service::Uid(before.ada)}, {"content", "Hi"}});
+    before.Post(ticket, "submit_record", "Hi,\nŁukasz",
+                {{"uid", Service::Uid(before.ada)}, {"content", "Hi,\nŁukasz"}, {"tel", "01234567890"}});
   }
   for (const bool isWritten : {true, false}) {
     Service later;
@@ -94,6 +95,8 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
     later.server.Do(count);
     EXPECT_EQ(letters, before + isWritten);
   }
+  const auto forTheHost = Files::Read(Device::persistentPath + "/questions.txt").value_or("");
+  EXPECT_TRUE(forTheHost.ends_with("  Ada\n    Hi,\n    Łukasz\n    01234567890\n\n")) << forTheHost;
 }
 
 TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
