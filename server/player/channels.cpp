@@ -99,7 +99,8 @@ const Handlers kChannels{
 
     On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // he sees the town
       Bag::TellWhatRanOut(player);
-      player.Send<CS_PacketSystemNoticeRes>();
+      player.Send<CS_PacketSystemNoticeRes>(
+          [&](auto& answer) { answer.notice = player.server.catalogue.Text("server_notice"); });
     }),
 };
 

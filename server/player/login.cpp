@@ -4,6 +4,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/kept_out.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
 
@@ -93,11 +94,11 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
 
 void LetIn(Session& session, int usersn) {
   auto& login = session.server.store.Get<Kept::Login>(usersn);
-  if (login.bannedUntil > Now())
+  if (const auto& ban = session.server.notes.Of<KeptOut>().players[usersn]; ban.until > Now())
     return session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
       answer.res = ERROR_LOGIN_BANID;
-      answer.reason = login.banReason;
-      answer.remainsec = static_cast<int>(login.bannedUntil - Now());
+      answer.reason = ban.reason;
+      answer.remainsec = static_cast<int>(std::min<std::int64_t>(ban.until - Now(), INT32_MAX));
     });
   for (Session* other : session.server.Sessions())  // one player, one place
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);

@@ -18,6 +18,7 @@
 #include "engine/input/input.hpp"
 #include "engine/net/settle.hpp"
 #include "server/http/update_service.hpp"
+#include "server/player/kept_out.hpp"
 #include "server/player/players.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/journey/journeys.hpp"
@@ -223,14 +224,14 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Tap("QuitAppWindow/Mask/Background/Cancel");
 
   server.Do([&] {
-    server.store.Get<Kept::Login>(usersn).bannedUntil = Server::Now() + 3600;
+    server.notes.Of<Server::KeptOut>().players[usersn].until = Server::Now() + 3600;
     server.Kick(*server.FindPlayer(usersn));
   });
   Tap(kNotice);
   WaitFor("yybLoginWindow", kLong);
   Tap("yybLoginWindow/mask/br/qqlogin");
   WaitFor(kNotice, kLong), Look("banned");
-  server.Do([&] { server.store.Get<Kept::Login>(usersn).bannedUntil = 0; });
+  server.Do([&] { server.notes.Of<Server::KeptOut>().players.clear(); });
   Tap(kNotice);
   Enter();
   EXPECT_EQ(Me().ID, usersn);
@@ -312,8 +313,7 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   isThrownOut();
 
   auto ban = [&](int seconds) {
-    server.Do(
-        [&] { server.store.Get<Kept::Login>(usersn).bannedUntil = seconds ? Server::Now() + seconds : 0; });
+    server.Do([&] { server.notes.Of<Server::KeptOut>().players[usersn].until = Server::Now() + seconds; });
   };
   ban(3600);
   Tap("FirstWindow/Start");

@@ -17,6 +17,7 @@
 #include "engine/net/settle.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
+#include "server/player/kept_out.hpp"
 #include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"
@@ -408,9 +409,8 @@ TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
 TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   KeepTips();
   server->Do([&] {
-    auto& login = server->store.Get<Kept::Login>(server->accounts.Register("mika.hale", "jingle-jangle"));
-    login.bannedUntil = Time::Utc() / 1000 + 3600;
-    login.banReason = "Too loud at night.";
+    server->notes.Of<Server::KeptOut>().players[server->accounts.Register("mika.hale", "jingle-jangle")] = {
+        Server::Now() + 3600, "Too loud at night."};
   });
   player.Tap("LoginWindow/Board/Register");
   player.Type("RegisterAccountWindow/Board/Account/Input", "Mika.Hale");

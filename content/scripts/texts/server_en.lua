@@ -8,6 +8,7 @@ Texts.Add('en', {
   server_bag_diamonds_instead = 'You already own {0} forever, so you get {1} diamonds.',
   server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
+  server_notice = '',  -- for whoever hosts the town: everybody reads it on arrival
   server_nothing_is_kept = 'The server has no room to keep anything. What you do may come to nothing for a while.',
   server_cannot_be_read = 'The town cannot read something that it keeps here. It stays as it is. Please tell whoever runs the town.',
   server_season = 'Season {0}',

@@ -1,0 +1,63 @@
+#include "server/player/kept_out.hpp"
+
+#include <regex>
+
+#include "engine/base/calendar.hpp"
+#include "engine/device/files.hpp"
+#include "server/core/every.hpp"
+#include "server/core/host_files.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+namespace {
+
+constexpr const char* kFile = "kept_out.txt";
+constexpr double kLooksEvery = 2;  // seconds
+
+// The morning of a day like 2027-01-31, by the clocks here; nothing when there is no such day.
+std::optional<std::int64_t> Morning(const std::string& day) {
+  const auto number = [&](int from, int count) { return ToNumber<int>(day.substr(from, count)).value_or(0); };
+  const std::int64_t begins = Date{number(0, 4), number(5, 2), number(8, 2)}.FromLocal();
+  if (Date::Local(begins).Text("yyyy-MM-dd") != day) return std::nullopt;
+  return begins / 1000;
+}
+
+void Read(GameServer& server, KeptOut& keptOut) {
+  static const std::regex kLine(R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
+  keptOut.players.clear();
+  for (auto part : Split(keptOut.lines, '\n')) {
+    const std::string line(Trim(part));
+    if (line.empty() || line.starts_with('#')) continue;
+    std::smatch cells;
+    const auto until = std::regex_match(line, cells, kLine) ? Morning(cells[2]) : std::nullopt;
+    const int usersn = until ? Players::Find(server, cells[1]) : 0;
+    if (usersn)
+      keptOut.players[usersn] = {*until, cells[3]};
+    else
+      LogWarning(Format(
+          "{0}: {1} in \"{2}\"", kFile,
+          until ? "nobody has the name" : "a name, a day like 2027-01-31 and the reason are missing", line));
+  }
+}
+
+// Who is in play loses the line, and the next sign-in tells her why.
+void Look(GameServer& server) {
+  auto& keptOut = server.notes.Of<KeptOut>();
+  const std::string lines = Files::Read(HostFile(server, kFile)).value_or("");
+  if (std::exchange(keptOut.lines, lines) != lines) Read(server, keptOut);
+  for (Session* session : server.Sessions()) {
+    const auto found = keptOut.players.find(session->usersn);
+    if (found != keptOut.players.end() && found->second.until > Now()) session->Close();
+  }
+}
+
+void Begin(GameServer& server) {
+  if (!server.options.database.empty()) Every(server, kLooksEvery, Look);
+}
+
+const Handlers kKeptOut{Starts(Begin)};
+
+}  // namespace
+
+}  // namespace Server
