@@ -16,7 +16,8 @@ foreach(protocol ${protocols})
   string(REGEX REPLACE "\\.proto$" "" base ${generated}/${protocol})
   add_custom_command(
     OUTPUT ${base}.cpp ${base}.hpp
-    COMMAND protoc --plugin=protoc-gen-structures=$<TARGET_FILE:protocol_generator> --structures_out=generated
+    COMMAND ${CMAKE_SOURCE_DIR}/cmake/make_structures ${base}
+            protoc --plugin=protoc-gen-structures=$<TARGET_FILE:protocol_generator> --structures_out=generated
             --dependency_out=${base}.d -I${up} ${up}/${protocol}
     DEPENDS protocol_generator ${protocol}
     DEPFILE ${base}.d

@@ -60,9 +60,9 @@ void Gather(GameServer& server, const Club& club) {
   auto& guild = *Guilds::Find(server, number);
   guild.members[1]->duty = Guilds::kDeputy;
   guild.needacp = !club.isOpen;
-  guild.level = club.level;
-  guild.room =
-      server.Rows<GuildLevellist>("guildlevellist").at(static_cast<std::size_t>(club.level - 1)).maxuser;
+  auto& levels = server.Rows<GuildLevellist>("guildlevellist");
+  guild.level = std::min(club.level, static_cast<int>(levels.size()));
+  guild.room = levels.at(static_cast<std::size_t>(guild.level - 1)).maxuser;
   guild.badges = club.badges;
   guild.icon = club.badges.back();
   constexpr int kDeepest = 1600;

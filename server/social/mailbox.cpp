@@ -2,6 +2,7 @@
 // until they are taken or paid.
 #include "server/social/mailbox.hpp"
 
+#include "client/config/rows/gift_codes.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
@@ -19,7 +20,7 @@ using enum NOTE_TYPE;
 namespace {
 
 constexpr int kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
-constexpr int kRose = 25001, kWelcomeRoses = 3;
+constexpr int kRose = 25001, kWelcomeRoses = 3, kWelcomeCode = 1;
 
 bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && !Mail::IsBill(head); }
 
@@ -121,6 +122,13 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
     Mail::TakeOut(player, request.noteid);
 }
 
+// The gift code that newcomers are told of, while there is one.
+std::string WelcomeCode(GameServer& server) {
+  for (auto& code : server.Rows<GiftCode>("giftcode"))
+    if (code.id == kWelcomeCode) return server.catalogue.Text("server_welcome_code", code.code);
+  return "";
+}
+
 // Whoever has never had a letter gets one from a neighbour.
 void Welcome(Session& player, const Square::Arrived&) {
   auto& server = player.server;
@@ -131,7 +139,8 @@ void Welcome(Session& player, const Square::Arrived&) {
   head.titile = server.catalogue.Text("server_welcome_title", head.sendernick);
   Mail::Attach(head, kRose, kWelcomeRoses);
   Mail::Send(server, player.usersn, head,
-             server.catalogue.Text("server_welcome_letter", Players::Base(server, player.usersn).nick));
+             server.catalogue.Text("server_welcome_letter", Players::Base(server, player.usersn).nick,
+                                   WelcomeCode(server)));
 }
 
 const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete), When(Welcome)};

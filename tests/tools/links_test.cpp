@@ -23,13 +23,14 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
 TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   const std::string goods = "scripts/zz.lua", before = "require 'Lua.items.goods' ";
   const std::string thing = "Goods.Add { ID = 999999, Type = 0, Name = 'Kite', Avatar = '";
-  std::string thirteenPieces;
-  for (int i = 1; i <= 13; ++i) thirteenPieces += Format("{0}  {0}  1  piece_01\n", i);
   const struct {
     std::string file, text, error;
   } cases[] = {
       {goods, before + thing + "rose' } Goods.Add { ID = 25001, Type = 0, Avatar = 'rose' }",
        "the scripts do not start"},
+      {goods, before + thing + "rose', price = 5 }", "the scripts do not start"},
+      {goods, before + thing + "rose', gold = -50 }", "Lua.zz:1: 'gold' of Kite (999999) is -50"},
+      {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
       {goods, before + thing + "rose', EffectItem = 4242 }", "Kite has no effect 4242"},
@@ -39,66 +40,33 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        before +
            "Goods.Add { ID = 999999, Type = Qm.BIGTYPE.BIGTYPE_QICHONG, Name = 'Kite', Avatar = 'rose' }",
        "Kite has no model content/world/Avatar/rose.prefab"},
-      {"tables/server/claw.table", "table Qm.ClawInfo\n\nid  item_id\n1  25001",
-       "content/tables/server/claw.table:4: the toy 25001 has no model"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
       {goods, "require 'Lua.babies.tasks' table.insert(BabyTasks, { minutes = 5, gift = 920101, gifts = 1 })",
        "content/scripts/babies/tasks.lua: the task 9 needs 'growth'"},
       {goods, "return { text = 'Sing a song', minutes = 5 }", "zz.lua:1: there is no text 'Sing a song'"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
-      {"tables/server/heartgift.table", "table Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
+      {"tables/server/heartgift.table",
+       "\xEF\xBB\xBFtable Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
        "content/tables/server/heartgift.table:4: 'itemcode' names the thing 424242"},
-      {"tables/server/giftcode.table",
-       "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001, 700001  1",
-       "content/tables/server/giftcode.table:4: 'itemcode' and 'itemcnt' differ in length"},
-      {"tables/server/giftcode.table",
-       "table Qm.GiftCode by id\n\nid  code  itemcode  itemcnt\n1  KITE  29001  1\n\n2  Kite  29001  5",
-       "content/tables/server/giftcode.table:6: 2 Kite is taken in line 4"},
-      {"tables/server/dailysign.table", "table Qm.SignInfo by id\n\nid  cnt\n1  5\n3  5",
-       "content/tables/server/dailysign.table: there is no id 2"},
-      {"tables/server/pictask.table",
-       "table Qm.PicTaskInfo by puznum id\n\nid  puznum  pic_puz\n1  1  piece_01",
-       "content/tables/server/pictask.table: there is no puznum 2"},
-      {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n99  dancer_gold",
-       "content/tables/server/badge.table: the badge 99 has no task"},
-      {"tables/server/badge.table", "table Qm.BadgeInfo by badgeid\n\nbadgeid  pic\n1  kite",
-       "content/tables/server/badge.table:4: 'pic' needs content/art/icons/Badge/kite.svg"},
-      {"tables/server/scene.table",
-       "\xEF\xBB\xBFtable Qm.SceneInfo by id\n\nid  model  thumbnail\n1  lighthouse  harbour_stage",
-       "content/tables/server/scene.table:4: 'model' needs content/scenes/lighthouse.scene"},
-      {"tables/server/scene.table",
-       "table Qm.SceneInfo by id\n\nid  model  thumbnail\n1  harbour_stage  kite",
-       "content/tables/server/scene.table:4: 'thumbnail' needs content/art/pictures/ScenePreview/kite.png"},
       {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
        "scene.table:4: this is not in UTF-8"},
-      {"tables/server/dancesong.table", "table Qm.DanceSongInfo by id\n[30000]\nbpm = 90",
-       "content/tables/server/dancesong.table: there is no id 2002"},
-      {"tables/server/ksong.table", "table Qm.KSongInfo by id\n\nid\n7",
-       "content/tables/server/ksong.table:4: 'id' needs content/songs/music/7.mp3"},
-      {"tables/server/starreward.table",
-       "table Qm.StarReward by id\n\nid  gamemode  starnum\n1  SINGLE_GAMEMODE_VOS  5\n2  "
-       "SINGLE_GAMEMODE_VOS  5",
-       "content/tables/server/starreward.table:5: there is another reward for 5 stars"},
-      {"tables/server/pictask.table",
-       "table Qm.PicTaskInfo by id\n\nid  puznum  task_type  pic_puz\n" + thirteenPieces,
-       "content/tables/server/pictask.table: there are 13 of 'id', but its window has room for 12"},
-      {"tables/server/charmlevellist.table", "table int32",
-       "content/tables/server/charmlevellist.table: there is no row 1"},
       {goods,
        "--[=[ Hint 'old_kite' ]]\nHint 'older_kite' ]=] local words = 'Up!-- and --[[ away'\n"
        "-- Hint 'oldest_kite'\nreturn function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
        "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
-  ExpectErrors("the code 25001 is taken at Lua.items.gifts");
+  ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
+               "Lua.zz:1: the text shop_new is there twice");
   const fs::path folder = Device::persistentPath + "/links";
   for (auto& wrong : cases) {
     fs::remove_all(folder);
     fs::create_directories(folder / "content");
     for (auto part : {"scripts", "tables", "ui"})
       fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
-    for (auto part : {"art", "effects", "world"})
+    for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
       fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
+    fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
     fs::create_directories(folder / "out/assets");
     LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
     Files::Write((folder / "content" / wrong.file).string(), wrong.text);

@@ -1,5 +1,7 @@
 // content/adverts becomes what the update server gives out below "adverts/": the list, and a picture for each
 // drawing. Games fetch a picture again when its date in the list has changed.
+#include "engine/base/text.hpp"
+#include "engine/data/json.hpp"
 #include "tools/art/svg.hpp"
 #include "tools/build/build.hpp"
 
@@ -8,6 +10,12 @@ namespace {
 void DrawAdverts(Build& build) {
   const auto list = build.content / "adverts/list.json", folder = build.output / "server/adverts";
   if (!std::filesystem::exists(list)) return;
+  Build::For(list, [&] {
+    for (const Json& advert : Json::Parse(Build::Read(list)).Items())
+      if (auto drawing = list.parent_path() / advert["image"].Text();
+          !std::filesystem::exists(drawing.replace_extension(".svg")))
+        throw std::runtime_error(Format("there is no {0}", drawing.string()));
+  });
   for (auto& drawing : build.Files("adverts", ".svg"))
     Build::Write(folder / drawing.filename().replace_extension(".png"),
                  Svg(Build::Read(drawing)).Draw(1).Png());

@@ -93,6 +93,11 @@ void Build::RemoveOldCopies() {
   if (gone) Save();  // a file that comes back is copied again, also when this build fails
 }
 
+std::string Build::Place(const Path& file, int line) const {
+  const std::string name = file.lexically_relative(content.parent_path()).generic_string();
+  return line ? Format("{0}:{1}: ", name, line) : name + ": ";
+}
+
 std::string Build::Read(const Path& file) {
   std::ifstream stream(file, std::ios::binary);
   if (!stream) throw std::runtime_error(file.string() + ": cannot be read");

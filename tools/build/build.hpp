@@ -31,6 +31,7 @@ class Build {
   void WriteAsset(std::string_view path, std::string_view bytes) const;
   void Copy(const Path& file, const std::string& path);  // is an asset for as long as the file is there
 
+  std::string Place(const Path& file, int line) const;  // how a mistake begins; line 0 is the whole file
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // what people write; throws unless it is in UTF-8
   static void Write(const Path& file, std::string_view bytes);

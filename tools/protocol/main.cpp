@@ -16,6 +16,8 @@ namespace {
 
 // Our own options, as options.proto numbers them.
 constexpr int kSentAs = 50000, kSecret = 50001;
+constexpr const char* kForBuilder =
+    "client/config/columns.proto";  // what it says of columns stays out of the game
 
 std::optional<int> OptionOf(const Message& options, int number) {
   auto& unknown = options.GetReflection()->GetUnknownFields(options);
@@ -138,7 +140,7 @@ class Generator : public compiler::CodeGenerator {
                          ".hpp\"\n\n#include \"client/protocol/members.hpp\"\n\n";
     for (int i = 0; i < file->dependency_count(); ++i) {
       const std::string& name = file->dependency(i)->name();
-      if (!name.starts_with("google/"))
+      if (!name.starts_with("google/") && name != kForBuilder)
         header += "#include \"" + name.substr(0, name.rfind('.')) + ".hpp\"\n";
     }
     header += "\nnamespace " + space + " {\n";

@@ -6,6 +6,7 @@
 #include "engine/assets/assets.hpp"
 #include "engine/script/script.hpp"
 #include "tools/scripts/links.hpp"
+#include "tools/tables/rules.hpp"
 #include "tools/tables/table_text.hpp"
 
 namespace {
@@ -26,6 +27,7 @@ void MakeCatalogue(Build& build) {
   for (auto [folder, suffix] : {std::pair("tables", ".table"), std::pair("ui", ".tmpl")})
     for (auto& file : build.Files(folder, suffix)) sources.push_back(file);
   sources.push_back(starters);
+  for (auto& file : Rules::Sources(build)) sources.push_back(file);
   if (!build.Changed("catalogue", sources)) return;
   struct Scripts {  // they end also when something is wrong
     ~Scripts() {

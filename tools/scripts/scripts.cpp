@@ -28,7 +28,9 @@ void PackScripts(Build& build) {
 void WriteSettings(Build& build) {
   auto file = build.content / "settings.json";
   if (!build.Changed("settings", {file}, Rc4::BuiltInKey())) return;
-  build.WriteAsset("setting.txt", Rc4Text(Json::Parse(Build::Read(file)).Write(), Rc4::BuiltInKey()));
+  Build::For(file, [&] {
+    build.WriteAsset("setting.txt", Rc4Text(Json::Parse(Build::Read(file)).Write(), Rc4::BuiltInKey()));
+  });
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "scripts", PackScripts) &&

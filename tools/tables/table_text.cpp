@@ -74,6 +74,7 @@ class Reader {
       auto value = ToNumber<int>(word);
       if (!value) Fail("'" + std::string(word) + "' is no whole number");
       table.numbers.push_back(*value);
+      table.lines.push_back(number);
     }
   }
 

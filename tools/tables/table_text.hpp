@@ -24,7 +24,7 @@
 struct TableText {
   const MemberTable* type = nullptr;  // none for numbers
   std::vector<std::shared_ptr<Message>> rows;
-  std::vector<int> lines;  // where each row begins
+  std::vector<int> lines;  // where each row or number begins
   std::vector<int> numbers;
 
   // Throws an error that begins with the place: "scene.table:12: ...".

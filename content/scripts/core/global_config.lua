@@ -4,7 +4,7 @@ GlobalConfig = { values = {} }
 
 function GlobalConfig.Add(values)
   for key, value in pairs(values) do
-    if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice') end
+    if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice', 2) end
     GlobalConfig.values[key] = value
   end
 end

@@ -13,7 +13,7 @@ function Texts.Add(language, entries)
     Texts.languages[language] = known
   end
   for id, text in pairs(entries) do
-    if known[id] then error('the text ' .. id .. ' is there twice (' .. language .. ')') end
+    if known[id] then error('the text ' .. id .. ' is there twice (' .. language .. ')', 2) end
     known[id] = text
   end
 end

@@ -30,6 +30,9 @@ function Goods.Add(fields)
   end
   places[fields.ID] = place
   for _, key in ipairs(kTerms) do terms[key], fields[key] = fields[key], nil end
+  for key in pairs(fields) do
+    if key:find '^%l' then error(("%s: a thing has no '%s'"):format(place, key), 0) end
+  end
   fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
   local item = Item(fields)
   ItemDataManager.Instance:AddItem(item)
@@ -38,6 +41,18 @@ function Goods.Add(fields)
     if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
   end
   return item
+end
+
+-- Before they are released: your own scripts may have changed them since.
+function Goods.CheckTerms()
+  for code, terms in pairs(Goods.terms) do
+    for key, least in pairs { gold = 0, diamonds = 0, vip = 0, pieces = 1 } do
+      local value = terms[key] or least
+      if math.type(value) ~= 'integer' or value < least then
+        error(("%s: '%s' of %s (%d) is %s"):format(places[code], key, terms.item.Name, code, value), 0)
+      end
+    end
+  end
 end
 
 -- A game that was open when a thing came does not know it until it starts anew.

@@ -41,9 +41,9 @@ Texts.Add('en', {
   mail_no_gift_text = '{0} cannot buy you that present this time.',
 
   server_welcome_title = '{0} says welcome',
-  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. Remember the gift code LANTERNS: among ' ..
-      'the events it brings you a little more. Then take these roses, and throw one to somebody whose dancing you ' ..
-      'like. See you in the hall!',
+  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. {1}Then take these roses, and throw one to ' ..
+      'somebody whose dancing you like. See you in the hall!',
+  server_welcome_code = 'Remember the gift code {0}: among the events it brings you a little more. ',
 })
 
 ResultCodes.Add {
