@@ -45,16 +45,22 @@ local function placeOf(walk) return WalkGround.Instance:Nearest(Vector3(walk.pos
 
 local otherWalks = about(function(person, message) Crowd.Send(person, placeOf(message)) end)
 
--- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead.
+local function askForSeat(spot, point) AskServer('CS_PacketRoomEnterPosReq', { pos = spot, point = point }) end
+
+-- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead; who walks,
+-- when he is there.
 local function takeSpot(message)
   local me = RoleManager.Instance:Self()
   if not me then return end
-  if me.isNew and not me.seat and not me:Controller().mMoving then
+  local walk = me:Controller()
+  if me.seat then
+    askForSeat(me.seat.spot, me.seat.point)
+  elseif walk.targetObj then
+    askForSeat(walk.targetPos, walk.targetpoint)
+  elseif me.isNew and not walk.mMoving then
     me:StandUp(placeOf(message), Vector3(0, 0, -1))
-  elseif me.seat then
-    AskServer('CS_PacketRoomEnterPosReq', { pos = me.seat.spot, point = me.seat.point })
-  elseif not me:Controller().mMoving then
-    People.TellPlace()
+  else
+    WhenArrived(walk, People.TellPlace)
   end
   me.isNew = false
 end
