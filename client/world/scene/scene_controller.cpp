@@ -1,7 +1,6 @@
 #include "client/world/scene/scene_controller.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -109,7 +108,6 @@ void SceneController::HandOver() {
 void SceneController::OnDestroy() {
   LuaBehaviour::OnDestroy();
   photos.clear();
-  if (ChatManager::Exists()) ChatManager::Instance().ClearChannel(ChatChannel::Room, 0);
   if (CameraControl::Instance) CameraControl::Instance->RemoveAnimation();
   auto sound = SoundController::Instance;
   if (sound && !m_BgAudio.empty())

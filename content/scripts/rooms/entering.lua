@@ -63,8 +63,11 @@ end
 -- Before a place opens its own window: what was open outside, and is opened again here, would lead back out.
 function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
 
--- What she has begun to write there is not for those whom she meets next.
-function RoomFlow.ForgetWords() Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0)) end
+-- What was said there, and what she has begun to write, is not for those whom she meets next.
+function RoomFlow.ForgetWords()
+  ChatManager.Instance:ClearChannel(ChatChannel.Room, 0)
+  Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0))
+end
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
 -- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
