@@ -314,7 +314,6 @@ const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_
                              .slotFor = SlotFor,
                              .hasRounds = false,
                              .isArranged = true,
-                             .keepsSeats = true /* when both lines drop at once, the ceremony goes on */,
                              .keepsCompany = IsCeremonyOn,
                              .isHost = Weddings::IsHost,
                              .secondsLeft = SecondsLeft}};

@@ -230,7 +230,7 @@ int Anchors::Price(Room& room) { return PriceOf(room.server, Of(room)); }
 Room& Anchors::OpenRoom(Session& player) {
   GameServer& server = player.server;
   Require(Is(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  if (Room* open = Rooms::Of(player); open && Of(*open) == player.usersn) return *open;
+  if (Room* open = Rooms::Holding(server, player.usersn); open && Of(*open) == player.usersn) return *open;
   PacketRoomInfo settings;
   settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
   const bool isSenior = LevelOf(server, player.usersn) == kLevels;  // her audience sees how good her line is

@@ -22,13 +22,11 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr double kSeatIsKept = 15;         // seconds, for one who loses the line in a round
-constexpr double kWatchesOn = 120;         // who comes back so soon
+constexpr double kSeatIsKept = 15;         // seconds, for one who loses the line
 constexpr std::size_t kMostInvited = 200;  // at once: as many as one can follow
 
 struct LostLines {
   std::map<int, int> count;  // by player: tells one absence from the next
-  std::set<int> watchers;    // come back to watch: nobody waits for them to be ready
 };
 
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
@@ -44,10 +42,21 @@ int NumberFrom(Session& player) {
   return rooms < kRoomsInFront ? 1 : kBehind;
 }
 
+void ComeBack(Room& room, Session& player) {
+  room.sessions[room.SlotOf(player.usersn)] = &player;
+  player.room = room.Number();
+  if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
+  player.After(0, Rounds::CatchUp);  // behind the answer
+}
+
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
   constexpr int kFirstStage = 1;
   auto& rules = RoomKind::Of(request.roomkind);
-  if (rules.open) return void(answer.roominfo = Rooms::Info(rules.open(player, request)));
+  if (rules.open) {
+    Room& own = rules.open(player, request);
+    if (!Rooms::Of(player)) ComeBack(own, player);  // her seat was kept there
+    return void(answer.roominfo = Rooms::Info(own));
+  }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
@@ -66,13 +75,6 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
                      !HasFinishedGuideUnit(player.server, player.usersn, GuideUnits::kFirstShow);
   Rooms::Seat(room, player, 0);
   answer.roominfo = Rooms::Info(room);
-}
-
-void ComeBack(Room& room, Session& player) {
-  room.sessions[room.SlotOf(player.usersn)] = &player;
-  player.room = room.Number();
-  if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  player.After(0, Rounds::CatchUp);  // behind the answer
 }
 
 // Four digits are soon found by trying. Whoever has not guessed of late has a try, however many others do so
@@ -106,11 +108,8 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Require(isInvited || hasKey, room.isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
-  auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
-  const bool hasWatched = room.notes.Of<LostLines>().watchers.contains(player.usersn);
-  if (returns && hasWatched && room.FreeWatcherSlot()) slot = room.FreeWatcherSlot();
+  const auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
-  room.notes.Of<LostLines>().watchers.erase(player.usersn);
   Rooms::Seat(room, player, *slot);
 }
 
@@ -133,16 +132,9 @@ void Leave(Session& player, const CS_PacketRoomLeaveReq&, CS_PacketRoomLeaveRes&
 void LoseLine(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
-  const int usersn = player.usersn, slot = room->SlotOf(usersn);
-  if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
-  if (room->Waits() && !RoomKind::Of(*room).keepsSeats) {
-    if (!room->Dances(usersn)) {
-      room->notes.Of<LostLines>().watchers.insert(usersn);
-      room->After(kWatchesOn, [usersn](Room& room) { room.notes.Of<LostLines>().watchers.erase(usersn); });
-    }
-    return Rooms::Unseat(*room, slot);
-  }
-  room->sessions[slot] = nullptr;
+  const int usersn = player.usersn;
+  if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back later, too
+  room->sessions[room->SlotOf(usersn)] = nullptr;
   player.room = 0;
   room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {
     int slot = room.SlotOf(usersn);
@@ -215,8 +207,7 @@ void InviteAgain(Session& player, const IsBack&) {
   const auto question =
       player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Latest(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
-  if (room && room->invited.contains(player.usersn) && room->SlotOf(player.usersn) < 0)
-    player.Send(*question);
+  if (room && room->invited.contains(player.usersn)) player.Send(*question);
 }
 
 void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {

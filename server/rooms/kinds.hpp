@@ -36,7 +36,6 @@ struct KindRules {
   bool isRuled = true;      // its master may change what is played, and who is there
   bool hasRounds = true;    // for its master to start, in a mode and on a stage of his choice
   bool isArranged = false;  // each has a place of his own, and keeps it
-  bool keepsSeats = false;  // for who loses the line, also between rounds
   bool (*keepsCompany)(Room&) = [](Room&) { return false; };             // also while no person is there
   bool (*isHost)(Room&, int usersn) = [](Room&, int) { return false; };  // rules it, whoever is the master
   bool (*outlivesMaster)(Room&) = [](Room&) { return true; };            // another takes his place

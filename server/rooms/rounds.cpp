@@ -265,11 +265,11 @@ void Rounds::Start(Room& room) {
   for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
   room.info.state = FIELD_STATE_START;
   RoomListener::Call(&RoomHooks::changesState, room);
-  room.Tell<CS_PacketGameStartRes>([&](auto& push) {
-    push.gamemode = static_cast<int>(room.info.gamemode);
-    push.randseed = Random(0, INT32_MAX);
-    push.randnotes = Random(0, INT32_MAX);
-  });
+  auto push = Message::New<CS_PacketGameStartRes>();
+  push->gamemode = static_cast<int>(room.info.gamemode);
+  push->randseed = Random(0, INT32_MAX);
+  push->randnotes = Random(0, INT32_MAX);
+  TellSurely(room, push);
   Later(room, kLongestLoading, Begin);
   Rooms::Announce(room);
 }

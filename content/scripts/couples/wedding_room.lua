@@ -86,9 +86,11 @@ function WeddingWaitingWindow:OnOpen(pars)
   self.effWindow = Qm.UIManager.GetWindow 'EffectWindow'
   self:OnTap('Container/BottomRight/Grid/Rehearse', WeddingGarden.Rehearse)
   self:RoomSceneInit()
-  LoversTreeMgr.Ins:SendWeddingRoomListReq()
-  HongBaoMgr.Ins:HongBaoInfoReq()
-  LoversTreeMgr.Ins:SendCoupleInfoReq()  -- the two may have married while the player's line was down
+  AskWhileOpen.Now(self.Root, function()
+    LoversTreeMgr.Ins:SendWeddingRoomListReq()
+    HongBaoMgr.Ins:HongBaoInfoReq()
+    LoversTreeMgr.Ins:SendCoupleInfoReq()  -- the two may have married while the player's line was down
+  end)
   self:UpdateUI()
 end
 

@@ -25,8 +25,7 @@ local function stepUp(room, singer)
   singer:SetDirection(mark:Forward())
 end
 
--- Nobody wonders why a song has ended before its time. The chat forgets its lines with the scene, so whoever goes
--- straight back to waiting reads it there.
+-- Nobody wonders why a song has ended before its time. Whoever goes straight back to waiting reads it there.
 local function tellWhy(room)
   if room.whyItEnded then room.whyItEnded() end
   room.whyItEnded = nil
@@ -55,7 +54,18 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
-local function knowsSong(room) return singerOf(room) and (#room.Songs > 0 or #room.anchorSongList > 0) end
+-- The list of before a lost line names a song that may be over.
+for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
+  local take = body(Room, name)
+  Room[name] = function(self, stream)
+    self.knowsSongs = true
+    take(self, stream)
+  end
+end
+
+local function knowsSong(room)
+  return room.knowsSongs and singerOf(room) and (#room.Songs > 0 or #room.anchorSongList > 0)
+end
 
 local function opener(window)
   local function open(room)

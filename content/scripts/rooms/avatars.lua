@@ -44,16 +44,21 @@ end
 
 function RoomAvatars.OwnPlace(room) return markOf(room, room:SelfSlot()):Position() end
 
-local function place(room, role, index)
-  local slot, mark = role.player, markOf(room, index)
-  role.karaokeSeat = room:GetKtvIndex(index)
+-- Where the server has him, and the way he looks.
+local function placeOf(room, index)
+  local slot = RoomSlots.At(room, index)
   if room.phase == 'waiting' and room:PlayerInSofa(slot.baseinfo.usersn) and (slot.posx ~= 0 or slot.posz ~= 0) then
-    role:SetPosition(Vector3(slot.posx, slot.posy, slot.posz))
-    role:SetDirection(Vector3(slot.dirx, 0, slot.dirz))
-  else
-    role:SetPosition(mark:Position())
-    role:SetDirection(mark:Forward())
+    return Vector3(slot.posx, slot.posy, slot.posz), Vector3(slot.dirx, 0, slot.dirz)
   end
+  local mark = markOf(room, index)
+  return mark:Position(), mark:Forward()
+end
+
+local function place(room, role, index)
+  local position, direction = placeOf(room, index)
+  role.karaokeSeat = room:GetKtvIndex(index)
+  role:SetPosition(position)
+  role:SetDirection(direction)
 end
 
 -- Nobody rides into a round, onto a chair, or on somebody else's ride.
@@ -117,6 +122,25 @@ function Room:UpdateRoles()
   RoomSeats.UpdateMarkers(self)
   RoomAvatars.UpdateMarks(self)
   RoomView.FollowPlayer(self)
+end
+
+-- While the line was lost, everybody may have gone elsewhere. Where the player himself has walked meanwhile, he stays, unless
+-- the server has put him on a seat or a ride.
+function RoomAvatars.MakeAnew(room)
+  if not room.isStaged or room.phase ~= 'waiting' or room.iswedding or RoomKinds.Of(room).voice then return end
+  local kStep, me, own = 0.1, room:GetMyRole(), room:GetMyPlayer()
+  local walks = me and not me.seat and not me.ridesAlong and not me:frozen() and own.driversn == 0 and
+                own.pos == Qm.SOCIAL_ROOM_POS.POS_NONE and room:PlayerInSofa(own.baseinfo.usersn)
+  for index = 0, RoomSlots.avatars - 1 do
+    if not walks or room:RoleAt(index) ~= me then room:TryRemoveRole(index) end
+  end
+  if walks then
+    WhenArrived(me:Controller(), function()
+      local here, known = me:GetPosition(), placeOf(room, room:SelfSlot())
+      if (here.x - known.x) ^ 2 + (here.z - known.z) ^ 2 > kStep ^ 2 then RoomWalks.TellPlace(me) end
+    end)
+  end
+  if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
 end
 
 -- A crown before the master's name, a tick before the names of those who are ready.

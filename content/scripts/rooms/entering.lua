@@ -70,15 +70,33 @@ function RoomFlow.ForgetWords()
 end
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
--- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
+local function lacksPeople(room) return not room.knowsPeople and not room.isReplay end
+
+-- `arrived` runs when the scene has handed its cameras over and the list has told who is there, unless the room has gone
+-- elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)
   RoomFlow.LeaveScene(room)
   RoomFlow.ClearScreen()
   local mine = {}
   trip = mine
+  local function arrive()
+    if trip ~= mine then return end
+    local hasWaited = mine.waits
+    mine.waits = lacksPeople(room)
+    if mine.waits then return TimerManager.Instance:AddFarmeTimer(1, arrive, {}) end
+    if hasWaited then SceneManager.Instance:waiteCloseLoadingNow() end
+    arrived()
+  end
   SceneManager.Instance:ChangeScene(scene, function()
-    TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then arrived() end end, {})
+    mine.waits = lacksPeople(room)
+    TimerManager.Instance:AddFarmeTimer(1, arrive, {})
   end, kRoomPicture)
+end
+
+-- Nobody sees an empty place.
+local closeLoading = body(SceneManager, 'waiteCloseLoading')
+function SceneManager:waiteCloseLoading(pars)
+  if not (trip and trip.waits) then closeLoading(self, pars) end
 end
 
 -- Likewise, a frame later.
@@ -200,12 +218,15 @@ function RoomFlow.Returned(room, info)
     TopUI.Instance:ShowTip(Text 'room_lost', 1.5, nil)
     return Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
   end
-  room.RoomInfo = info
+  if room.RoomInfo.mastersn ~= info.mastersn then
+    Raise(MsgHandle.MH_Chat, MsgAction.MA_ChangeMaster, Room.ChatName(info.mastersn, info.masternick, false))
+  end
+  local singsNow = RoomKinds.Of(room).voice and info.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT
+  room.missesSong = singsNow and (room.phase ~= 'round' or info.musicid ~= room.RoomInfo.musicid)
+  room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
   if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
-  if room.iswedding then return end  -- it has gone on meanwhile
-  if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
   if RoomKinds.Of(room).Waits then RoomKinds.Of(room).Waits(room) end  -- the answer may have gone down with the line
   RoomRound.SayAgain(room)
 end

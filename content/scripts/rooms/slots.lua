@@ -27,14 +27,18 @@ function Room:GetRoomSlotlistRes(stream)
   if self:SelfSlot() < 0 then  -- unless the answer to the way back is still to come
     return self.isReturning or Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
   end
+  local isNewLine = not self.knowsPeople
+  self.knowsPeople = true
   for _, id in ipairs(before) do
     if id ~= 0 and self:IDSlot(id) < 0 then Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
   end
+  if self.missesSong then return self:BackToWaiting() end  -- it has begun without him
   if RoomRound.HasDroppedOut(self) then
     self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
     SoundController.PlayIfSilent()
     return self:BackToWaiting()
   end
+  if isNewLine then RoomAvatars.MakeAnew(self) end
   self:UpdateRoles()
   RoomFlow.Changed()
   RoomFlow.CheckEntered(self)

@@ -37,7 +37,7 @@ Texts.Add('en', {
   room_save = 'Save',
   room_cancel = 'Cancel',
   room_name_missing = 'The room needs a name.',
-  room_lost = 'The room went on without you.',
+  room_lost = 'You have lost your place in the room.',
   [277] = 'You are the host now.',
   [320] = 'The host has sent you out of the room.',
   [463] = 'You have been sent out of the room.',

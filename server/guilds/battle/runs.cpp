@@ -173,10 +173,7 @@ void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
 
 const Handlers kRuns{Answer(BuyRetry), Answer(TakeRecording), Answer(GiveRecording)};
 const RoomKind kRooms{{ROOMKIND::ROOMKIND_GUILDBATTLE},
-                      {.choose = ChooseDance,
-                       .isPrivate = true,
-                       .keepsSeats = true /* a run is about to begin */,
-                       .start = Start}};
+                      {.choose = ChooseDance, .isPrivate = true, .start = Start}};
 const RoomListener kCounting{{.danceBegins = CountTry, .roundEnds = EndRun}};
 
 }  // namespace

@@ -652,7 +652,7 @@ TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
   auto own = [this](auto& packet) { return packet->usersn == usersn; };
   Until("the list", [&] { return std::ranges::count_if(HongBaoMgr::Instance()._HongbaoInfo, own) == 1; }, 60);
   EXPECT_TRUE(Sees("WeddingWaitingWindow"));
-  EXPECT_FALSE(Sees("HongBaoSendWindow"));
+  Until("the end of the form", [this] { return !Sees("HongBaoSendWindow"); });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before - 50);
 }
 

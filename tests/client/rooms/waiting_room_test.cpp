@@ -1,3 +1,4 @@
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
@@ -26,6 +27,17 @@ struct WaitingRoom : InRoom {
     GameNetHandler::EnterRoomReq(
         ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
+  }
+  // So long that nobody waits for her any more.
+  void CutLinesForLong() {
+    server.CutLines();
+    Time::Turn(16);
+    server.Do([] {});
+  }
+  void WaitForReturn() {
+    const auto asked = server.Received<CS_PacketRoomEtnerReq>().size();
+    Until("the way back", [&] { return server.Received<CS_PacketRoomEtnerReq>().size() > asked; });
+    Seconds(0.5);
   }
   void WaitForSquare() {
     Until("the square",
@@ -319,21 +331,48 @@ TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTi
   WaitFor("MessageBoxCountDownWindow");
 }
 
-TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
-  Guest ada(server, "Ada"), ben(server, "Ben");
-  Visit(ada);
-  const int number = room().RoomInfo->roomno;
-  server.CutLines();
-  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
-      [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
-  Until("Ben", [&] { return Room::CurrentRoom() && room().GetRole(ben.usersn) && Sees(kButtons + "Ready"); });
-  EXPECT_EQ(room().GetDancePlayerNum(), 3);
+TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {
+  std::string late;
+  server.Do([&] {
+    server.between = [&](Server::Session& to, const std::string& body) {
+      const bool isList = Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketRoomSlotlistRes>();
+      isList ? void(late = body) : to.SendBody(body);
+    };
+  });
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
+  Until("the list", [&] { return !late.empty(); });
+  Seconds(3);
+  EXPECT_TRUE(Sees("/TopUI/Loading/Picture"));
+  server.Do([&] {
+    server.between = nullptr;
+    server.FindPlayer(usersn)->SendBody(late);
+  });
+  WaitForRoom();
+  Frames(2);
+  EXPECT_FALSE(Sees("/TopUI/Loading/Picture"));
+}
 
-  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
-  ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
-  WaitFor(kButtons + "Begin");
-  server.CutLines();  // and the room ends with her
-  WaitForSquare();
+TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  const int number = room().RoomInfo->roomno, song = room().RoomInfo->musicid;
+  ada.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "555 123"; });
+  Tap(kButtons + "Grid/Setting");
+  Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
+  server.CutLines();
+  auto enter = [&](auto& request) { request.roomno = number, request.passwd = "sesame"; };
+  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(enter);  // it is still there
+  ada.Send<CS_PacketEnterAudienceSlotReq>();
+  WaitForReturn();
+  Until("the two", [&] { return room().GetRole(ada.usersn) && room().GetRole(ben.usersn); });
+  EXPECT_EQ(room().RoomInfo->musicid, song);
+  Tap("DanceSettingWindow/Bottom/OK");
+  Until("her choice", [&] { return room().RoomInfo->musicid != song; });
+  Shot("after_the_cut");
+  EXPECT_TRUE(Tells("555 123"));
+  EXPECT_TRUE(Sees(kButtons + "Begin"));
+  EXPECT_EQ(room().GetWatchPlayerCount(), 1);
 }
 
 TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
@@ -342,25 +381,25 @@ TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
   Tap(kButtons + "Watch");
   WaitFor(kButtons + "Enter");
   server.CutLines();
-  Until("her return", [&] { return !Sees(kButtons + "Enter"); });
-  Until("her place",
-        [&] { return Room::CurrentRoom() && room().GetRole(ada.usersn) && Sees(kButtons + "Watch"); });
+  WaitForReturn();
   EXPECT_TRUE(Sees(kButtons + "Enter"));
   EXPECT_EQ(room().GetDancePlayerNum(), 1);
 }
 
-TEST_F(WaitingRoom, TheMakerOfALockedRoomComesBackToItButNotToAStrangeOneOfItsNumber) {
+TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsNumber) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
   Join(ada, "sesame");
   const int number = room().RoomInfo->roomno;
-  server.CutLines();
+  CutLinesForLong();
   WaitFor(kButtons + "Ready");  // Ada has taken over
+  EXPECT_TRUE(Tells("Ada is the host now."));
 
-  server.CutLines();
+  CutLinesForLong();
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   auto open = [](auto& request) { request.roomname = "Another"; };
-  ASSERT_EQ((ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno), number);
+  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open);  // or an inhabitant was quicker
+  server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)); });
   WaitForSquare();
 }
 

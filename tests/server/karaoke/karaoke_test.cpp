@@ -276,6 +276,30 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_FALSE(hasAda(lists.back()));
 }
 
+TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndItsRequests) {
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    Server::Players::Base(server, ben.usersn).mcash = 50;
+  });
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  Request(ben, kSong);
+  const int before = number;
+  DropLine(ada);
+  Seconds(10);
+  SignInAgain();
+  Open(ROOMKIND::ROOMKIND_ANCHOR);  // her game has started anew, and she opens it again
+  EXPECT_EQ(number, before);
+  Seconds(10);
+  EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveRes>().empty());
+  EXPECT_EQ(Base(ben).mcash, 40);
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+
+  DropLine(ada);
+  Seconds(16);
+  EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "nobody waits longer";
+  EXPECT_EQ(Base(ben).mcash, 50);
+}
+
 TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
   number = Server::Anchors::kOwnRoom;
   EXPECT_EQ(Enter(ada, ""), ERROR_ROOMENTER_FIELD_NOT_EXIST) << "she is no anchor yet";

@@ -64,7 +64,15 @@ struct Hall : testing::Test {
     return guest.Ask<Qm::CS_PacketRoomlistRes, Qm::CS_PacketRoomlistReq>()->roominfo;
   }
 
+  void DropLine(Guest& guest) {
+    server.Do([&] { server.Leave(*(away = server.FindPlayer(guest.usersn))); });
+  }
+  void SignInAgain() {
+    server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
+  }
+
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"}, cleo{server, "Cleo"};
   int number = 0;  // of the room that the test is about
+  Session* away = nullptr;
 };

@@ -38,13 +38,6 @@ struct Rounds : Hall {
     server.Do([&] { gold = Server::Players::Base(server, guest.usersn).gcash; });
     return gold;
   }
-  void DropLine(Guest& guest) {
-    server.Do([&] { server.Leave(*(away = server.FindPlayer(guest.usersn))); });
-  }
-  void SignInAgain() {
-    server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
-  }
-  Session* away = nullptr;
 };
 
 }  // namespace

@@ -1,0 +1,87 @@
+// Who stands where, for whom? Two friends whose lines are slow, and drop now and then.
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/live/second_game.hpp"
+
+namespace {
+
+struct Places : InRoom {
+  // Of Juno and of Remi: a place on the ground, or the kind and the number of a seat.
+  std::string Where() const {
+    return Format(R"(
+      local room, places = Room.CurrentRoom(), {}
+      for _, id in ipairs { {0}, {1} } do
+        local role
+        if room then role = room:GetRole(id) else role = RoleManager.Instance:GetRole(id) end
+        local seat, at = role and role.seat, role and role:GetPosition()
+        places[#places + 1] = seat and ('%d %d'):format(1000 * (1 + seat.spot), seat.point)
+          or at and ('%.2f %.2f'):format(at.x, at.z) or 'nowhere'
+      end
+      return table.concat(places, ' '))",
+                  usersn, remi.usersn);
+  }
+  void ExpectTheSamePlaces() {
+    std::istringstream hers(Lua(Where()).To<std::string>()), his(remi.Lua(Where()));
+    constexpr float kStep = 0.3f;
+    for (const char* what : {"Juno's x", "Juno's z", "Remi's x", "Remi's z"}) {
+      float one = NAN, other = NAN;
+      hers >> one, his >> other;
+      EXPECT_NEAR(one, other, kStep) << what << ": " << hers.str() << " for her, " << his.str() << " for him";
+    }
+  }
+
+  enum Cut { kNone, kHers, kHis, kBoth };
+  struct Step {
+    const char *what, *hers, *his;  // what each of them does
+    Cut cut = kNone;                // right after it
+  };
+  void Try(std::initializer_list<Step> steps) {
+    constexpr double kUntilALineIsBack = 12, kWalk = 6;
+    for (auto& step : steps) {
+      SCOPED_TRACE(step.what);
+      Lua(step.hers);
+      remi.Lua(step.his);
+      Seconds(0.5);
+      server.Do([&] {
+        for (auto [whose, id] : {std::pair(kHers, usersn), {kHis, remi.usersn}})
+          if (step.cut & whose) server.FindPlayer(id)->Close();
+      });
+      Seconds(step.cut ? kUntilALineIsBack : kWalk);
+      ExpectTheSamePlaces();
+    }
+  }
+
+  SecondGame remi{*this, "Remi"};
+};
+
+}  // namespace
+
+TEST_F(Places, AreTheSameForBothOnTheSquare) {
+  const std::string sit = "FindSeat(Qm.SOCIAL_ROOM_POS.POS_DECK, 0).node:GetComponent('SceneSeat'):Use()";
+  Try({{"they arrive", "", ""},
+       {"both walk", "WalkToPoint(Vector3(1, 0, -9))", "WalkToPoint(Vector3(6, 0, -8))"},
+       {"he walks on without a line", "", "WalkToPoint(Vector3(-3, 0, -8))", kHis},
+       {"she does not see him walk", "", "WalkToPoint(Vector3(6, 0, -9))", kHers},
+       {"he sits down without a line", "", sit.c_str(), kHis},
+       {"he gets up", "WalkToPoint(Vector3(3, 0, -9))", "WalkToPoint(Vector3(0, 0, -9))", kBoth}});
+}
+
+TEST_F(Places, AreTheSameForBothInRooms) {
+  const char* swing = "RoomSpots.Use(Room.CurrentRoom(), FindSeat(Qm.SOCIAL_ROOM_POS.POS_SWING, 0))";
+  for (auto kind : {Qm::ROOMKIND::ROOMKIND_SNS, Qm::ROOMKIND::ROOMKIND_NORMAL}) {
+    Create({.kind = kind, .password = "sesame"});
+    remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
+    remi.Until("the room", "Room.CurrentRoom() ~= nil and Room.CurrentRoom():GetMyRole() ~= nil");
+    Try({{"they meet", "", ""}, {"her line drops", "", "", kHers}, {"both lines drop", "", "", kBoth}});
+    if (kind == Qm::ROOMKIND::ROOMKIND_SNS)
+      Try({{"both walk", "WalkToPoint(Vector3(1, 0, -7))", "WalkToPoint(Vector3(4, 0, -7))"},
+           {"she does not see him walk", "", "WalkToPoint(Vector3(3, 0, -8))", kHers},
+           {"he walks on without a line", "", "WalkToPoint(Vector3(0, 0, -8))", kHis},
+           {"he takes a swing", "", swing, kHers},
+           {"he swings", "", "", kBoth},
+           {"he gets up", "", "RoomSpots.Leave(Room.CurrentRoom())", kHers}});
+    Room::LeaveRoomReq();
+    remi.Lua("Room.LeaveRoomReq(nil)");
+    Until("the square", [] { return !Room::CurrentRoom(); });
+    remi.Until("the square", "not Room.CurrentRoom()");
+  }
+}
