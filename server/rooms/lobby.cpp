@@ -9,6 +9,7 @@
 #include "server/player/relations.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/regulars.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -146,7 +147,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   const bool isAtHome = room && RoomKind::Of(*room).isHost(*room, asker.usersn);
   if (!isAtHome && Relations::HasBlocked(asker.server, usersn, asker.usersn)) return status;
   status->status = USER_STATUS_ONLINE;
-  if (player->gameServer == asker.gameServer) status->channelno = player->channel;
+  if (player->gameServer == asker.gameServer && Square::Has(*player)) status->channelno = player->channel;
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
       OpensTo(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));
