@@ -118,12 +118,14 @@ end
 function RankRewardsWindow:OnOpen(pars)
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('RankRewardsWindow', true) end)
   local manager, bands = RankingManager.Instance, {}
-  manager:GetRankList()
-  for first in pairs(manager.mRankKeys) do bands[#bands + 1] = first end
-  table.sort(bands)
   local column = pars[1] .. (RoleManager.Instance:SelfData().Gender == Gender.Boy and '_male' or '_female')
-  FillRows(self.window:GetChild 'Board/Bands/View/Grid/Band', bands, function(row, first)
-    local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(first), true)
+  manager:GetRankList()
+  for first in pairs(manager.mRankKeys) do
+    local band = DataManager.Instance._rankInfoDatas:GetUnit(first, true)
+    if band[column .. 'id'] ~= 0 then bands[#bands + 1] = band end
+  end
+  table.sort(bands, function(left, right) return left.rank1 < right.rank1 end)
+  FillRows(self.window:GetChild 'Board/Bands/View/Grid/Band', bands, function(row, band)
     row:Part('Label', 'Places').text =
       Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
     ItemPicture.Show(row:Part('Image', 'Icon'), ItemCell.ThingOf(band[column .. 'id']))

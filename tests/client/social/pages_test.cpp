@@ -1,4 +1,5 @@
 // Pages, cards, lists and rankings, by taps.
+#include "client/config/data_manager.hpp"
 #include "client/model/badges/badge_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -599,7 +600,10 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   EXPECT_NEAR(seen.Center().x, PointOf(WaitFor("RankingWindow/Page/Stage")).x, 3);
   Screen::SetSize(960, 640);
   Seconds(1);
+  auto& winner = *DataManager::Instance()._rankInfoDatas->GetUnit(1);
+  winner.pop_maleid = winner.pop_femaleid = 0;  // a host gives nothing for it
   Tap("RankingWindow/Page/Rewards");
+  EXPECT_EQ(Text("RankRewardsWindow/Board/Bands/View/Grid/Band(Clone)/Places"), "Places 2 to 3");
   Look("ranking_rewards");
   Tap("RankRewardsWindow/Board/Close");
   Tap("RankingWindow/Tabs/singing");
