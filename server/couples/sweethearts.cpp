@@ -71,22 +71,22 @@ void HearProposal(Session& me, const CS_PacketCoupleMarriageRes& proposal) {
   if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE) AnswerProposal(me);
 }
 
-// The server went down before they had answered. Each has a job of his own: a damaged couple silences nobody
-// else.
-void AnswerWhatWaits(GameServer& server) {
-  for (Session* one : Inhabitants::All(server))
-    one->After(0, [](Session& me) {
-      const auto& love = me.My<Kept::Love>();
-      for (auto& letter : love.letters) AnswerLetter(me, letter->from);
-      if (love.couple &&
-          Couples::Get(me.server, love.couple).proposer == Couples::PartnerOf(me.server, me.usersn))
-        AnswerProposal(me);
-    });
+void LetGo(Session& me) {
+  me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
 }
 
-void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
-  if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE)
-    me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
+void HearWishToPart(Session& me, const CS_PacketCoupleSeprateRes& wish) {
+  if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE) LetGo(me);
+}
+
+void AnswerWhatWaits(Session& me, const WhatWaits&) {
+  const auto& love = me.My<Kept::Love>();
+  for (auto& letter : love.letters) AnswerLetter(me, letter->from);
+  if (!love.couple) return;
+  const int partner = Couples::PartnerOf(me.server, me.usersn);
+  const auto& couple = Couples::Get(me.server, love.couple);
+  if (couple.proposer == partner) AnswerProposal(me);
+  if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; })) LetGo(me);
 }
 
 // Dancing together brings two closer, so whoever is in love takes the other one along, who comes as soon as
@@ -114,9 +114,8 @@ void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
   if (Room* room = Rooms::Of(*partner)) room->invited.erase(me.usersn);
 }
 
-const Handlers kSweethearts{Starts(PairOff),   Starts(AnswerWhatWaits),
-                            Hears(ReadLetter), Hears(HearProposal),
-                            Hears(LetGo),      Hears(GiveUp)};
+const Handlers kSweethearts{Starts(PairOff),     When(AnswerWhatWaits), Hears(ReadLetter),
+                            Hears(HearProposal), Hears(HearWishToPart), Hears(GiveUp)};
 const RoomListener kCompany{{.entered = ComeAlong}};
 
 }  // namespace

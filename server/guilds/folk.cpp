@@ -1,6 +1,7 @@
 // The inhabitants' guilds. Their heads take everybody in, and who is free joins a new one.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/every.hpp"
 #include "server/core/names.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -12,7 +13,7 @@ using namespace Qm;
 namespace {
 
 constexpr double kReads = 3, kSignsAfter = 12, kHearsOfIt = 6, kApart = 5;
-constexpr std::size_t kJoinANewOne = 3;
+constexpr int kJoinANewOne = 3;
 
 struct Club {
   const char* text;  // its name and its notice, parted by "|"
@@ -74,8 +75,10 @@ void Begin(GameServer& server) {
   for (auto& club : kClubs) Gather(server, club);
 }
 
+void ReadApplications(Session& me) { me.Ask<CS_PacketGuildMyInfoReq>(kReads); }
+
 void ReadNews(Session& me, const CS_PacketGuildNotcieRes& news) {
-  if (news.type == GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER) me.Ask<CS_PacketGuildMyInfoReq>(kReads);
+  if (news.type == GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER) ReadApplications(me);
   if (news.type == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) me.Ask<CS_PacketGuildSignReq>(kSignsAfter);
 }
 
@@ -88,31 +91,58 @@ void TakeIn(Session& me, const CS_PacketGuildMyInfoRes& info) {
     });
 }
 
-void FollowInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
-  if (invitation.res != ret_error_code::ERROR_GUILD_INVITE_NOTICE) return;
+void FollowInvitation(Session& me, int guild) {
   me.Ask<CS_PacketGuildAppReq>(kReads, [&](auto& request) {
-    request.guildid = invitation.guildid;
+    request.guildid = guild;
     request.invited = true;
   });
 }
 
+void HearInvitation(Session& me, const CS_PacketGuildInviteRes& invitation) {
+  if (invitation.res == ret_error_code::ERROR_GUILD_INVITE_NOTICE) FollowInvitation(me, invitation.guildid);
+}
+
 // Three, and of the last few one, so that the next guild finds somebody, too.
-void JoinNew(GameServer& server, int guild) {
+void JoinNew(GameServer& server, int number) {
+  auto* guild = Guilds::Find(server, number);
+  if (!guild || !guild->awaited) return;
   std::vector<Session*> free;
   for (Session* one : Inhabitants::All(server))
     if (!Guilds::Of(server, one->usersn) && one->My<Kept::Membership>().applied.empty()) free.push_back(one);
-  const std::size_t count = free.size() < 2 * kJoinANewOne ? 1 : kJoinANewOne;
-  for (std::size_t i = 0; i < count && !free.empty(); ++i)
-    TakeAny(free)->Ask<CS_PacketGuildAppReq>(kApart * i, [&](auto& request) { request.guildid = guild; });
+  if (free.empty()) return;  // until somebody is
+  if (guild->awaited == kJoinANewOne && free.size() < 2 * kJoinANewOne) guild->awaited = 1;
+  TakeAny(free)->Ask<CS_PacketGuildAppReq>(0, [&](auto& request) { request.guildid = number; });
+  if (--guild->awaited) server.After(kApart, [&server, number] { JoinNew(server, number); });
 }
 
 void HearOfANewOne(Session& head, const GuildFounded& news) {
   auto& server = head.server;
+  Guilds::Find(server, news.guild)->awaited = kJoinANewOne;
   server.After(kHearsOfIt, [&server, guild = news.guild] { JoinNew(server, guild); });
 }
 
-const Handlers kGuildFolk{Starts(Begin), Hears(ReadNews), Hears(TakeIn), Hears(FollowInvitation),
-                          When(HearOfANewOne)};
+void AnswerWhatWaits(GameServer& server, int number) {
+  JoinNew(server, number);
+  const auto* guild = Guilds::Find(server, number);
+  if (!guild) return;
+  auto inhabitant = [&](int usersn) {
+    Session* one = server.FindPlayer(usersn);
+    return one && one->isInhabitant ? one : nullptr;
+  };
+  for (int usersn : guild->invited)
+    if (Session* one = inhabitant(usersn); one && !Guilds::Of(server, usersn)) FollowInvitation(*one, number);
+  if (guild->applicants.empty()) return;
+  for (auto& member : guild->members)
+    if (Session* one = inhabitant(member->usersn); one && member->duty == Guilds::kHead)
+      ReadApplications(*one);
+}
+
+void LookAtAll(GameServer& server) { ForEach<Kept::Guild>(server, AnswerWhatWaits); }
+
+const Handlers kGuildFolk{
+    Starts(Begin),         Starts([](GameServer& server) { Every(server, kHour, LookAtAll); }),
+    Hears(ReadNews),       Hears(TakeIn),
+    Hears(HearInvitation), When(HearOfANewOne)};
 
 }  // namespace
 

@@ -182,6 +182,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   TellMembers(server, guild, usersn);
+  if (!guild.applicants.empty()) TellOfficers(server, guild);  // somebody may wait for the place
 }
 
 void Guilds::Quit(Session& player) {

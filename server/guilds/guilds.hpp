@@ -53,7 +53,8 @@ void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE
 // They ask anew for what the guild's page shows, which may be open.
 void TellMembers(GameServer& server, const Kept::Guild& guild, int but);
 void TellReaders(GameServer& server);  // of the list of all guilds
-// Those who may take people in, after each change of who waits. Their dot is on as long as somebody does.
+// Those who may take people in, after each change of who waits, and when a place becomes free. Their dot is
+// on as long as somebody waits.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
 // Whom it has taken in, or expelled: by letter when he is away, or in a room, where clients say nothing.
 void TellOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/karaoke/karaoke.hpp"
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
@@ -16,7 +17,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kPlainPen = 10001;
-constexpr std::size_t kVisitors = 3;  // of what a player shares
+constexpr int kVisitors = 3;  // of what a player shares
 
 struct Shared {
   std::string file, md5;
@@ -123,23 +124,48 @@ void PutUp(GameServer& server) {
   }
 }
 
+bool HasVisited(GameServer& server, int id, int usersn) {
+  return std::ranges::count(server.store.Get<Kept::Opinions>(id).records, usersn,
+                            [](auto& record) { return record->usersn; });
+}
+
 // Somebody always has a look at what a player shares.
-void Visit(Session& owner, const Uploaded& news) {
+void Visit(GameServer& server, int id) {
   constexpr double kFirst = 8, kApart = 7;
-  const auto& upload = owner.server.store.Get<Kept::Upload>(news.id);
-  if (owner.isInhabitant || !Uploads::IsRecording(upload)) return;
-  const auto& people = Inhabitants::All(owner.server);
-  for (std::size_t i = 0; i < kVisitors; ++i) {
-    Session& visitor = *people[(static_cast<std::size_t>(news.id) * kVisitors + i) % people.size()];
-    visitor.After(kFirst + kApart * static_cast<double>(i), [id = news.id, i](Session& me) {
+  const auto& people = Inhabitants::All(server);
+  for (int i = 0; i < kVisitors; ++i) {
+    const std::size_t turn = static_cast<std::size_t>(id) * kVisitors + i;
+    Session& visitor = *people[turn % people.size()];
+    if (HasVisited(server, id, visitor.usersn)) continue;
+    visitor.After(kFirst + kApart * i, [id, i, turn](Session& me) {
       if (!Opinions::IsShared(me.server, static_cast<std::uint64_t>(id))) return;
-      Watch(me, id, static_cast<std::size_t>(id) * kVisitors + i);
+      Watch(me, id, turn);
       if (i == 0) Comment(me, id, kRemarks[static_cast<std::size_t>(id) % std::size(kRemarks)]);
     });
   }
 }
 
-const Handlers kShowreel{Starts(PutUp), When(Visit)};
+bool IsOfAPlayer(GameServer& server, const Kept::Upload& upload) {
+  return upload.owner && upload.shipped.empty() && Uploads::IsRecording(upload) &&
+         !std::ranges::count(Inhabitants::All(server), upload.owner, &Session::usersn);
+}
+
+void HearOfOne(Session& owner, const Uploaded& news) {
+  if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id))) Visit(owner.server, news.id);
+}
+
+// The server went down before all had come.
+void VisitAgain(GameServer& server) {
+  for (int id : server.store.Get<Kept::Library>().ids)
+    server.After(0, [&server, id] {
+      const auto& reception = server.store.Get<Kept::Reception>(id);
+      if (reception.flowers + reception.eggs < kVisitors &&
+          IsOfAPlayer(server, server.store.Get<Kept::Upload>(id)))
+        Visit(server, id);
+    });
+}
+
+const Handlers kShowreel{Starts(PutUp), When(HearOfOne), Starts(VisitAgain)};
 
 }  // namespace
 

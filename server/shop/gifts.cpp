@@ -11,6 +11,7 @@
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
+#include "server/town/inhabitants.hpp"
 #include "server/wishes/wishes.hpp"
 
 namespace Server {
@@ -84,9 +85,17 @@ void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_Packe
 
 // Inhabitants unpack their gifts, and save up for a modest wish, for nobody too often.
 
-void LookIntoTheBox(Session& me, const CS_PacketRedPointRes& push) {
+void LookIntoTheBox(Session& me) {
   constexpr double kSecondsToNotice = 6;
-  if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) me.Ask<CS_PacketNoteListReq>(kSecondsToNotice);
+  me.Ask<CS_PacketNoteListReq>(kSecondsToNotice);
+}
+
+void SeeTheDot(Session& me, const CS_PacketRedPointRes& push) {
+  if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) LookIntoTheBox(me);
+}
+
+void AnswerWhatWaits(Session& me, const WhatWaits&) {
+  if (!me.My<Kept::Mailbox>().letters.empty()) LookIntoTheBox(me);
 }
 
 void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
@@ -94,11 +103,11 @@ void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
-  const auto bill = Till::Price(me.server, batch.get(), ERROR_SHOP_SEND_NO_ITEM);
-  if (bill.diamonds || bill.gold > kModestGold || HasAnyForGood(me.server, head.sendersn, bill) ||
+  const auto bill = Gifts::Modest(me.server, *batch, kModestGold);
+  if (!bill || HasAnyForGood(me.server, head.sendersn, *bill) ||
       !me.server.notes.Of<Allowances>().Take(Format("gifts of the town to {0}", head.sendersn), kTimes, kDay))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
-  Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill.gold);
+  Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill->gold);
   me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
     request.targetsn = head.sendersn;
     request.noteid = head.id;
@@ -116,8 +125,8 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
   }
 }
 
-const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIntoTheBox),
-                      Hears(GoThroughLetters)};
+const Handlers kGifts{Answer(Give),     Answer(AskFor),          Answer(Refuse),
+                      Hears(SeeTheDot), Hears(GoThroughLetters), When(AnswerWhatWaits)};
 
 }  // namespace
 
@@ -128,6 +137,15 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
           ERROR_SHOP_SEND_NOLEVEL);
   CheckLetter(giver, receiver, bill, words, ERROR_SHOP_SEND_UNKNOWN);
   Require(!HasAnyForGood(server, receiver, bill), ERROR_SHOP_SEND_WISH_ALREADY);
+}
+
+std::optional<Till::Bill> Gifts::Modest(GameServer& server, const ShopBatch& goods, int mostGold) {
+  try {
+    const auto bill = Till::Price(server, &goods, ERROR_SHOP_SEND_NO_ITEM);
+    if (!bill.diamonds && bill.gold <= mostGold) return bill;
+  } catch (const Refusal&) {  // they have been taken off the shelves
+  }
+  return std::nullopt;
 }
 
 void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,

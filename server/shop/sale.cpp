@@ -2,7 +2,9 @@
 #include <random>
 
 #include "client/protocol/messages/offers.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/prices.hpp"
 #include "server/shop/gifts.hpp"
@@ -27,17 +29,23 @@ constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1
                             {ZHEKOU_TUANGOU, 60, 4, 0},   {ZHEKOU_XIANGOU, 80, 1, 0},
                             {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
 
-// The groups that did not fill by midnight get their money back.
+void PayBack(GameServer& server, Kept::SalePurchase& purchase) {
+  PacketNoteInfoLite head;
+  Mail::Attach(head, purchase.owedCode, purchase.owed);
+  Mail::Send(server, purchase.buyer, head, server.catalogue.Text("server_group_failed"));
+  purchase.owed = 0;
+}
+
+// The groups that did not fill by midnight get their money back. What cannot reach its owner, whose letters
+// are damaged, is owed for another day.
 Kept::Sale& Today(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
   if (!TurnToToday(sale.day)) return sale;
   sale.things.clear();
-  for (auto& purchase : std::exchange(sale.purchases, {})) {
-    if (!purchase->owed) continue;
-    PacketNoteInfoLite head;
-    Mail::Attach(head, purchase->owedCode, purchase->owed);
-    Mail::Send(server, purchase->buyer, head, server.catalogue.Text("server_group_failed"));
-  }
+  std::erase_if(sale.purchases, [&](auto& purchase) {
+    if (purchase->owed) IfReadable(server, [&] { PayBack(server, *purchase); });
+    return !purchase->owed;
+  });
   return sale;
 }
 
@@ -61,13 +69,13 @@ const std::vector<int>& Things(GameServer& server, Kept::Sale& sale) {
   return sale.things;
 }
 
-std::vector<ZhekouShopItem> Offers(Session& player) {
-  auto& sale = Today(player.server);
+std::vector<ZhekouShopItem> Offers(GameServer& server, int usersn = 0) {
+  auto& sale = Today(server);
   std::vector<ZhekouShopItem> offers;
   int number = 0;
-  for (int thing : Things(player.server, sale)) {
+  for (int thing : Things(server, sale)) {
     auto& terms = kTerms[number++];
-    auto* usual = ForEver(player.server, thing);
+    auto* usual = ForEver(server, thing);
     if (!usual) continue;  // it has been taken off the shelves
     auto& offer = offers.emplace_back();
     offer.id = sale.day * kOffersADay + number;
@@ -82,22 +90,28 @@ std::vector<ZhekouShopItem> Offers(Session& player) {
     offer.endsec = Midnight(1);
     for (auto& purchase : sale.purchases) {
       offer.nowcnt += purchase->offer == offer.id;
-      offer.mycnt += purchase->offer == offer.id && purchase->buyer == player.usersn;
+      offer.mycnt += purchase->offer == offer.id && purchase->buyer == usersn;
     }
   }
   return offers;
 }
 
 void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZhekouInfoRes& answer) {
-  for (auto& offer : Offers(player)) answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
+  for (auto& offer : Offers(player.server, player.usersn))
+    answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
 }
 
 // Word gets round, and neighbours join one after the other with a little pocket money, first those who have
 // least.
 void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
-  int missing = offer.limitcnt - 1;
+  int missing = offer.limitcnt - std::max(offer.nowcnt, 1);
   auto neighbours = Inhabitants::All(server);
+  std::erase_if(neighbours, [&](Session* one) {
+    return std::ranges::any_of(Today(server).purchases, [&](auto& purchase) {
+      return purchase->offer == offer.id && purchase->buyer == one->usersn;
+    });
+  });
   std::ranges::stable_sort(neighbours, {},
                            [&](Session* one) { return Bag::Items(server, one->usersn).size(); });
   for (Session* neighbour : neighbours) {
@@ -129,7 +143,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   answer.id = request.id;
   answer.targetsn = request.targetsn;
   auto& server = player.server;
-  const auto offers = Offers(player);
+  const auto offers = Offers(server, player.usersn);
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
   if (offer->type == ZHEKOU_QIANGGOU)
@@ -157,7 +171,17 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
     if (other != &player) other->Send<CS_PacketShopZhekouUpdateRes>();
 }
 
-const Handlers kSale{Answer(List), Answer(Buy)};
+// The server went down before a group was full.
+void InviteAgain(GameServer& server) {
+  for (auto& offer : Offers(server))
+    if (offer.type == ZHEKOU_TUANGOU && offer.nowcnt && offer.nowcnt < offer.limitcnt)
+      InviteNeighbours(server, offer);
+}
+
+const Handlers kSale{Answer(List), Answer(Buy), Starts([](GameServer& server) {
+                       server.After(0, [&server] { InviteAgain(server); });
+                       Every(server, kMinute, [](GameServer& server) { Today(server); });
+                     })};
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include "server/couples/couples.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
+#include "server/player/relations_kept.hpp"
 #include "server/shop/presents.hpp"
 #include "server/social/friend_lists.hpp"
 #include "server/town/inhabitants.hpp"
@@ -65,6 +66,10 @@ void Settle(GameServer& server) {
   }
 }
 
+void FollowSoon(Session& me, int usersn) {
+  me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = usersn; });
+}
+
 // Whoever comes later finds friends, too: of a full list somebody goes, first of all of a crowd.
 void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   auto& server = me.server;
@@ -77,10 +82,22 @@ void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
   if (friends.size() >= FriendLists::kMostFriends)
     me.Ask<CS_PacketFriendDelReq>(
         0, [&](auto& request) { request.usersn = friends[Relations::FirstToGo(server, friends, isNear)]; });
-  me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = notice.usersn; });
+  FollowSoon(me, notice.usersn);
 }
 
-const Handlers kNeighbours{Starts(Settle), Hears(FollowBack)};
+// The newest first. Whoever had to go from a full list waits until there is room.
+void AnswerWhatWaits(Session& me, const WhatWaits&) {
+  auto& server = me.server;
+  std::size_t friends = Relations::Followed(server, me.usersn).size();
+  for (int fan : me.My<Kept::Friends>().fans) {
+    const Session* other = server.FindPlayer(fan);
+    if ((other && other->isInhabitant) || Relations::Follows(server, me.usersn, fan)) continue;
+    if (++friends > FriendLists::kMostFriends) return;
+    FollowSoon(me, fan);
+  }
+}
+
+const Handlers kNeighbours{Starts(Settle), Hears(FollowBack), When(AnswerWhatWaits)};
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include "client/protocol/head_icon.hpp"
 #include "server/core/damaged_record.hpp"
+#include "server/core/every.hpp"
 #include "server/core/names.hpp"
 #include "server/player/players.hpp"
 #include "server/town/square.hpp"
@@ -123,7 +124,13 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   return me;
 }
 
-const Handlers kInhabitants{Starts([](GameServer& server) { Inhabitants::All(server); })};
+// Each has a job of his own: one that fails silences nobody else.
+void AnswerWhatWaits(GameServer& server) {
+  for (Session* one : Inhabitants::All(server))
+    one->After(0, [](Session& me) { Raise(me, WhatWaits{}, IfReadable); });
+}
+
+const Handlers kInhabitants{Starts([](GameServer& server) { Every(server, kHour, AnswerWhatWaits); })};
 
 }  // namespace
 

@@ -3,7 +3,13 @@
 // react by Hears. A feature takes some who are free, and lets them go when it is done with them.
 #include "server/core/days.hpp"
 
-namespace Server::Inhabitants {
+namespace Server {
+
+// Raised for each of them when the server has started, and then each hour. What others have asked him for may
+// wait since the server went down, or for a place that is free by now.
+struct WhatWaits {};
+
+namespace Inhabitants {
 
 constexpr int kWait = 21 * kDay;  // for a player who stays away, in a couple or a guild
 
@@ -19,4 +25,6 @@ void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
 int CountFree(GameServer& server);
 
-}  // namespace Server::Inhabitants
+}  // namespace Inhabitants
+
+}  // namespace Server

@@ -393,6 +393,24 @@ TEST_F(GuildHall, InAGuildOfTheTownWhoStaysAwayMakesRoom) {
   });
 }
 
+TEST_F(GuildHall, WhoWaitsForAFullOneOfTheTownComesInWhenSomebodyLeaves) {
+  int bells = 0;
+  server.Do([&] {
+    bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn);
+    auto& guild = *Guilds::Find(server, bells);
+    guild.room = static_cast<int>(guild.members.size()) + 1;
+  });
+  EXPECT_EQ(Apply(ben, bells), kFine);
+  EXPECT_EQ(Apply(cleo, bells), kFine);
+  Seconds(6);
+  const bool isBen = Mine(ben)->guildinfo != nullptr;
+  Guest &first = isBen ? ben : cleo, &second = isBen ? cleo : ben;
+  EXPECT_FALSE(Mine(second)->guildinfo);
+  EXPECT_EQ(Quit(first), kFine);
+  Seconds(6);
+  EXPECT_TRUE(Mine(second)->guildinfo);
+}
+
 TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
   Found(ada, "Ours");
   Seconds(20);

@@ -247,8 +247,7 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   Enrich(ada);
   const auto group = Sale(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // the neighbours come too late
-  Sale(ada);
+  Pass(kDay);  // the neighbours come too late, and nobody opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 

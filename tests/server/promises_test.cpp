@@ -1,0 +1,195 @@
+// What the town has promised comes, once: though nobody is signed in, and over any stop of the server.
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/media/opinions_kept.hpp"
+#include "server/player/relations.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/begins_on.hpp"
+#include "tests/server/guest.hpp"
+#include "tests/server/uploading.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+
+int Neighbour(GameServer& server, const char* nick) {
+  int usersn = 0;
+  server.Do([&] { usersn = Inhabitants::Named(server, nick).usersn; });
+  return usersn;
+}
+
+std::ptrdiff_t Parcels(GameServer& server, int usersn) {
+  return std::ranges::count_if(server.store.Get<Kept::Mailbox>(usersn).letters,
+                               [](auto& letter) { return !letter->head->pid.empty(); });
+}
+
+void JoinAGroup(GameServer&, Guest& guest) {
+  const auto sale = guest.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>();
+  for (auto& offer : sale->shopinfo)
+    if (offer->type == ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU)
+      guest.Send<CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = offer->id; });
+}
+
+void AskForAHoodie(GameServer& server, Guest& guest) {
+  constexpr int kHoodieForAWeek = 204001;
+  const int neighbour = Neighbour(server, "Solmi");
+  guest.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
+    request.targetsn = neighbour;
+    request.shopbatch = std::make_shared<ShopBatch>();
+    request.shopbatch->shopid = {kHoodieForAWeek};
+    request.shopbatch->buycnt = {1};
+  });
+}
+
+void ApplyToTheBells(GameServer& server, Guest& guest) {
+  int bells = 0;
+  server.Do([&] { bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn); });
+  guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = bells; });
+}
+
+void FoundAGuild(GameServer&, Guest& guest) {
+  guest.Send<CS_PacketGuildCreateReq>([](auto& request) { request.name = "Roof Cats"; });
+}
+
+void InviteIntoAGuild(GameServer& server, Guest& guest) {
+  server.Do([&] { Guilds::Found(server, guest.usersn, "Moon Cats", ""); });
+  const int neighbour = Neighbour(server, "Pazzu");
+  guest.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = neighbour; });
+}
+
+void AskToPart(GameServer& server, Guest& guest) {
+  const int partner = Neighbour(server, "Theolo");
+  server.Do([&] { Couples::Join(server, guest.usersn, partner, "Ours"); });
+  guest.Send<CS_PacketCoupleSeprateReq>();
+}
+
+void Follow(GameServer& server, Guest& guest) {
+  const int neighbour = Neighbour(server, "Solmi");
+  guest.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = neighbour; });
+}
+
+void ShareADance(GameServer& server, Guest& guest) {
+  server.Do([&] {
+    server.notes.Of<MediaPlace>().folder = testing::TempDir();
+    Kept::Upload upload;
+    upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+    upload.name = "Song";
+    AddUpload(*server.FindPlayer(guest.usersn), upload, "dance");
+  });
+}
+
+struct Promise {
+  const char* what;
+  void (*ask)(GameServer&, Guest&);
+  std::ptrdiff_t (*come)(GameServer&, int usersn);  // so much of it by now
+  std::ptrdiff_t all;
+};
+const Promise kPromises[] = {
+    {"a group's goods, or its money", JoinAGroup, Parcels, 1},
+    {"a gift that was asked for", AskForAHoodie, Parcels, 1},
+    {"a place in a guild of the town", ApplyToTheBells,
+     [](GameServer& server, int usersn) { return std::ptrdiff_t{Guilds::Of(server, usersn) != 0}; }, 1},
+    {"neighbours for a new guild", FoundAGuild,
+     [](GameServer& server, int usersn) {
+       return std::ssize(Guilds::Find(server, Guilds::Of(server, usersn))->applicants);
+     },
+     3},
+    {"an invited neighbour", InviteIntoAGuild,
+     [](GameServer& server, int usersn) {
+       return std::ssize(Guilds::Find(server, Guilds::Of(server, usersn))->members) - 1;
+     },
+     1},
+    {"a parting", AskToPart,
+     [](GameServer& server, int usersn) { return std::ptrdiff_t{!Couples::Of(server, usersn)}; }, 1},
+    {"a friend who follows back", Follow,
+     [](GameServer& server, int usersn) {
+       return std::ptrdiff_t{Relations::Follows(server, Inhabitants::Named(server, "Solmi").usersn, usersn)};
+     },
+     1},
+    {"visitors of a shared dance", ShareADance,
+     [](GameServer& server, int) {
+       auto& all = server.store.Get<Kept::Opinions>(server.store.Get<Kept::UploadCount>().last).records;
+       return std::ranges::count_if(all, [](auto& one) { return one->content.empty(); });
+     },
+     3},
+};
+
+struct Stop {
+  const char* how;
+  int after, off;  // seconds
+  bool isKill;
+};
+
+struct Promises : BeginsOn, testing::TestWithParam<Stop> {
+  Promises() : BeginsOn({.year = 2026, .month = 6, .day = 2, .hour = 12}) { Time::Turn(0); }
+  ~Promises() override { Time::Release(); }
+
+  static void Pass(GameServer& server, int seconds) {
+    for (int i = 0; i < seconds; i += 2) {
+      Time::Turn(2);
+      server.Do([] {});
+    }
+  }
+  // What a kill would leave: the file as it is now.
+  std::string Copy() {
+    const std::string copy = file + ".killed";
+    for (auto* part : {"", "-wal"}) {
+      std::filesystem::remove(copy + part);
+      if (std::filesystem::exists(file + part)) std::filesystem::copy_file(file + part, copy + part);
+    }
+    return copy;
+  }
+  std::string file = testing::TempDir() + "/promises.db";
+};
+
+}  // namespace
+
+TEST_P(Promises, ComeOnceThoughNobodyIsThere) {
+  const auto stop = GetParam();
+  for (auto* part : {"", "-wal"}) std::filesystem::remove(file + part);
+  std::vector<int> players;
+  {
+    GameServer server({.database = file});
+    std::deque<Guest> guests;
+    for (auto& promise : kPromises) {
+      auto& guest = guests.emplace_back(server, Format("Ada{0}", guests.size()));
+      server.Do([&] {
+        for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+          Wallet::Give(server, guest.usersn, money, 10'000);
+        Players::Base(server, guest.usersn).level = 20;
+      });
+      promise.ask(server, guest);
+      players.push_back(guest.usersn);
+    }
+    Pass(server, stop.after);
+    if (stop.isKill) file = Copy();
+    server.Do([&] {
+      for (int usersn : players) server.Leave(*server.FindPlayer(usersn));
+    });
+  }
+  Time::Turn(stop.off);
+  for (int start = 0; start < 2; ++start) {
+    GameServer server({.database = file});
+    Pass(server, 90);
+    server.Do([&] {
+      for (std::size_t i = 0; i < players.size(); ++i)
+        EXPECT_EQ(kPromises[i].come(server, players[i]), kPromises[i].all)
+            << kPromises[i].what << " at start " << start + 1;
+    });
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Stops, Promises,
+                         testing::Values(Stop{"AtOnce", 0, 0, false}, Stop{"ByAKill", 0, 0, true},
+                                         Stop{"HalfwayByAKill", 10, 0, true},
+                                         Stop{"ForTwoDays", 0, 2 * kDay, false}),
+                         [](auto& stop) { return stop.param.how; });
