@@ -4,6 +4,8 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
@@ -93,15 +95,7 @@ void End(GameServer& server, Kept::GuildBattle& battle) {
 
 // Rewards come in time, also when nobody asks for the battle.
 void WatchTheWeek(GameServer& server) {
-  constexpr double kBehind = 1;
-  Battles::Current(server);
-  server.After(static_cast<double>(Battles::Plan(server).stepEnds - Now()) + kBehind,
-               [&server] { WatchTheWeek(server); });
-}
-
-// Behind all others who start: the town has its guilds then.
-void Start(GameServer& server) {
-  server.After(0, [&server] { WatchTheWeek(server); });
+  Every(server, kMinute, [](GameServer& server) { Battles::Current(server); });
 }
 
 // What it tells
@@ -226,8 +220,8 @@ void TellPlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
   }
 }
 
-const Handlers kBattles{Starts(Start),     Answer(TellSigned),  Answer(SignUp),     Answer(ChooseDancers),
-                        Answer(TellSongs), Answer(TellRanking), Answer(TellPlayers)};
+const Handlers kBattles{Starts(WatchTheWeek), Answer(TellSigned),  Answer(SignUp),     Answer(ChooseDancers),
+                        Answer(TellSongs),    Answer(TellRanking), Answer(TellPlayers)};
 
 }  // namespace
 

@@ -39,7 +39,9 @@ std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& s
                                                                    const Kept::GuildBattle& battle);
 
 // Runs. They go by their numbers in the battle, from 1.
-int AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song);  // still incomplete
+using Run = std::shared_ptr<Qm::GuildBattleUserSongInfo>;
+Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int usersn, int song);
+int AddRun(Kept::GuildBattle& battle, Run run);                                  // complete or broken off
 void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // both guilds see it at once
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,

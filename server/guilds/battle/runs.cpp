@@ -20,10 +20,12 @@ namespace {
 
 constexpr int kRehearsal = 0;  // in place of a song's number: developers try a run that counts for nothing
 
-struct RunHere {  // a note of its room
+// A note of its room. The battle hears of a run when it is over, so a server that goes down during the song
+// costs no try.
+struct RunHere {
   int signs = 0;  // of the battle
   int song = 0;
-  int number = 0;  // 0: the music has not begun
+  Battles::Run run;  // none before the music begins
 };
 
 struct Tries {
@@ -67,7 +69,7 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
 }
 
 // Refuses who may not, or has used up his tries.
-void BeginRun(Room& room, Session& player, int song) {
+void Admit(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
   if (song == kRehearsal) return void(room.notes.Of<RunHere>() = {});
@@ -81,34 +83,50 @@ void BeginRun(Room& room, Session& player, int song) {
   auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
   // Should the round be refused after all, the next one writes over this note.
-  room.notes.Of<RunHere>() = {battle.signs, song};
+  room.notes.Of<RunHere>() = {battle.signs, song, nullptr};
 }
 
-// A song that fails to load costs none.
-void CountTry(Room& room, int usersn) {
+// A song that fails to load costs no try.
+void Begin(Room& room, int usersn) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
   auto& battle = Battles::Current(room.server);
   auto& here = room.notes.Of<RunHere>();
-  if (!here.number && here.signs == battle.signs)
-    here.number = Battles::AddRun(room.server, battle, usersn, here.song);
+  if (!here.run && here.signs == battle.signs)
+    here.run = Battles::BeginRun(room.server, battle, usersn, here.song);
+}
+
+// 0: nobody has danced, or too late
+int AddRun(Room& room) {
+  auto& battle = Battles::Current(room.server);
+  const auto here = std::exchange(room.notes.Of<RunHere>(), {});
+  return here.run && here.signs == battle.signs ? Battles::AddRun(battle, here.run) : 0;
 }
 
 void Start(Room& room, Session& player, const CS_PacketGameStartReq& request) {
   Rounds::RequireReady(room, player);
-  BeginRun(room, player, request.guildbattle_songid);
+  Admit(room, player, request.guildbattle_songid);
   Rounds::Start(room);
 }
 
 void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE || records.empty()) return;
+  const int number = AddRun(room);
+  if (!number) return;
   auto& battle = Battles::Current(room.server);
-  auto& here = room.notes.Of<RunHere>();
-  if (!here.number || here.signs != battle.signs) return;  // not danced, or too late
-  auto& run = *battle.runs.at(static_cast<std::size_t>(here.number - 1));
+  auto& run = *battle.runs.back();
   run.score = records[0]->score;
   run.iscomplete = true;
-  Battles::RecordingOf(room.server, here.number).result = std::make_shared<PacketRecord>(*records[0]);
+  Battles::RecordingOf(room.server, number).result = std::make_shared<PacketRecord>(*records[0]);
   Battles::TellOfRun(room.server, battle, run.guildid);
+}
+
+// She gives up, or leaves.
+void BreakOff(Room& room) {
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE && room.notes.Of<RunHere>().run) AddRun(room);
+}
+
+void BreakOffIfOver(Room& room) {
+  if (!Rounds::Runs(room)) BreakOff(room);
 }
 
 // A retry that waits is not paid again, whoever asks twice.
@@ -174,16 +192,24 @@ void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
 const Handlers kRuns{Answer(BuyRetry), Answer(TakeRecording), Answer(GiveRecording)};
 const RoomKind kRooms{{ROOMKIND::ROOMKIND_GUILDBATTLE},
                       {.choose = ChooseDance, .isPrivate = true, .start = Start}};
-const RoomListener kCounting{{.danceBegins = CountTry, .roundEnds = EndRun}};
+const RoomListener kCounting{{.left = [](Room& room, int) { BreakOff(room); },
+                              .changesState = BreakOffIfOver,
+                              .danceBegins = Begin,
+                              .roundEnds = EndRun}};
 
 }  // namespace
 
-int Battles::AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song) {
-  auto& run = *battle.runs.emplace_back(std::make_shared<GuildBattleUserSongInfo>());
-  run.guildid = Guilds::Of(server, usersn);
-  Portray(run, Players::Base(server, usersn));
-  run.id = song;
-  run.sec = std::max(Now() - battle.begins, 0);
+Battles::Run Battles::BeginRun(GameServer& server, const Kept::GuildBattle& battle, int usersn, int song) {
+  auto run = std::make_shared<GuildBattleUserSongInfo>();
+  run->guildid = Guilds::Of(server, usersn);
+  Portray(*run, Players::Base(server, usersn));
+  run->id = song;
+  run->sec = std::max(Now() - battle.begins, 0);
+  return run;
+}
+
+int Battles::AddRun(Kept::GuildBattle& battle, Run run) {
+  battle.runs.push_back(std::move(run));
   return static_cast<int>(battle.runs.size());
 }
 

@@ -34,7 +34,8 @@ std::ptrdiff_t RewardsOf(GameServer& server, int usersn) {
 
 // Ada's guild signs up on a Monday; Ben belongs to it, Cleo to none.
 struct BattleWeek : BeginsOn, Hall {
-  BattleWeek() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {
+  explicit BattleWeek(const std::string& database = {})
+      : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}), Hall(database) {
     server.Do([&] {
       ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
       Guilds::Enroll(server, ours, ben.usersn);
@@ -337,7 +338,7 @@ TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
     battle.runs.clear();
     const int other = Guilds::Find(server, rival.guild)->members[0]->usersn;
     for (auto [usersn, score] : {std::pair(ben.usersn, 50), {other, 40}}) {
-      auto& run = *battle.runs.at(static_cast<std::size_t>(Battles::AddRun(server, battle, usersn, 1) - 1));
+      auto& run = *battle.runs.emplace_back(Battles::BeginRun(server, battle, usersn, 1));
       run.score = score;
       run.iscomplete = true;
     }
@@ -380,6 +381,41 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
 }
 
 }  // namespace
+
+struct BattleOnFile : BattleWeek {
+  static std::string File() {
+    const std::string file = testing::TempDir() + "/tries.db";
+    for (auto* part : {"", "-wal"}) std::filesystem::remove(file + part);
+    return file;
+  }
+  BattleOnFile() : BattleWeek(File()) {}
+  // Of Ben's, so many would count if the server went down now.
+  std::ptrdiff_t Tries() {
+    const std::string killed = testing::TempDir() + "/killed.db";
+    for (auto* part : {"", "-wal"}) {
+      std::filesystem::remove(killed + part);
+      std::filesystem::copy_file(testing::TempDir() + "/tries.db" + part, killed + part);
+    }
+    std::ptrdiff_t tries = 0;
+    GameServer next({.database = killed});
+    next.Do([&] {
+      tries = std::ranges::count(Battles::Current(next).runs, ben.usersn, &GuildBattleUserSongInfo::usersn);
+    });
+    return tries;
+  }
+};
+
+TEST_F(BattleOnFile, ATryDuringWhichTheServerGoesDownIsNone) {
+  GoTo(30);
+  EXPECT_EQ(Begin(ben, 1), kFine);
+  Say<CS_PacketGameSyncReq>(ben);
+  Hit(ben, 5);
+  EXPECT_EQ(Tries(), 0);
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // as a polite stop does first
+  EXPECT_EQ(Tries(), 0);
+  Seconds(400);
+  EXPECT_EQ(Tries(), 1) << "he has not come back";
+}
 
 // A server that was off for weeks pays what is owed, once.
 TEST(GuildBattleAfterAPause, IsEndedAndPaidOnce) {
