@@ -7,6 +7,7 @@
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -27,6 +28,7 @@ namespace {
 
 using Wish = std::shared_ptr<WishInfo>;
 constexpr int kKeptFor = 7 * kDay;
+constexpr double kLooksEvery = 20;  // seconds
 constexpr std::size_t kMostGoods = 5, kMostOwn = 10;
 constexpr std::size_t kMostListed = 30;  // of each list: they go out in one message, and wishes may be spoken
 
@@ -171,34 +173,30 @@ bool HasFriendsInTown(GameServer& server, int usersn) {
 }
 
 // Once a day one of them saves up for a player's modest wish, but leaves it to her friends first.
-void FindAPatron(GameServer& server, const WishInfo& wish) {
+void Grant(GameServer& server, const WishInfo& wish) {
   constexpr int kModestGold = 2500, kLeftToFriends = kHour;
-  constexpr double kSecondsToNotice = 20;
+  const auto bill = Gifts::Modest(server, *wish.shopbatch, kModestGold);
+  auto& patronage = server.store.Get<Kept::Patronage>(wish.usersn);
+  if (!bill || patronage.day == DayOf(Now()) ||
+      (Now() < wish.lastsec + kLeftToFriends && HasFriendsInTown(server, wish.usersn)))
+    return;
+  patronage.day = DayOf(Now());
   auto& people = Inhabitants::All(server);
-  if (people.empty()) return;
-  people[wish.id % people.size()]->After(kSecondsToNotice, [id = wish.id](Session& me) {
-    auto& server = me.server;
-    const auto wish = Find(server, id);
-    if (!wish || !IsOpen(server, *wish)) return;
-    if (Now() < wish->lastsec + kLeftToFriends && HasFriendsInTown(server, wish->usersn))
-      return FindAPatron(server, *wish);
-    const auto bill = Till::Price(server, wish->shopbatch.get(), ERROR_WISH_NO_ITEM);
-    if (bill.diamonds || bill.gold > kModestGold) return;
-    if (!TurnToToday(server.store.Get<Kept::Patronage>(wish->usersn).day)) return;
-    Wallet::Give(server, me.usersn, MONEYTYPE::GCASH, bill.gold);
-    me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
-      request.targetsn = wish->usersn;
-      request.shopbatch = wish->shopbatch;
-      request.wishid = id;
-    });
+  Session& patron = *people[static_cast<std::size_t>(wish.id) % people.size()];
+  Wallet::Give(server, patron.usersn, MONEYTYPE::GCASH, bill->gold);
+  patron.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
+    request.targetsn = wish.usersn;
+    request.shopbatch = wish.shopbatch;
+    request.wishid = wish.id;
   });
 }
 
-// The server may have ended while wishes waited.
-void FindPatronsAgain(GameServer& server) {
+void LookForWishes(GameServer& server) {
+  constexpr int kToNotice = 10;
   for (auto& wish : Pool(server)) {
     const bool isOurs = std::ranges::count(Inhabitants::All(server), wish->usersn, &Session::usersn);
-    if (!isOurs && IsOpen(server, *wish)) FindAPatron(server, *wish);
+    if (!isOurs && IsOpen(server, *wish) && Now() >= wish->lastsec + kToNotice)
+      server.After(0, [&server, wish] { Grant(server, *wish); });
   }
 }
 
@@ -245,7 +243,6 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
   auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);
   wish.top = request.top;
   Deeds::Count(server, player.usersn, Deed::Wish, 1);
-  FindAPatron(server, wish);
   TellReaders(server, player.usersn);
 }
 
@@ -276,7 +273,7 @@ const Handlers kWishes{Answer(Make),
                        Answer(ListOfOne),
                        Answer(Delete),
                        Starts(ForgetTheUnknown),
-                       Starts(FindPatronsAgain)};
+                       Starts([](GameServer& server) { Every(server, kLooksEvery, LookForWishes); })};
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -161,6 +162,25 @@ TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
   auto page = ben.Ask<CS_PacketItemWishInfobySNReqRes, CS_PacketItemWishInfobySNReqReq>(
       [&](auto& request) { request.othersn = wisher; });
   EXPECT_NE(page->wishinfo.at(0)->payersn, 0);
+}
+
+TEST(Wishes, ASecondOneOnADayIsGrantedOnTheNext) {
+  const BeginsOn noon({.year = 2026, .month = 6, .day = 1, .hour = 12});
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada");
+  auto granted = [&](int hours) {
+    Time::Turn(hours * 3600 + 30);
+    server.Do([] {});
+    const auto mine = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishmyinfo;
+    return std::ranges::count_if(mine, [](auto& wish) { return wish->payersn != 0; });
+  };
+  EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
+  EXPECT_EQ(granted(0), 1);
+  EXPECT_EQ(WishForRoses(ada), ERROR_NONE);
+  EXPECT_EQ(granted(2), 1);
+  EXPECT_EQ(granted(12), 2);
+  Time::Release();
 }
 
 TEST(Wishes, TakeNothingAlongThatNobodyKnows) {
