@@ -217,8 +217,12 @@ void EndOldPartings(GameServer& server, int couple) {
   }
 }
 
+// Not at once when the server starts: a partner who is there by then may answer first.
 void EndPartingLater(GameServer& server, int couple) {
-  server.After(kPartingStays, [&server, couple] { EndOldPartings(server, couple); });
+  int left = kMinute;
+  for (auto& wish : Couples::Get(server, couple).partings)
+    left = std::max(left, wish->date + kPartingStays - Now());
+  server.After(std::min(left, kPartingStays), [&server, couple] { EndOldPartings(server, couple); });
 }
 
 void EndEarlierPartings(GameServer& server) {

@@ -416,6 +416,24 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
   EXPECT_EQ(singles.size(), 2u);
 }
 
+TEST(Partings, EndAlsoInEveningsShorterThanAnHour) {
+  Time::Turn(0);
+  const std::string file = testing::TempDir() + "/partings.db";
+  std::filesystem::remove(file);
+  int couple = 0;
+  for (const std::size_t waiting : {1, 1, 0}) {
+    GameServer server({.database = file});
+    if (!couple) {
+      Guest ada(server, "Ada"), ben(server, "Ben");
+      server.Do([&] { couple = Couples::Join(server, ada.usersn, ben.usersn, "Ours"); });
+      ada.Send<CS_PacketCoupleSeprateReq>();
+    }
+    Time::Turn(25 * 60);
+    server.Do([] {});
+    server.Do([&] { EXPECT_EQ(Couples::Get(server, couple).partings.size(), waiting); });
+  }
+}
+
 TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   Time::Turn(0);
   const std::string file = testing::TempDir() + "/sweethearts.db";
