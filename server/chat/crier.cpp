@@ -39,8 +39,18 @@ double SecondsOf(const CS_PacketChatHengfuRes& banner) {
   return std::min(kWithoutWords + kForALetter * letters, kLongest);
 }
 
+bool IsSomebodyThere(GameServer& server) {
+  return std::ranges::any_of(server.Players(),
+                             [](Session* one) { return !one->isInhabitant && one->channel; });
+}
+
+// Those of players wait until somebody is there to see them. The game's own news is old by then.
 void ShowFirst(GameServer& server) {
+  constexpr double kLooksAgain = 20;
+  const bool isSeen = IsSomebodyThere(server);
+  if (!isSeen) std::erase_if(Line(server), [](auto& banner) { return !banner->sourcesn; });
   if (Line(server).empty()) return;
+  if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirst(server); });
   auto& first = *Line(server).front();
   TellAll(server, first);
   server.After(SecondsOf(first), [&server] {
@@ -50,12 +60,7 @@ void ShowFirst(GameServer& server) {
   });
 }
 
-void GoOn(GameServer& server) {
-  constexpr double kComeBack = 60;  // so that somebody is there to see them
-  if (!Line(server).empty()) server.After(kComeBack, [&server] { ShowFirst(server); });
-}
-
-const Handlers kCrier{When(PraisePresent), Starts(GoOn)};
+const Handlers kCrier{When(PraisePresent), Starts(ShowFirst)};
 
 }  // namespace
 

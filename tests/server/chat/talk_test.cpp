@@ -230,6 +230,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
           [&](auto& request) { request.itemcode = kRibbon, request.content = words; });
   }
   GameServer server({.database = file});
+  for (int i = 0; i < 10; ++i) Time::Turn(30), server.Do([] {});  // nobody is there
   Guest ben(server, "Ben");
   std::vector<std::string> seen;
   for (int i = 0; i < 5; ++i) {
@@ -239,7 +240,7 @@ TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
     server.Do([] {});
     for (auto& banner : ben.Heard<CS_PacketChatHengfuRes>()) seen.push_back(banner->content);
   }
-  // The first flies again after the full disk. It may have flown before Ben was in.
+  // The first flies again after the full disk.
   seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
   EXPECT_EQ(seen, (std::vector<std::string>{"One", "Two"}));
   Time::Release();
