@@ -41,10 +41,18 @@ int FreeLeft(Session& player, int game) {
 
 bool MayDrawFree(Session& player) { return FreeLeft(player, kLottery) && Now() >= Today(player).nextAt; }
 
+struct Wait {
+  int until = 0;  // on this line
+};
+
+// Also once the next one is free.
 void ShowDot(Session& player) {
   if (player.isInhabitant) return;
   (MayDrawFree(player) ? Dots::Light : Dots::PutOut)(player.server, player.usersn,
                                                      REDPOINT::REDPOINT_LOTTERY);
+  const int next = Today(player).nextAt;
+  if (next > Now() && std::exchange(player.notes.Of<Wait>().until, next) != next)
+    player.After(next - Now() + 1, ShowDot);
 }
 
 template <class Occasion>
@@ -64,9 +72,7 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
   if (!isBatch && MayDrawFree(player)) {  // also when she has been shown a price
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
-    ShowDot(player);
-    player.After(free.nextAt - Now() + 1, ShowDot);
-    return;
+    return ShowDot(player);
   }
   const int cost = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1");
   Prices::RequireShown(shownPrice, cost);

@@ -3,7 +3,9 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "server/core/days.hpp"
+#include "server/player/news_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -30,6 +32,26 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   EXPECT_EQ(draw(7)->res, ERROR_OPERATE_FAILED);
   Time::Turn(kDay);
   EXPECT_EQ(draw()->freelottery, 2);
+  Time::Release();
+}
+
+TEST(Draws, ADotTellsOfTheNextFreeOneAlsoOnANewLine) {
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketLotteryReq>();
+  auto isLit = [&] {
+    bool isLit = false;
+    server.Do([&] {
+      isLit = std::ranges::count(server.store.Get<Kept::News>(ada.usersn).dots,
+                                 static_cast<int>(REDPOINT::REDPOINT_LOTTERY));
+    });
+    return isLit;
+  };
+  server.Do([&] { Square::Arrive(server.Admit(ada.usersn)); });
+  EXPECT_FALSE(isLit());
+  Time::Turn(302);
+  EXPECT_TRUE(isLit());
   Time::Release();
 }
 
