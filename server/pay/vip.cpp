@@ -82,7 +82,8 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   Unpack(player, ValueOf(player, "VIP_GIFT_", wanted));
 }
 
-const Handlers kVip{Answer(Describe), Answer(TakeGift)};
+const Handlers kVip{Answer(Describe), Answer(TakeGift),
+                    When<NewDay>([](Session& player, const NewDay&) { SendCardDiamonds(player); })};
 
 }  // namespace
 

@@ -78,15 +78,23 @@ TEST_F(ServerPay, GiftsGoOnceToWhoHasReachedThem) {
 TEST_F(ServerPay, AMonthCardPaysThirtyDaysAlsoToWhoWasAway) {
   Show(ada, Receipt("month1", 25));
   auto info = [&] { return ada.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>(); };
+  auto sent = [&] {
+    int diamonds = 0;
+    server.Do([&] {
+      for (auto& letter : server.store.Get<Kept::Mailbox>(ada.usersn).letters)
+        if (letter->head->pid == std::vector{700000}) diamonds += letter->head->pidcnt[0];
+    });
+    return diamonds;
+  };
   EXPECT_GT(info()->monthcard, 29 * kDay);
+  EXPECT_EQ(sent(), 30);
+  Time::Turn(kDay);
+  server.Do([] {});
+  EXPECT_EQ(sent(), 2 * 30) << "she is there when the day begins, and asks for nothing";
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   Time::Turn(40 * kDay);
-  EXPECT_EQ(info()->monthcard + info()->monthcard2, 0);
-  int sent = 0;
-  server.Do([&] {
-    for (auto& letter : server.store.Get<Kept::Mailbox>(ada.usersn).letters)
-      if (letter->head->pid == std::vector{700000}) sent += letter->head->pidcnt[0];
-  });
-  EXPECT_EQ(sent, 30 * 30);
+  server.Do([&] { server.Admit(ada.usersn).Ask<CS_PacketRechargeInfoReq>(0); });
+  EXPECT_EQ(sent(), 30 * 30);
 }
 
 TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
