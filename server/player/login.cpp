@@ -15,7 +15,6 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kFirstWorld = 1;
 constexpr std::size_t kShortestDevice = 16;
 
 // Wrong passwords count where they come from, so that no stranger elsewhere locks a player out: at each new
@@ -92,6 +91,16 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
   Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);
 }
 
+// A newcomer's: there most people are.
+int FirstWorld(GameServer& server) {
+  constexpr int kWhenNobodyIsThere = 1;
+  std::map<int, int> people;
+  for (Session* player : server.Players())
+    if (!player->isInhabitant) ++people[player->gameServer];
+  const auto most = std::ranges::max_element(people, {}, [](auto& world) { return world.second; });
+  return most == people.end() ? kWhenNobodyIsThere : most->first;
+}
+
 void LetIn(Session& session, int usersn) {
   auto& login = session.server.store.Get<Kept::Login>(usersn);
   if (const auto& ban = session.server.notes.Of<KeptOut>().players[usersn]; ban.until > Now())
@@ -107,7 +116,7 @@ void LetIn(Session& session, int usersn) {
   session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
     answer.username = login.name;
     answer.gslist = login.servers;
-    answer.lastgsid = login.servers.empty() ? kFirstWorld : login.servers[0];
+    answer.lastgsid = login.servers.empty() ? FirstWorld(session.server) : login.servers[0];
     answer.time = static_cast<std::uint32_t>(Now());
     const auto clocks = WallClocks::Here(Now());
     answer.clocks = std::make_shared<PacketServerClocks>();

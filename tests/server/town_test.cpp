@@ -270,4 +270,21 @@ TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {
   });
 }
 
+TEST(TownsServers, LeadANewcomerToWhereMostPeopleAre) {
+  constexpr int kOthers = 3;
+  GameServer server;
+  Line host(server.Port()), newcomer(server.Port());
+  const auto suggested = [&](Line& line) {
+    const auto guest = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
+        [](auto& request) { request.mac = "the newcomer's device"; });
+    return line
+        .Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>(
+            [&](auto& request) { request.username = guest->username, request.passwd = guest->passwd; })
+        ->lastgsid;
+  };
+  EXPECT_EQ(suggested(newcomer), 1);
+  host.EnterAsGuest(kOthers);
+  EXPECT_EQ(suggested(newcomer), kOthers);
+}
+
 }  // namespace
