@@ -87,6 +87,9 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   const bool isOwn = reply->res == ret_error_code{};
   if (isOwn) SendCoupleConfessListReq();
   if (!reply->accept) return;
+  // Letters may cross: then each says yes, and hears the other's.
+  if (std::exchange(toldOfYes, reply->targetsn) == reply->targetsn) return;
+  for (auto* letters : {"RecvConfessionWindow", "MyRecvLoveLetter"}) UIManager::CloseWindow(letters, true);
   coupleInfo = nullptr;
   askedFor = 0;  // the new couple may have been told during the round, before this news
   SendCoupleRankListReq(true);

@@ -97,6 +97,7 @@ void LoversTreeMgr::AppReset(Args pars) {
   SCRIPTED(LoversTreeMgr, AppReset, pars);
   windowisOpen = hasLoaded = false;
   yes = Yes::NotSaid;
+  toldOfYes = 0;
   savedLetter.clear();
   coupleInfo = nullptr;
   currentConfess = nullptr;
@@ -300,6 +301,7 @@ void LoversTreeMgr::ToSingleDog() {
   coupleInfo = nullptr;
   state = nullptr;
   yes = Yes::NotSaid;
+  toldOfYes = 0;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
   SendCoupleRankListReq(true);  // the list still has the two

@@ -166,6 +166,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   bool hasLoaded = false;
   unsigned askedFor = 0;                              // the couple whose record was asked for
   enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server has heard it
+  int toldOfYes = 0;                                  // between her and whom, until the two part
   int toBless = 0;
   std::string blessesFrom;  // the screen on which she asked for the price
   std::array<Person, 2> pair;

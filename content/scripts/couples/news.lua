@@ -52,15 +52,17 @@ function LoversTreeMgr:onConfessionRes(stream)
   end
 end
 
--- A refused proposal has left marks in the record.
+-- The windows have noted an own proposal at once: a refused one has left its marks in the record, and an older record
+-- that was still on its way has wiped the others.
 function LoversTreeMgr:onCoupleMarriageRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleMarriageRes', stream), self.coupleInfo
-  if answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then
-    if couple then couple.appmarriagesn, couple.ringcode = self:couplesn(), answer.itemcode end
-    ask('CS_PacketCoupleMarriageRes', answer)
-  elseif not Helper.CheckServerErrorCode(answer.res) then
-    self:SendCoupleInfoReq()
+  local isNews = answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE
+  if not isNews and not Helper.CheckServerErrorCode(answer.res) then return self:SendCoupleInfoReq() end
+  if couple then
+    couple.appmarriagesn = isNews and self:couplesn() or RoleManager.Instance:UID()
+    couple.ringcode = answer.itemcode
   end
+  if isNews then ask('CS_PacketCoupleMarriageRes', answer) else tellWindows() end
 end
 
 function LoversTreeMgr:onCoupleModifyRes(stream)
