@@ -4,6 +4,7 @@
 
 #include "client/core/dir_container.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
@@ -69,5 +70,6 @@ bool PictureUpload::WearAsHead(const std::string& md5, const MediaPost::Keys& ex
   self->HeadIconUrl = url->second;
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonIcon);
   Client::Send<Qm::CS_PacketUpdateHeader>();
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // one that is on its way still has the former picture
   return true;
 }

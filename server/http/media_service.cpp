@@ -41,15 +41,20 @@ class Form {
       throw Uploads::Refused("server_media_form");
     return request.files[0].content;
   }
-  // A job of the game server, in the name of the player whose ticket this is.
+  const std::string& Address() const { return request.address; }
+  // A job of the game server, in the name of the player whose ticket this is. He may have lost his line
+  // since.
   void Do(const std::function<void(Session&)>& job) const {
     std::string refusal;
     const bool isKept = service.game.Do([&] {
       try {
-        Session* player = service.game.FindPlayer(Uploads::HolderOf(service.game, ticket));
-        if (request.method != "POST" || !player || player->usersn != Number("usersn"))
+        const int holder = Uploads::HolderOf(service.game, ticket);
+        if (request.method != "POST" || !holder || holder != Number("usersn"))
           throw Uploads::Refused("server_media_stranger");
-        job(*player);
+        if (Session* player = service.game.FindPlayer(holder)) return job(*player);
+        const auto away = std::make_shared<Session>(service.game, nullptr);
+        away->usersn = holder;
+        job(*away);
       } catch (const Uploads::Refused& why) {
         refusal = why.what();
       }
@@ -72,7 +77,7 @@ void Upload(const Form& form, Json& reply) {
   upload.goals = form.Number("goals");
   upload.gamemode = form.Number("gamemode");
   upload.bytes = static_cast<int>(form.File().size());
-  form.Do([&](Session& player) { Uploads::Admit(player, upload); });
+  form.Do([&](Session& player) { Uploads::Admit(player, form.Address(), upload); });
   Uploads::CheckContent(upload, form.File());
   upload.md5 = Md5(form.File());
   Arrival file(form.service.folder, form.File());

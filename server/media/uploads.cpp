@@ -177,15 +177,14 @@ bool Uploads::HasRoom(GameServer& server, const std::string& address, std::size_
   return true;
 }
 
-void Uploads::Admit(Session& owner, const Kept::Upload& upload) {
+void Uploads::Admit(Session& owner, const std::string& address, const Kept::Upload& upload) {
   Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) &&
             upload.bytes > 0 && IsPlainText(upload.name, kLongestName),
         "server_media_form");
   Check(std::cmp_less_equal(upload.bytes, LargestOf(upload)), "server_media_large");
   Check(owner.Allows("upload", kUploadsAMinute, 60), "server_media_fast");
   FindRoom(owner, upload);
-  Check(HasRoom(owner.server, owner.Address(), static_cast<std::size_t>(upload.bytes)),
-        "server_media_crowded");
+  Check(HasRoom(owner.server, address, static_cast<std::size_t>(upload.bytes)), "server_media_crowded");
 }
 
 int Uploads::Add(Session& owner, Kept::Upload upload, Arrival& file) {

@@ -71,7 +71,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
 }
 
 // All three throw Refused. An upload is admitted before its file is written, and added with it.
-void Admit(Session& owner, const Kept::Upload& upload);
+void Admit(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, Arrival& file);  // its id
 void Delete(Session& owner, int id);
 int AddShipped(Session& owner, const Kept::Upload& upload);  // whose file came with the server

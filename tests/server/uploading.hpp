@@ -4,7 +4,7 @@
 // As when these bytes come over HTTP, within a job of the server.
 inline int AddUpload(Session& owner, Kept::Upload upload, std::string_view bytes) {
   upload.bytes = static_cast<int>(bytes.size());
-  Server::Uploads::Admit(owner, upload);
+  Server::Uploads::Admit(owner, owner.Address(), upload);
   Server::Arrival file(owner.server.notes.Of<Server::MediaPlace>().folder, bytes);
   const int id = Server::Uploads::Add(owner, upload, file);
   file.Keep();

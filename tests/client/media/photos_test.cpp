@@ -485,6 +485,20 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap("PersonalWindow/Mask/TopLeft/Return");
 }
 
+TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
+  const std::string grid = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/";
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  Tap(grid + "Photo1/photo1/SpriteAdd");
+  Tap("UploadPhotoWindow/Mask/ButtonLocal");
+  const Vector2 picture = PointOf(WaitFor("StandInGalleryWindow/Board/List/View/Grid/Picture1"));
+  Seconds(0.5);
+  server.CutLines();
+  Tap(picture);
+  Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
+}
+
 TEST_F(Photos, ADoubleTapDeletesOne) {
   server.Do([&] {
     for (int width : {100, 110, 120}) {
