@@ -88,6 +88,7 @@ void GuildManager::reset(Args pars) {
   operLogs.clear();
   iconList.clear();
   accepted = 0;
+  isTold = false;
 }
 
 // Requests
@@ -229,6 +230,7 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildMyInfoRes, ms);
   auto answer = Message::Read<CS_PacketGuildMyInfoRes>(ms);
   const int before = std::exchange(SelfGuildId, answer->guildinfo ? answer->guildinfo->guildid : 0);
+  const bool wasTold = std::exchange(isTold, true);
   if (!SelfGuildId) return before ? CloseWindowsOfMembers() : void();  // put out while the line was down
   SelfGuildInfoDetail = answer->guildinfo;
   Duty = answer->duty;
@@ -243,7 +245,8 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   contributionLogs = answer->contribute_list;
   operLogs = answer->operlog;
   iconList = answer->icon;
-  if (std::exchange(needNoticeAcp, false)) showNotice();
+  const bool isTakenIn = wasTold && !before;  // the news of it may have gone with the line
+  if (std::exchange(needNoticeAcp, false) || isTakenIn) showNotice();
 }
 
 // The inviter's answer, and what the invited player gets.

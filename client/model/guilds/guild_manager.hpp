@@ -67,4 +67,5 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
  private:
   AwaitedAnswer enlargement;
   bool needNoticeAcp = false;  // the next answer with a guild is greeted
+  bool isTold = false;         // whether she has one, since the sign-in
 };

@@ -3,7 +3,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/guilds/guilds.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 
 namespace {
 
@@ -96,6 +96,18 @@ TEST_F(Joining, AYesThatWentWithTheLineCountsOnTheNext) {
   Frames(2);
   Touch(TouchPhase::Ended, place);
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
+}
+
+TEST_F(Joining, AWelcomeThatWentWithTheLineIsSaidOnTheNext) {
+  Guest ada(server, "Ada");
+  const int cats = Found(ada, "Roof Cats");
+  Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = cats; });
+  Until("the application", [&] { return HasApplied(cats); });
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Decide(ada, usersn, true);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  HearThat(*this, "Welcome to Roof Cats!");
 }
 
 TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
