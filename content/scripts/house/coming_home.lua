@@ -47,7 +47,7 @@ local function comeIn()
   Playback.GiveWay()
   home = CoupleHouse.CurrentHouse
   goTo(kHouse, kRoomPicture, function()
-    if not CoupleHouse.CurrentHouse then return end  -- the line has dropped: he asks once more
+    if not CoupleHouse.CurrentHouse then return end  -- he has gone elsewhere meanwhile
     furnish(SceneManager.Instance:CurrentController())
     RoomFlow.ForgetOutside()
     home:OnEnterScene()
@@ -73,9 +73,9 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
 end
 
+-- To the server he has left with the line. Until it answers, all stay where he sees them.
 function CoupleHouse:OnReconnect(pars)
-  body(CoupleHouse, 'OnReconnect')(self, pars)
-  if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
+  if pars[2] then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
 end
 
 -- It could not be fetched, or not soon enough. A new line does not lead there again.

@@ -210,6 +210,14 @@ TEST_F(HouseForTwo, ADroppedLineLeadsHomeAgain) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // only back from a pause
   EXPECT_EQ(CoupleHouse::CurrentHouse, before);
   server.CutLines();
+  bool areSeen = true;
+  const auto isOnTheWay = [&] {
+    const bool isHidden = Sees("/TopUI/Loading/Picture");
+    areSeen &= isHidden || (CoupleHouse::CurrentHouse && Partner() && Me());
+    return isHidden;
+  };
+  Until("the way home", isOnTheWay, 60);
+  EXPECT_TRUE(areSeen) << "the two stay until then";
   Until(
       "home again",
       [&] { return CoupleHouse::CurrentHouse && CoupleHouse::CurrentHouse != before && Partner() && Me(); },
