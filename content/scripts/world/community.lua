@@ -115,6 +115,7 @@ local function nameStrangers(within, most)
 end
 
 local here = false
+local kSpotIsOffered = 1  -- seconds, at most
 
 local function enter()
   here = true
@@ -134,6 +135,8 @@ local function enter()
     me:SetDirection(Vector3(0, 0, -1))
     me.isNew = true
     showAsOwn(me)
+    me:Hide(true)  -- until the server has offered a spot
+    TimerManager.Instance:AddTimer(kSpotIsOffered, People.ShowSelf, {})
   end
   People.Enter()
 end

@@ -47,11 +47,17 @@ local otherWalks = about(function(person, message) Crowd.Send(person, placeOf(me
 
 local function askForSeat(spot, point) AskServer('CS_PacketRoomEnterPosReq', { pos = spot, point = point }) end
 
+function People.ShowSelf()
+  local me = RoleManager.Instance:Self()
+  if me and me.isNew then me:Hide(false) end
+end
+
 -- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead; who walks,
 -- when he is there.
 local function takeSpot(message)
   local me = RoleManager.Instance:Self()
   if not me then return end
+  People.ShowSelf()
   local walk = me:Controller()
   if me.seat then
     askForSeat(me.seat.spot, me.seat.point)

@@ -56,6 +56,20 @@ struct WorldSquare : Playing {
   static bool Sits() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
 };
 
+TEST_F(WorldSquare, SheArrivesWhereSheStays) {
+  std::vector<Vector3> places;  // in which she was seen
+  const auto frame = eachFrame;
+  eachFrame = [&](double seconds) {
+    frame(seconds);
+    const bool isSeen = Sees("CommunityWindow") && Me() && Camera::Main()->Sees(Me()->node->layer);
+    if (isSeen && (places.empty() || places.back() != Me()->GetPosition()))
+      places.push_back(Me()->GetPosition());
+  };
+  Restart();
+  Seconds(3);
+  EXPECT_EQ(places.size(), 1u);
+}
+
 TEST_F(WorldSquare, OnlyAnArrivalSeats) {
   const Vector3 start = Me()->GetPosition();
   GoToSeat("POS_DECK");
