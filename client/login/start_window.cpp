@@ -50,10 +50,12 @@ void StartWindow::AskForServers() {
 }
 
 void StartWindow::AwaitServers() {
+  awaitsServers = true;
   AnswerWatch::Instance().Await<CS_PacketGsListRes>({this, &StartWindow::NobodyAnswers});
 }
 
 void StartWindow::NobodyAnswers() {
+  awaitsServers = false;
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   AllowStart(true);
   EnsureLine();
@@ -87,6 +89,7 @@ void StartWindow::ShowServer(int serverId) {
 
 void StartWindow::onGsListRes(const Bytes& stream) {
   SCRIPTED(StartWindow, onGsListRes, stream);
+  awaitsServers = false;
   ShowServer(server);
   if (std::exchange(wantsToStart, false)) OnStart();
 }
@@ -94,10 +97,10 @@ void StartWindow::onGsListRes(const Bytes& stream) {
 void StartWindow::OnStart() {
   SCRIPTED(StartWindow, OnStart);
   constexpr int kChooseFirst = 466, kRepairs = 9141, kClosed = 9142;
-  wantsToStart = !EnsureLine();
-  if (wantsToStart) return;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(server);
+  wantsToStart = !EnsureLine() || (found == list.end() && awaitsServers);
+  if (wantsToStart) return;
   auto refuse = [&](const std::string& why, bool askAgain) {
     if (askAgain) AskForServers();
     TopUI::Instance().ShowTip(why, 1.5f);

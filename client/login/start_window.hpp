@@ -26,7 +26,8 @@ class StartWindow : public UIWindow {
   void AskForServers();
   void AwaitServers();
   void NobodyAnswers();
-  bool wantsToStart = false;  // as soon as the line is back
+  bool awaitsServers = false;
+  bool wantsToStart = false;  // as soon as the line is back, or the servers are known
 };
 
 // For game accounts. Opens with [the server to start on].

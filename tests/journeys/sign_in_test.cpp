@@ -267,6 +267,25 @@ TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
   EXPECT_EQ(server->Received<CS_PacketEnterGameReq>().size(), 1u);
 }
 
+TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
+  std::function<void()> sendList;
+  server->Do([&] {
+    server->between = [&](Session& session, const std::string& body) {
+      if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketGsListRes>())
+        sendList = [&session, body] { session.SendBody(body); };
+      else
+        session.SendBody(body);
+    };
+    server->accounts.Register("mika.hale", "jingle-jangle");
+  });
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.Tap("FirstWindow/Start");
+  server->Do(sendList);
+  MakesAnAvatar();
+}
+
 TEST_F(SignInJourney, WhoLooksForAnotherServerIsNotSentToTheOldOne) {
   SignsInByName();
   TurnsTheClock();
