@@ -21,6 +21,13 @@ Node* AddCopy(Node& original) {
   return copy;
 }
 
+// The list may have been filled anew since a menu has opened.
+Node* FindCell(const Table& table, const std::string& badge) {
+  for (int i = 0; i < table.node->ChildCount(); ++i)
+    if (Node* cell = table.node->Child(i)->Find("Grid/" + badge)) return cell;
+  return nullptr;
+}
+
 void MarkWorn(Node& cell) {
   cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
 }
@@ -100,10 +107,12 @@ void BadgeShelves::OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn) 
   Vector2 finger;
   if (!Helper::TryGetClickButtonPosition(cell, finger)) return;
   std::vector<MenuButton> menu;
+  const Ref<Table> table = cell->GetInParents<Table>();
   for (auto& entry : {look, BadgeMgr::Ins().CheckBadgeIsInUse(IdOf(*cell)) ? takeOff : putOn})
-    menu.push_back({Helper::GetLanguage(entry.text), [chosen = entry.chosen, kept = Ref<Node>(cell)](Value) {
-                      if (kept) chosen(kept.get());  // the list may have been filled anew meanwhile
-                    }});
+    menu.push_back(
+        {Helper::GetLanguage(entry.text), [table, badge = cell->name, chosen = entry.chosen](Value) {
+           if (Node* now = table ? FindCell(*table, badge) : nullptr) chosen(now);
+         }});
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu, cell});
 }
 

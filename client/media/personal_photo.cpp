@@ -212,7 +212,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
 void PersonalPhoto::UpdateList() {
   SCRIPTED(PersonalPhoto, UpdateList);
   if (isMine && mediainfoList.empty() && mIsMgrPhoto) OnClickMgrPhoto();
-  const bool shown = isMine || !mediainfoList.empty();
+  const bool shown = isKnown && (isMine || !mediainfoList.empty());
   mHasPhoto->SetActive(shown);
   mNoPhoto->SetActive(!shown && isKnown);
   mBtnMgr->SetActive(isMine && !mediainfoList.empty());

@@ -16,7 +16,7 @@ class AnchorSelectSongWindow : public SongShelfWindow {
   void OnClickOtherSelectSong();
 
  private:
-  void ShowPrice();
+  void ShowAnchor();
   void Request();
   bool IsAnchor() { return anchor->usersn == RoleManager::Instance().UID(); }
   Held<Qm::AnchorInfo> anchor;
@@ -28,22 +28,23 @@ void AnchorSelectSongWindow::OnInit() {
   SCRIPTED(AnchorSelectSongWindow, OnInit);
   SongShelfWindow::OnInit();
   OnTap("OtherOK", {this, &AnchorSelectSongWindow::OnClickOtherSelectSong});
-  Listen(MH_Room, MA_Refresh, [this](Args) { ShowPrice(); });  // nobody pays more than the button says
+  Listen(MH_Room, MA_Refresh, [this](Args) { ShowAnchor(); });  // nobody pays more than the button says
 }
 
 void AnchorSelectSongWindow::OnOpen(Args pars) {
   SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
-  ShowPrice();
-  if (!anchor) throw std::logic_error("the player is in no anchor's room");
-  GetChild("OK")->SetActive(IsAnchor());
-  GetChild("ToggleMy")->SetActive(IsAnchor());
-  GetChild("OtherOK")->SetActive(!IsAnchor());
+  anchor = nullptr;  // of the room before
+  ShowAnchor();
   SongShelfWindow::OnOpen(pars);
 }
 
-void AnchorSelectSongWindow::ShowPrice() {
-  if (!Room::CurrentRoom() || !Room::CurrentRoom()->anchorInfo) return;
-  anchor = Room::CurrentRoom()->anchorInfo;
+// The anchor's record may come after it has opened.
+void AnchorSelectSongWindow::ShowAnchor() {
+  if (const auto& room = Room::CurrentRoom(); room && room->anchorInfo) anchor = room->anchorInfo;
+  GetChild("OK")->SetActive(anchor && IsAnchor());
+  GetChild("ToggleMy")->SetActive(anchor && IsAnchor());
+  GetChild("OtherOK")->SetActive(anchor && !IsAnchor());
+  if (!anchor) return;
   const std::string price = std::to_string(anchor->mcash);
   GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(price);
   ListRows::Name(GetChild("OtherOK"), price);  // a finger on it means the price that it met

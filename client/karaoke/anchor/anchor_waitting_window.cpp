@@ -72,7 +72,7 @@ void AnchorWaittingWindow::OnClickStart() {
 
 void AnchorWaittingWindow::OnClickSelectSong() {
   SCRIPTED(AnchorWaittingWindow, OnClickSelectSong);
-  if (_room->anchorInfo) Qm::UIManager::OpenWindow("AnchorSelectSongWindow");
+  Qm::UIManager::OpenWindow("AnchorSelectSongWindow");
 }
 
 void AnchorWaittingWindow::OnDoubleClick() {

@@ -31,6 +31,7 @@ void FriendShipWindow::OnOpen(Args pars) {
   SCRIPTED(FriendShipWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  isKnown = false;
   InitElement();
   AskWhileOpen::EachDay(Root, {this, &FriendShipWindow::RequestInfo});
   AskWhileOpen::Now(Root, {this, &FriendShipWindow::RequestRedDot});
@@ -74,7 +75,7 @@ void FriendShipWindow::ShowBoard(ChildWindow& board, Vector3 position, float cli
   panel->node->SetLocalPosition(position);
   panel->SetClipOffset({0, clipOffset});
   for (auto* each : std::initializer_list<ChildWindow*>{&*tasks, &*gifts, &*ranking})
-    each->m_Root->SetActive(each == &board);
+    each->m_Root->SetActive(isKnown && each == &board);
 }
 
 void FriendShipWindow::onPerDaySel() {
@@ -106,6 +107,7 @@ void FriendShipWindow::OnGotFriendShipQuestInfoRes(const Bytes& stream) {
   _myFriendShipPoint = info->mypoint;
   _giftGotIds = info->gotrewardid;
   rankLst = info->friendinfo;
+  isKnown = true;
   if (!tasks) return;
   onPerDaySel();  // the open tab fills itself
   onGiftSel();

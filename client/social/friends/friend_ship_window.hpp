@@ -28,6 +28,7 @@ class FriendShipWindow : public UIWindow {
  private:
   Toggle& Tab(const std::string& name);
   void ShowBoard(ChildWindow& board, Vector3 position, float clipOffset);
+  bool isKnown = false;  // what the boards show
   Held<FriendShipPerDayTask> tasks;
   Held<FriendShipGift> gifts;
   Held<FriendShipRank> ranking;

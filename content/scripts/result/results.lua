@@ -1,6 +1,6 @@
 -- The results of a round: the player's own block and a row for everybody. Who only watched sees the winner's block.
 
-Results = {}
+Results = { rows = {} }  -- of the open window, with their records
 
 local kinds = Qm.ROOMKIND
 
@@ -98,7 +98,7 @@ function DanceResultWindow:OnOpen(pars)
   self._results, self._teammode = pars[1] or {}, pars[2] or 0
   self._roomkind = room and room.RoomInfo.roomkind or kinds.ROOMKIND_NORMAL
   if room and RoomKinds.Of(room).voice then self._roomkind = kinds.ROOMKIND_KTV end  -- a host's songs have the same results
-  self._btncloseclick = false
+  self._btncloseclick, Results.rows = false, {}
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   self.paid = self.own ~= nil and not isReplay  -- watching a recording earns nothing
   self._gifts, self._gaingcash = self.paid and self.own.giftid or {}, self.paid and self.own.base_gcash or 0
@@ -120,8 +120,17 @@ function DanceResultWindow:OnOpen(pars)
   self:UpdateUI()
 end
 
+-- The levels that the round has brought come a moment later.
+Ears():Listen(MsgHandle.MH_Room, MsgAction.MA_Refresh, function()
+  for row, record in pairs(Results.rows) do
+    local player = ResultItem.PlayerOf(record)
+    if player then row._level.text = 'Lv.' .. player.level end
+  end
+end)
+
 local close = body(DanceResultWindow, 'OnClose')
 function DanceResultWindow:OnClose()
+  Results.rows = {}
   close(self)
   if SuperHorn.ins then SuperHorn.ins:SetisHide(false) end
 end
@@ -133,6 +142,7 @@ function DanceResultWindow:UpdateUI()
     if place <= #DanceResultWindow._rankName and ResultItem.PlayerOf(record) then
       local row = ResultItem(self._itemPfb:Copy(self._grid.node))
       row:SetInfo(record, place - 1)
+      Results.rows[row] = record
       rows[#rows + 1] = row
     end
   end

@@ -16,6 +16,7 @@ local function fillList(window, team, template, grid)
     if teamOf(record) == team then
       local row = ResultItemTeam(template:Copy(grid.node))
       row:SetInfo(record)
+      Results.rows[row] = record
       row.m_Root:SetActive(true)
       if record == window.own then row.m_Root:GetComponent('Sprite'):SetSprite 'row_own' end
       window._itemsTeam:Add(row)
