@@ -76,7 +76,7 @@ struct Table {
   TableText text;
 };
 
-// What stands in a cell: a list has several entries, and so has a text with bars. Kinds go by their number.
+// What stands in a cell, of which a list has several. Kinds go by their numbers.
 std::vector<std::string> Entries(const MessageMember& member, Message& row) {
   const auto one = [&](const void* place) {
     return member.wire == Wire::Text    ? *static_cast<const std::string*>(place)
@@ -307,12 +307,13 @@ class Checker {
 
 // Tables of numbers are what fills one level after the other.
 void CheckLevels(const Build& build, const Table& table) {
+  constexpr int kMost = 10'000'000;  // so that their sum is a number, too
   if (table.text.numbers.empty())
     throw std::runtime_error(build.Place(table.file, 0) + "it needs a number at least");
   for (std::size_t i = 0; i < table.text.numbers.size(); ++i)
-    if (table.text.numbers[i] < 1)
+    if (const int size = table.text.numbers[i]; size < 1 || size > kMost)
       throw std::runtime_error(build.Place(table.file, table.text.lines[i]) +
-                               Format("{0} fills no level: 1 is the least", table.text.numbers[i]));
+                               Format("{0} fills no level: it takes 1 to {1}", size, kMost));
 }
 
 }  // namespace
