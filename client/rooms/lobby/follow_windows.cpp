@@ -51,23 +51,29 @@ void ChannelCrossingWindow::OnInit() {
 
 void ChannelCrossingWindow::OnClose() {
   SCRIPTED(ChannelCrossingWindow, OnClose);
-  crossing = false;
+  crossing = 0;
 }
 
 void ChannelCrossingWindow::GoToChannel(int channel) {
   if (channel == RoleManager::Instance().Channel) return OnEnterChannelFinish();
-  if (!std::exchange(crossing, true)) GameNetHandler::Instance().ChangeChannelReq(channel, false);
+  crossing = channel;
+  GameNetHandler::Instance().ChangeChannelReq(channel, false);
 }
 
-// A refusal is told by the session's own handler.
+// A refusal is told by the session's own handler. On a new line the server leads him to some channel, and the
+// session back to where he was: then the window asks anew.
 void ChannelCrossingWindow::EnterChannelRes(const Bytes& ms) {
   SCRIPTED(ChannelCrossingWindow, EnterChannelRes, ms);
-  if (!std::exchange(crossing, false)) return;
-  if (Message::Read<CS_PacketChannelenterRes>(ms)->res == ret_error_code::ERROR_NONE) OnEnterChannelFinish();
+  const auto answer = Message::Read<CS_PacketChannelenterRes>(ms);
+  const bool isIn = answer->res == ret_error_code::ERROR_NONE;
+  const bool isAnother = GameNetHandler::Instance().isEntering || (isIn && answer->channelno != crossing);
+  if (!crossing || isAnother) return;
+  crossing = 0;
+  if (isIn) OnEnterChannelFinish();
 }
 
 void ChannelCrossingWindow::Leave() {
-  crossing = false;
+  crossing = 0;
   UIManager::CloseWindow(Name());
 }
 
@@ -164,7 +170,7 @@ void EnterAnchorRoomWindow::OnOpen(Args pars) {
   _anchorInfo = pars.size() && pars[0].Is<std::shared_ptr<AnchorInfo>>()
                     ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
                     : nullptr;
-  if (_anchorInfo) return GoToChannel(_anchorInfo->channelno);
+  if (_anchorInfo) return AskWhileOpen::Now(Root, [this] { GoToChannel(_anchorInfo->channelno); });
   TopUI::Instance().ShowTip(kNoRoomAsHost);
   Leave();
 }

@@ -21,7 +21,7 @@ class ChannelCrossingWindow : public UIWindow {
   void Leave();
 
  private:
-  bool crossing = false;
+  int crossing = 0;  // the channel that he is on the way to
 };
 
 // Follows the first of some players who is in a room, and a single one also to another channel's square.
