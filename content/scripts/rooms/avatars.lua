@@ -124,17 +124,19 @@ function Room:UpdateRoles()
   RoomView.FollowPlayer(self)
 end
 
--- While the line was lost, everybody may have gone elsewhere. Where the player himself has walked meanwhile, he stays, unless
--- the server has put him on a seat or a ride.
+-- While the line was lost, everybody may have gone elsewhere. The player's own figure stays where he has walked or sat
+-- down, unless the server has put him on another seat or a ride.
 function RoomAvatars.MakeAnew(room)
   if not room.isStaged or room.phase ~= 'waiting' or room.iswedding or RoomKinds.Of(room).voice then return end
   local kStep, me, own = 0.1, room:GetMyRole(), room:GetMyPlayer()
-  local walks = me and not me.seat and not me.ridesAlong and not me:frozen() and own.driversn == 0 and
-                own.pos == Qm.SOCIAL_ROOM_POS.POS_NONE and room:PlayerInSofa(own.baseinfo.usersn)
+  local seat = me and me.seat
+  local stays = me and not me.ridesAlong and not me:frozen() and own.driversn == 0 and
+                room:PlayerInSofa(own.baseinfo.usersn) and own.pos == (seat and seat.spot or Qm.SOCIAL_ROOM_POS.POS_NONE) and
+                (not seat or own.point == seat.point)
   for index = 0, RoomSlots.avatars - 1 do
-    if not walks or room:RoleAt(index) ~= me then room:TryRemoveRole(index) end
+    if not stays or room:RoleAt(index) ~= me then room:TryRemoveRole(index) end
   end
-  if walks then
+  if stays and not seat then
     WhenArrived(me:Controller(), function()
       local here, known = me:GetPosition(), placeOf(room, room:SelfSlot())
       if (here.x - known.x) ^ 2 + (here.z - known.z) ^ 2 > kStep ^ 2 then RoomWalks.TellPlace(me) end

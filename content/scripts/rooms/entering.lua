@@ -70,25 +70,27 @@ function RoomFlow.ForgetWords()
 end
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
-local function lacksPeople(room) return not room.knowsPeople and not room.isReplay end
+local kPatience = 3  -- seconds: then the line is dead, and nothing shall lie over the word about that
 
 -- `arrived` runs when the scene has handed its cameras over and the list has told who is there, unless the room has gone
 -- elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)
   RoomFlow.LeaveScene(room)
   RoomFlow.ClearScreen()
-  local mine = {}
+  local mine, latest = {}, nil
   trip = mine
+  local function lacksPeople() return not room.knowsPeople and not room.isReplay and Time.Real() < latest end
   local function arrive()
     if trip ~= mine then return end
     local hasWaited = mine.waits
-    mine.waits = lacksPeople(room)
+    mine.waits = lacksPeople()
     if mine.waits then return TimerManager.Instance:AddFarmeTimer(1, arrive, {}) end
     if hasWaited then SceneManager.Instance:waiteCloseLoadingNow() end
     arrived()
   end
   SceneManager.Instance:ChangeScene(scene, function()
-    mine.waits = lacksPeople(room)
+    latest = Time.Real() + kPatience
+    mine.waits = lacksPeople()
     TimerManager.Instance:AddFarmeTimer(1, arrive, {})
   end, kRoomPicture)
 end

@@ -341,7 +341,7 @@ TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {
   });
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
   Until("the list", [&] { return !late.empty(); });
-  Seconds(3);
+  Seconds(2);
   EXPECT_TRUE(Sees("/TopUI/Loading/Picture"));
   server.Do([&] {
     server.between = nullptr;
@@ -350,6 +350,18 @@ TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {
   WaitForRoom();
   Frames(2);
   EXPECT_FALSE(Sees("/TopUI/Loading/Picture"));
+}
+
+TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
+  server.Replace<CS_PacketRoomSlotlistReq>([](Session&, auto&) {});
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Ours"; });
+  Until("the room", [] { return Room::CurrentRoom() != nullptr; });
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  server.CutLines();
+  Until("a way out", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
+  server.Do([&] { server.between = nullptr; });
+  server.Restore<CS_PacketRoomSlotlistReq>();
+  Until("its people", [] { return Room::CurrentRoom() && room().GetMyRole(); }, 40);
 }
 
 TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
