@@ -5,6 +5,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
 #include "server/player/mail.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -82,8 +83,13 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   Unpack(player, ValueOf(player, "VIP_GIFT_", wanted));
 }
 
-const Handlers kVip{Answer(Describe), Answer(TakeGift),
-                    When<NewDay>([](Session& player, const NewDay&) { SendCardDiamonds(player); })};
+template <class Occasion>
+void PayTheCard(Session& player, const Occasion&) {
+  SendCardDiamonds(player);
+}
+
+const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(PayTheCard),
+                    When<Square::Arrived>(PayTheCard)};
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/days.hpp"
+#include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
 
@@ -93,7 +94,7 @@ TEST_F(ServerPay, AMonthCardPaysThirtyDaysAlsoToWhoWasAway) {
   EXPECT_EQ(sent(), 2 * 30) << "she is there when the day begins, and asks for nothing";
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   Time::Turn(40 * kDay);
-  server.Do([&] { server.Admit(ada.usersn).Ask<CS_PacketRechargeInfoReq>(0); });
+  server.Do([&] { Square::Arrive(server.Admit(ada.usersn)); });
   EXPECT_EQ(sent(), 30 * 30);
 }
 
