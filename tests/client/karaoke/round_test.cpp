@@ -596,6 +596,12 @@ TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
   };
   sing(kFirst);
   WaitForTheRound();
+  server.Do([&] {  // the queue of songs comes behind all else
+    server.between = [&](Server::Session& to, const std::string& body) {
+      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomSonglistRes>()) return to.SendBody(body);
+      server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
+    };
+  });
   server.CutLines();
   ada.Send<CS_PacketGameEndReq>();
   sing(kSong);
