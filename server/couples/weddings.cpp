@@ -10,6 +10,7 @@
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/gardens_kept.hpp"
+#include "server/player/boxes.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
@@ -186,9 +187,7 @@ void Thank(GameServer& server, int couple, int usersn) {
   for (auto& part : parts) {
     if (part->usersn != usersn) continue;
     const int box = part->staff == STAFF_NONE && !part->isRemarried ? kForTheCouple : kForOthers;
-    auto& item = *server.catalogue.Item(box);
-    for (std::size_t i = 0; i < item.subItems.size(); ++i)
-      Bag::Reward(server, part->usersn, item.subItems[i], item.subItemNums[i]);
+    Boxes::Reward(server, part->usersn, box);
     if (part->staff != STAFF_NONE) Deeds::Count(server, part->usersn, Deed::HelpAtWedding);
     Tell<CS_PacketRoomWeddingStaffRewardRes>(server, part->usersn,
                                              [&](auto& push) { push.rewardid = {box}; });

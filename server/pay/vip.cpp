@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
+#include "server/player/boxes.hpp"
 #include "server/player/mail.hpp"
 #include "server/town/square.hpp"
 
@@ -61,12 +62,6 @@ void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRecharg
         std::clamp<std::int64_t>(Midnight(card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
 }
 
-void Unpack(Session& player, int code) {
-  auto* box = player.server.catalogue.Item(code);
-  for (std::size_t i = 0; i < box->subItems.size(); ++i)
-    Bag::Reward(player.server, player.usersn, box->subItems[i], box->subItemNums[i]);
-}
-
 void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
               CS_PacketVipOnceRewardGetRes& answer) {
   const int wanted = answer.viplevel = request.viplevel;
@@ -75,12 +70,12 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   if (wanted == kDailyPresent) {
     Require(level > 0, kNotReached);
     Require(TurnToToday(paid.dayOfPresent), kTaken);
-    return Unpack(player, ValueOf(player, "VIP_PRESENT_", level));
+    return Boxes::Reward(player.server, player.usersn, ValueOf(player, "VIP_PRESENT_", level));
   }
   Require(wanted == kFirstPay ? paid.total > 0 : wanted > 0 && wanted <= level, kNotReached);
   Require(!std::ranges::count(paid.gifts, wanted), kTaken);
   paid.gifts.push_back(wanted);
-  Unpack(player, ValueOf(player, "VIP_GIFT_", wanted));
+  Boxes::Reward(player.server, player.usersn, ValueOf(player, "VIP_GIFT_", wanted));
 }
 
 template <class Occasion>

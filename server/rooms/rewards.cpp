@@ -5,6 +5,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
+#include "server/player/boxes.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards_kept.hpp"
 
@@ -59,7 +60,7 @@ void DrawGift(GameServer& server, PacketRecord& record) {
   if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
   auto& gift = AnyByOdds(gifts, &HeartGift::probability);
   if (gift.limit) got.ids.push_back(gift.id);
-  Bag::Reward(server, record.usersn, gift.itemcode, gift.count);
+  Boxes::Reward(server, record.usersn, gift.itemcode, gift.count);
   record.giftid.push_back(gift.id);
 }
 

@@ -8,6 +8,7 @@
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/boxes.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
@@ -150,8 +151,18 @@ std::optional<Till::Bill> Gifts::Modest(GameServer& server, const ShopBatch& goo
 
 void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,
                  const std::string& words, NOTE_TYPE type) {
-  auto head = Mail::From(server, giver, type);
-  for (auto& line : bill.goods) Mail::Attach(head, line.code, line.count);
+  const auto empty = Mail::From(server, giver, type);
+  auto head = empty;
+  std::size_t taken = 0;
+  for (auto& line : bill.goods) {
+    const std::size_t places = Boxes::Unpacked(server, line.code, line.count).size();
+    if (taken && taken + places > kPlacesInALetter) {  // it goes ahead, and the last one has the words
+      Mail::Send(server, receiver, std::exchange(head, empty), "");
+      taken = 0;
+    }
+    taken += places;
+    Mail::Attach(head, line.code, line.count);
+  }
   Mail::Send(server, receiver, head, words);
   News::Write(server, receiver, MessageType::MessageType_Present, giver, bill.goods.front().code);
 }

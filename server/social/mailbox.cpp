@@ -6,6 +6,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/boxes.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
@@ -98,16 +99,16 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
   auto letter = Find(player, request.noteid);
   Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
   auto& head = *letter->head;
-  for (std::size_t i = 0; i < head.pid.size(); ++i) {
-    for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
-      Require(head.pid[i] != Mail::CodeOf(money) ||
-                  Wallet::HasRoomFor(player.server, player.usersn, money, head.pidcnt[i]),
-              kPurseFull);
-    // Prizes bring their price when he has them for good already, presents nothing: neighbours give too
-    // gladly.
-    if (head.sendersn && Till::OwnsForGood(player.server, player.usersn, head.pid[i])) continue;
-    Bag::Give(player.server, player.usersn, head.pid[i], head.pidcnt[i], ERROR_NOTE_FETCH_NO_SLOT);
-  }
+  for (std::size_t i = 0; i < head.pid.size(); ++i)
+    for (auto [code, count] : Boxes::Unpacked(player.server, head.pid[i], head.pidcnt[i])) {
+      for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+        Require(code != Mail::CodeOf(money) || Wallet::HasRoomFor(player.server, player.usersn, money, count),
+                kPurseFull);
+      // Prizes bring their price when he has them for good already, presents nothing: neighbours give too
+      // gladly.
+      if (head.sendersn && Till::OwnsForGood(player.server, player.usersn, code)) continue;
+      Bag::Give(player.server, player.usersn, code, count, ERROR_NOTE_FETCH_NO_SLOT);
+    }
   if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));
   head.pid.clear();  // the words stay for as long as others that have been read
   head.pidcnt.clear();

@@ -100,6 +100,38 @@ TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
 }
 
+TEST_F(Giving, ALetterShowsAndBringsAllThatItsBoxesHold) {
+  constexpr int kBox = 27104, kDoubleXp = 100000;
+  constexpr std::size_t kPlaces = 5;
+  auto owned = [&](int code) {
+    int count = 0;
+    server.Do([&] {
+      auto* item = Bag::Find(server, ben.usersn, code);
+      count = item ? item->itemcnt : 0;
+    });
+    return count;
+  };
+  Enrich(ada);
+  auto basket = Basket(kHoodieForAWeek, 1);
+  server.Do([&] {
+    basket->shopid.push_back(server.catalogue.OfferOf(kBox)->shopID);
+    basket->shopid.push_back(server.catalogue.OfferOf(kRose)->shopID);
+  });
+  basket->buycnt = {1, 2, 1};
+  ASSERT_EQ(Give(ada, ben.usersn, basket), kYes);
+  for (auto& letter : Letters(ben)) {
+    std::size_t places = 0;
+    for (int code : letter->pid) places += code == kBox ? server.catalogue.Item(kBox)->subItems.size() : 1;
+    EXPECT_LE(places, kPlaces);
+    EXPECT_EQ(Fetch(ben, letter->id), kYes);
+  }
+  EXPECT_TRUE(Letters(ben).empty());
+  EXPECT_EQ(owned(kBox), 0);
+  EXPECT_EQ(owned(kDoubleXp), 2 * 3);
+  EXPECT_EQ(owned(kRose), 2 * 10 + 1);
+  EXPECT_EQ(owned(kHoodie), 1);
+}
+
 TEST_F(Giving, MoneyWaitsInItsLetterForAPurseThatHoldsIt) {
   auto fill = [&](int gold) { server.Do([&] { Players::Base(server, ada.usersn).gcash = gold; }); };
   fill(INT32_MAX - 5);
