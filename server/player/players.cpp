@@ -14,9 +14,10 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kStartGold = 2000, kStartDiamonds = 100;
-// What everybody finds in the bag: two sets of clothes, shoes, a cap, wings; and a ride, to get used to.
-constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 21026, 20003};
-constexpr int kLentRide = 23001, kLentSeconds = 7 * kDay;
+// What everybody finds in the bag: two sets of clothes, shoes, a cap; and lent, to get used to, a ride and
+// wings. No prize may be among what is theirs for good.
+constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 20003};
+constexpr int kLent[] = {23001, 21026}, kLentSeconds = 7 * kDay;
 
 struct Partings {  // by who has gone
   std::map<int, int> at;
@@ -49,9 +50,11 @@ PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
     return item;
   };
   for (int code : kStartBag) put(code);
-  auto& ride = put(kLentRide);
-  ride.in_intime = true;
-  ride.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
+  for (int code : kLent) {
+    auto& lent = put(code);
+    lent.in_intime = true;
+    lent.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
+  }
   Names::Give<Kept::Character>(player.server.store, nick, player.usersn);
   return base;
 }

@@ -3,7 +3,12 @@
 
 #include <fstream>
 
+#include "client/config/rows/draws.hpp"
+#include "client/config/rows/events.hpp"
+#include "client/config/rows/guilds.hpp"
+#include "client/config/rows/rankings.hpp"
 #include "client/config/rows/shops.hpp"
+#include "client/config/rows/songs.hpp"
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -138,6 +143,29 @@ TEST_F(ServerPlayers, HairAlsoRunsOutWhileItsOwnerIsAway) {
   EXPECT_EQ(hair(), own);
 }
 
+TEST_F(ServerPlayers, NoPrizeIsTheirsFromTheFirstDayOn) {
+  std::multimap<int, std::string> prizes;
+  server.Do([&] {
+    for (auto& row : server.Rows<StarReward>("starreward"))
+      for (int code : {row.maleid, row.femaleid}) prizes.emplace(code, "stars");
+    for (auto& row : server.Rows<SevenDays>("sevenday"))
+      for (int code : {row.maleitemcode1, row.femaleitemcode1}) prizes.emplace(code, "the first days");
+    for (auto& row : server.Rows<SignInfo>("dailysign"))
+      for (int code : {row.male_rewardid, row.female_rewardid}) prizes.emplace(code, "a month of days");
+    for (auto& row : server.Rows<FriendGift>("friendgift"))
+      for (int code : {row.malerewardid, row.femalerewardid}) prizes.emplace(code, "friendship");
+    for (auto& row : server.Rows<WawaRewardInfo>("wawarewardinfo"))
+      for (int code : {row.malerewardid, row.femalerewardid}) prizes.emplace(code, "the claw");
+    for (auto& row : server.Rows<DrawPrize>("drawprize")) prizes.emplace(row.itemcode, "a draw");
+    for (auto& row : server.Rows<ExchangeShopInfo>("exchangeshop"))
+      prizes.emplace(row.cid, "a shop of prizes");
+    for (auto& item : Bag::Items(server, ada.usersn))
+      for (auto [at, end] = prizes.equal_range(item->itemcode); at != end; ++at)
+        EXPECT_NE(item->expireddate, UINT32_MAX)
+            << server.catalogue.Item(item->itemcode)->name << " of " << at->second;
+  });
+}
+
 TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
@@ -250,7 +278,8 @@ TEST_F(ServerPlayers, WhatRunsOutIsSaidInOneLineAndOnce) {
   server.Do([&] { server.Enter(*away, 1); });
   Self();
   Give(kThrone, 1);
-  EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Flying Drum and ")) << "not what she has anew";
+  EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Cream Feather Wings and "))
+      << "not what she has anew";
   EXPECT_EQ(lines(), "");
 }
 
