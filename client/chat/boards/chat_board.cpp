@@ -35,7 +35,7 @@ void ChatBoard::OnOpen(Args pars) {
   auto items = std::make_shared<ChatInfo::ChatItemManagerHall>();
   items->SetTemplet(chatelement.get(), &Child(kSystemLine));
   chatListUI = MakeList("Chat_S/ChatBorad", items);
-  auto lines = chat.GetAllChatMessageList(0, 0, firstChannels);
+  auto lines = chat.GetAllChatMessageList(0, 0, channels);
   lines.erase(lines.begin(), lines.end() - std::min<std::ptrdiff_t>(kLinesBack, std::ssize(lines)));
   chatListUI->SwitchChatChannel(std::move(lines));
   chatListUI->SetShowNumLimit(kLinesBack);
@@ -66,7 +66,7 @@ void ChatBoard::OnDestroy() {
 void ChatBoard::OnNewChatReach() {
   SCRIPTED(ChatBoard, OnNewChatReach);
   if (!chatListUI) return;
-  auto lines = ChatManager::Instance().GetAllChatMessageList(CalcCurChatMaxIdx(), 0, laterChannels);
+  auto lines = ChatManager::Instance().GetAllChatMessageList(CalcCurChatMaxIdx(), 0, channels);
   if (!lines.empty()) chatListUI->AddChatItem(std::move(lines));
   chatborad->Need("Hint")->SetActive(chatListUI->chatItemList.empty());
   setRedIcon();

@@ -42,7 +42,7 @@ class ChatBoard : public TalkWindow {
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
   void ShowWay(bool up);  // which of the two buttons
 
-  std::vector<ChatChannel> firstChannels, laterChannels;  // shown when it opens; added while it is open
+  std::vector<ChatChannel> channels;  // that the list shows
 
  private:
   struct Leg {

@@ -30,10 +30,8 @@ CLASS(SmallChatBoardCoupleHouse, SmallChatBoard);
 
 void SmallChatBoard::OnInit() {
   SCRIPTED(SmallChatBoard, OnInit);
-  laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Room,
-                   ChatChannel::Guild,   ChatChannel::Sys,     ChatChannel::Other};
-  firstChannels = laterChannels;
-  firstChannels.push_back(ChatChannel::Area);
+  channels = {ChatChannel::Area,  ChatChannel::Channel, ChatChannel::Private, ChatChannel::Room,
+              ChatChannel::Guild, ChatChannel::Sys,     ChatChannel::Other};
   ChatBoard::OnInit();
   Listen<Qm::CS_PacketBabyRoomTalkRes>({this, &SmallChatBoard::onChatCoupleHouseRes});
   Listen<Qm::CS_PacketLeaveDalabaRes>({this, &SmallChatBoard::onLeaveDalabaRes});

@@ -14,12 +14,17 @@ constexpr int kOpensAfterTheSong = 9169;
 constexpr float kLeastHeight = 2;  // of a widget
 constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
 
+// Of the lower list, which is always there: what all around are to read.
+ChatMessages LinesAround(int after) {
+  return ChatManager::Instance().GetAllChatMessageList(after, 0, {ChatChannel::Room, ChatChannel::Area});
+}
+
 }  // namespace
 
 void SmallChatBoardRoom::OnInit() {
   SCRIPTED(SmallChatBoardRoom, OnInit);
-  firstChannels = laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild,
-                                   ChatChannel::Sys, ChatChannel::Other};
+  channels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild, ChatChannel::Sys,
+              ChatChannel::Other};
   ChatBoard::OnInit();
   BindInput();
   Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
@@ -35,7 +40,7 @@ void SmallChatBoardRoom::OnOpen(Args pars) {
   auto items = std::make_shared<ChatInfo::ChatItemManagerRoom>();
   items->SetTemplet(&Child(kLine), &Child(kLine), &Child(kSystemLine));
   chatListUIRoom = MakeList("Chat_R/ChatBorad", items);
-  chatListUIRoom->SwitchChatChannel(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0));
+  chatListUIRoom->SwitchChatChannel(LinesAround(0));
   HandleWithKTV();
 }
 
@@ -62,7 +67,7 @@ void SmallChatBoardRoom::OnNewChatReach() {
 
 void SmallChatBoardRoom::OnNewChatReach2() {
   SCRIPTED(SmallChatBoardRoom, OnNewChatReach2);
-  auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, CalcCurChatMaxIdx2(), 0);
+  auto lines = LinesAround(CalcCurChatMaxIdx2());
   if (!lines.empty()) chatListUIRoom->AddChatItem(std::move(lines));
 }
 

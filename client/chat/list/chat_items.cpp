@@ -137,10 +137,11 @@ void ChatItemHall::OnNameClick(Value unused) {
 std::string ChatItemHall::GetName() {
   SCRIPTED(ChatItemHall, GetName);
   auto& chat = ChatManager::Instance();
-  const bool isRoomsOwnList = dynamic_cast<ChatItemManagerRoom*>(chatItemManager.get());
-  const std::string tag =
-      isRoomsOwnList ? ""
-                     : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
+  const bool isInRoomsOwnList =
+      chatInfo->channel == ChatChannel::Room && dynamic_cast<ChatItemManagerRoom*>(chatItemManager.get());
+  const std::string tag = isInRoomsOwnList ? ""
+                                           : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel),
+                                                    ColorOf(chatInfo->channel));
   if (chatInfo->channel == ChatChannel::Sys)
     return Format("{2}[{1}]{0}:[-]", "", ChatManager::NICKCOLOR, tag);
   const int sn = chatInfo->GetSlotSn();

@@ -87,7 +87,8 @@ Maybe<InputField> ChatWindow::GetActiveInput() {
 
 ChatChannel ChatWindow::ReConvertTochannel(std::string title) {
   SCRIPTED(ChatWindow, ReConvertTochannel, title);
-  for (auto channel : {ChatChannel::World, ChatChannel::Private, ChatChannel::Room, ChatChannel::Guild})
+  for (auto channel :
+       {ChatChannel::World, ChatChannel::Area, ChatChannel::Private, ChatChannel::Room, ChatChannel::Guild})
     if (title == ChatManager::Instance().TitleOf(channel)) return channel;
   return ChatChannel::Channel;
 }
@@ -98,11 +99,11 @@ void ChatWindow::onReselectBtnChange() {
 }
 
 void ChatWindow::Limit(InputField* input) {
-  Shorten(input,
-          ReConvertTochannel(selectchatchannel) == ChatChannel::World ? "HORN_MAX_NUM" : "CHAT_MAX_NUM");
+  const auto channel = ReConvertTochannel(selectchatchannel);
+  const bool isHorn = channel == ChatChannel::World || channel == ChatChannel::Area;
+  Shorten(input, isHorn ? "HORN_MAX_NUM" : "CHAT_MAX_NUM");
   editsendcontent = input->Value();
-  Drafts::Instance().Keep(
-      ChatManager::DraftOf(ReConvertTochannel(selectchatchannel), privateChatSelectUserId), editsendcontent);
+  Drafts::Instance().Keep(ChatManager::DraftOf(channel, privateChatSelectUserId), editsendcontent);
 }
 
 void ChatWindow::SendSampleInputOnChange() {

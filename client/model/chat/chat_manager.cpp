@@ -165,8 +165,9 @@ int ChatManager::GetFirstPrivateChatSn() {
 std::string ChatManager::TitleOf(ChatChannel channel) {
   switch (channel) {
     case ChatChannel::World:
-    case ChatChannel::Area:
       return labatitle;
+    case ChatChannel::Area:
+      return Helper::GetLanguage("chat_nearby");
     case ChatChannel::Channel:
       return dangqiantitle;
     case ChatChannel::Guild:

@@ -3,7 +3,8 @@
 ChatInput = {}
 
 local ALL = 0
-local OFFERED = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
+local OFFERED = { ChatChannel.World, ChatChannel.Area, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room,
+                  ChatChannel.Guild }
 local HORN_OF = { [ChatChannel.World] = ItemID.LargeHorn, [ChatChannel.Area] = ItemID.SmallHorn }
 local kAfterTap = 0.5  -- seconds in which a second tap on "Send" means the same line, which may have come back
 local HINTS = {
@@ -19,23 +20,18 @@ local function isBlank(text) return not text:find '%S' end
 local function tell(text) TopUI.Instance:ShowTip(text, 1, nil) end
 local function offerHorns(kind) Qm.UIManager.OpenWindow('HornWindow', { kind or ItemID.LargeHorn, true }) end
 
--- The chat manager has one title for both horns, so the small one's is the window's own.
-function ChatInput.Channel(window)
-  if window.selectchatchannel == Text 'chat_window_nearby' then return ChatChannel.Area end
-  return window:ReConvertTochannel(window.selectchatchannel)
-end
+function ChatInput.Channel(window) return window:ReConvertTochannel(window.selectchatchannel) end
 
 function ChatInput.OpenWithHorn(item)
   Qm.UIManager.OpenWindow('ChatWindow', { ChatChannel.World })
   if item.ID == ItemID.SmallHorn and ChatWindow.instance then
-    ChatWindow.instance.reselectBtn:setSelect(Text 'chat_window_nearby')
+    ChatWindow.instance.reselectBtn:setSelect(ChatManager.Instance:TitleOf(ChatChannel.Area))
   end
 end
 
 function ChatWindow:InitReSelectBtnValue()
   local titles = {}
   for i, channel in ipairs(OFFERED) do titles[i] = ChatManager.Instance:TitleOf(channel) end
-  table.insert(titles, 2, Text 'chat_window_nearby')
   self.reselectBtn._items = titles
 end
 
@@ -69,14 +65,6 @@ function ChatWindow:InitInputContent()
   local input, words = self:GetActiveInput(), Drafts.Instance:Of(self.line)
   input:SetPlaceholder(hint)
   if input.value ~= words then self.returned, input.value = words, words end
-end
-
--- This one is for both horns, whose lines are shorter than others.
-function ChatWindow:SendSampleInputOnChange()
-  local input = self.sendsampleInput
-  input.value = ChatManager.Shortened(input.value, input.label, Helper.GetGlobalConfig 'HORN_MAX_NUM')
-  self.editsendcontent = input.value
-  Drafts.Instance:Keep(lineOf(self), input.value)
 end
 
 function ChatWindow:setSendChatInputType()

@@ -2,6 +2,7 @@
 Texts.Add('en', {
   [9002] = 'Big horn',
   [9003] = 'Lobby',
+  chat_nearby = 'Nearby',
   [1152] = 'Whisper',
   [351] = 'Room',
   [13] = 'Guild',

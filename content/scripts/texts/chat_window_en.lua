@@ -13,7 +13,6 @@ Texts.Add('en', {
   chat_window_hold = 'Hold to talk',
   chat_window_level = 'Lv.{0}',
   chat_window_hint_horn = 'Tell the whole town',
-  chat_window_nearby = 'Nearby',
   chat_window_hint_nearby = 'A small horn for those around you',
   chat_window_hint_lobby = 'Write to the lobby',
   chat_window_hint_room = 'Write to the room',

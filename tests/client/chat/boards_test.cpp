@@ -90,6 +90,29 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
+TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });
+  auto reads = [this](const std::string& list, const char* line) {
+    Node* board = World::Find(list);
+    return board && std::ranges::any_of(board->AllInChildren<Label>(), [&](Label* label) {
+             return label->node->IsActive() && label->Text().find(line) != std::string::npos;
+           });
+  };
+  auto blow = [&](const char* line) {
+    ada.Send<CS_PacketChatXiaolabaReq>([&](auto& request) { request.content = line; });
+  };
+  WaitFor(kSquare + "Chat_S/ChatBorad");
+  blow("Who dances with me?");
+  Until("her line", [&] { return reads(kSquare + "Chat_S/ChatBorad", "Who dances with me?"); });
+  EXPECT_TRUE(reads(kSquare + "Chat_S/ChatBorad", "Nearby"));
+  Shot("horn_on_the_square");
+  Create({.password = "sesame"});
+  blow("Two more places!");
+  Until("her line", [&] { return reads(kRoom + "Chat_R/ChatBorad", "Two more places!"); });
+  Shot("horn_in_a_room");
+}
+
 TEST_F(Boards, NobodysTextOrNickIsMarkup) {
   const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]",
                                "[00]gone",       "[-][-]",
