@@ -82,8 +82,8 @@ local function pickBirthday(self)
   local date = Profile.Date(self.data.Birth) or kSomeBirthday
   Qm.UIManager.OpenWindow('SelectBrithdayWindow', {
     function(picked)
-      local seconds = os.time { year = picked.year, month = picked.month, day = picked.day, hour = 12 }
-      if self.isOpen then change(self, { Birth = seconds, Constell = Profile.SignOf(picked.day, picked.month) }) end
+      local birthday = Profile.BirthdayOf(picked.year, picked.month, picked.day)
+      if self.isOpen then change(self, { Birth = birthday, Constell = Profile.SignOf(picked.day, picked.month) }) end
     end,
     CalendarDate { year = date.year, month = date.month, day = date.day } })
 end

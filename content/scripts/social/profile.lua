@@ -47,6 +47,14 @@ function Profile.StarSign(sign)
   return Profile.Choices 'page_star_signs'[sign], 'zodiac_' .. kSigns[sign]
 end
 
+-- A birthday is the same day all over the world, so it is kept as its noon by UTC. The 31st of February is a day in March.
+function Profile.BirthdayOf(year, month, day)
+  local date = { year = year, month = month, day = day, hour = 12 }
+  os.time(date)  -- counts the days of its year
+  local days = (date.year - 1970) * 365 + (date.year - 1969) // 4 + date.yday - 1
+  return days * 24 * 3600 + 12 * 3600
+end
+
 -- None for a birthday that is not told, or is no date.
 function Profile.Date(seconds)
   local isDate, date = pcall(os.date, '!*t', seconds)

@@ -216,9 +216,9 @@ function CreateRoleWindow:Birthday()
   local function number(name) return math.tointeger(tonumber(text(name)) or 0) or 0 end
   local day, month, year = number 'Day', number 'Month', number 'Year'
   if year < kFirstYear then return end
-  local date = { year = year, month = month, day = day, hour = 12 }
-  local seconds = os.time(date)  -- makes the 31st of February a day in March
-  if date.day ~= day or date.month ~= month or seconds > Client.Instance:ServerTime() then return end
+  local seconds = Profile.BirthdayOf(year, month, day)
+  local date = Profile.Date(seconds)
+  if not date or date.day ~= day or date.month ~= month or seconds > Client.Instance:ServerTime() then return end
   return seconds, Profile.SignOf(day, month)
 end
 

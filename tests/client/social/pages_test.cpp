@@ -26,6 +26,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/signing_in.hpp"
+#include "tests/in_zone.hpp"
 
 namespace {
 
@@ -85,6 +86,19 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Tap(kBack);
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("SocialSystemMenu"));
+}
+
+TEST_F(Pages, ABirthdayIsTheSameDayAllOverTheWorld) {
+  std::unique_ptr<InZone> abroad;
+  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no other thread reads the zone now
+  Open("PersonalWindow");
+  for (int times = 0; times < 2; ++times) {
+    Tap(kDetails + "Birthday/Change");
+    Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
+    Until("the day", [&] { return Text(kDetails + "Birthday/Value") == "1 Jan"; });
+  }
+  EXPECT_EQ(Kept().birthday, 946'728'000) << "noon in London, in 2000";
+  server.Do([&] { abroad.reset(); });
 }
 
 TEST_F(Pages, AMottoAndANameOutliveTheLine) {
