@@ -102,8 +102,7 @@ function DanceResultWindow:OnOpen(pars)
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   self.paid = self.own ~= nil and not isReplay  -- watching a recording earns nothing
   self._gifts, self._gaingcash = self.paid and self.own.giftid or {}, self.paid and self.own.base_gcash or 0
-  local points = self._roomkind == kinds.ROOMKIND_KTV and 'hot' or 'score'
-  self._selfhotgoals = self.own and self.own[points] or 0  -- by which the library ranks the recording
+  self._selfhotgoals = self.own and self.own.score or 0  -- by which the library ranks the recording
 
   TopUI.Instance:HideAll()
   if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its line would lie over the grade

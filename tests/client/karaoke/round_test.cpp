@@ -108,7 +108,8 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   WaitFor("DanceResultWindow/Buttons/Save", 90);
   EXPECT_FALSE(Microphone::IsRecording());
   EXPECT_EQ(server.Received<CS_PacketGameEndReq>().size(), 1u);
-  EXPECT_GE(ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score, 15000) << "of 16 lines";
+  const int score = ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score;
+  EXPECT_GE(score, 15000) << "of 16 lines";
   EXPECT_EQ(Text("DanceResultWindow/Applause/anim/Gifts"), "3");
   Tap("DanceResultWindow/Buttons/Save");
   Shot("result");
@@ -124,6 +125,8 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   const InLibrary library{*this};
   Open("MuseumWindow");
   library.Choose("ToggleMine");
+  EXPECT_EQ(library.Text(0, "/Right/Numbers/Points"),
+            Lua(Format("return Profile.Grouped({0})", score)).To<std::string>());
   library.Tap(0);
   WaitForTheRound();
   PlayUntil(9);
