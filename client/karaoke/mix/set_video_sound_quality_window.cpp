@@ -150,8 +150,9 @@ void Window::onSaveClick() {
   record.embellish = _symhSliderButton->issel;
   record.reverb = std::max(Chosen(_effectToggles), 0);
   record.voiceChange = std::max(Chosen(_soundToggles), 0);
-  TopUI::Instance().ShowTip(recorder.Save() ? Helper::GetLanguage(Texts::kSaved)
-                                            : Helper::GetLanguage("sing_not_saved"));
+  TopUI::Instance().ShowTip(recorder.Save(GameRecordManager::Instance().CurFile())
+                                ? Helper::GetLanguage(Texts::kSaved)
+                                : Helper::GetLanguage("sing_not_saved"));
 }
 
 void Window::onCloseClick() {

@@ -51,7 +51,7 @@ void SingMixerWindow::OnClose() {
 
 void SingMixerWindow::InitSetting() {
   SCRIPTED(SingMixerWindow, InitSetting);
-  const SingMix mix = SingMix::Stored({});
+  const SingMix mix = SingMix::Stored();
   _curType = mix.reverb;
   _toggles.at(_curType)->SetValue(true);
   _sliderBg->SetValue(mix.song);

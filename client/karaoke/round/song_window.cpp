@@ -135,7 +135,7 @@ void SongWindow::SetUpMix() {
     if (recorder) SingMix::ApplyRecorded(*recorder->ktvGameRecord);
     return;
   }
-  const SingMix mix = SingMix::Stored(SingMix::Usual());
+  const SingMix mix = SingMix::Stored();
   mix.Apply();  // a listener's own holds until the singer's comes
   if (_isSinger) {
     mix.Store();

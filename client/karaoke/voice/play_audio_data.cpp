@@ -35,7 +35,7 @@ void PlayAudioData::Wake() {
   m_NowData.resize(kWindow);
   node->Add<SingVoiceSetMixer>();
   Listen(MH_Sing, MA_SetVolume, {this, &PlayAudioData::OnSetVolume});
-  const SingMix mix = SingMix::Stored(SingMix::Usual());
+  const SingMix mix = SingMix::Stored();
   mix.Apply();
   mix.Store();
   SingMix::Raise(MA_SetVoiceSfx, false);  // the mixer still has what the last recording was played with

@@ -36,10 +36,11 @@ SingMix SingMix::Usual() {
           static_cast<int>(Default("reverb_type"))};
 }
 
-SingMix SingMix::Stored(SingMix otherwise) {
-  return {Settings::GetFloat(kVoiceKey, otherwise.voice), Settings::GetFloat(kSongKey, otherwise.song),
-          Settings::GetInt(kSurroundKey, otherwise.surround) == 1,
-          Reverb(Settings::GetInt(kReverbKey, otherwise.reverb))};
+SingMix SingMix::Stored() {
+  const SingMix usual = Usual();
+  return {Settings::GetFloat(kVoiceKey, usual.voice), Settings::GetFloat(kSongKey, usual.song),
+          Settings::GetInt(kSurroundKey, usual.surround) == 1,
+          Reverb(Settings::GetInt(kReverbKey, usual.reverb))};
 }
 
 SingMix SingMix::Of(const Qm::PacketSongInfo& heard) {

@@ -17,8 +17,8 @@ struct SingMix {
   bool surround = false;
   int reverb = 0;
 
-  static SingMix Usual();                    // the table's defaults
-  static SingMix Stored(SingMix otherwise);  // for what the settings lack
+  static SingMix Usual();   // the table's defaults
+  static SingMix Stored();  // and these, for what the settings lack
   static SingMix Of(const Qm::PacketSongInfo& heard);
   void Store() const;
   void Apply() const;

@@ -5,6 +5,7 @@
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
@@ -67,6 +68,14 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   Shot("karaoke_closed_seat");
   Tap(kRoom + "TopLeft/Return");
   WaitFor(kHall + "BottomRight/Create");
+}
+
+TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSound) {
+  OpenOwnRoom();
+  Tap(kRoom + "BottomRight/Mixer");
+  const SingMix usual = SingMix::Usual();
+  EXPECT_TRUE(WaitFor(Format("SingMixerWindow/Board/Toggle_{0}", usual.reverb))->Need<Toggle>()->Value());
+  EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
 }
 
 TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {

@@ -284,6 +284,22 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
       "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
 }
 
+TEST_F(Library, TheMixThatIsSavedForAnothersSongIsHeardTheNextTime) {
+  const std::string desk = "SetVideoSoundQualityWindow/bg/", song = "SingGameWindow/Container/";
+  library.Enter("ToggleKtv");
+  for (bool isSaved : {false, true}) {
+    library.Tap(0);
+    WaitFor(song + "BottomRight/Replay/Mixer", 60);
+    Tap(song + "BottomRight/Replay/Mixer");
+    EXPECT_EQ(WaitFor(desk + "effectktv")->Need<Toggle>()->Value(), isSaved);
+    for (auto* control : {"effectktv", "ButtonOK", "ButtonClose"}) Tap(desk + control);
+    Tap(song + "TopRight1/ButtonClose");
+    WaitFor(library.kBack, 60);
+  }
+  library.Choose("ToggleMine");
+  EXPECT_EQ(library.Text(0), "") << "it is not hers";
+}
+
 TEST_F(Library, ANewcomersRoundThatWasSavedAsTheLessonPlaysBack) {
   Lua("GlobalConfig.values.GUIDE_TAIGU = 20026");  // whose recording is at hand
   DanceRecorder round;
