@@ -6,8 +6,10 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -87,6 +89,7 @@ void DanceSettingWindow::OnOpen(Args pars) {
   OnTap("Left/SelectScene/Left", {this, &DanceSettingWindow::OnSceneLeft});
   OnTap("Left/SelectScene/Right", {this, &DanceSettingWindow::OnSceneRight});
   OnTap("Bottom/StarGift", {this, &DanceSettingWindow::OnClickStarReward});
+  AskWhileOpen::Now(Root, [] { GameNetHandler::Instance().GetWeddingRooms(); });
 
   const Qm::PacketRoomInfo& room = *Room::CurrentRoom()->RoomInfo;
   teamMode = room.teammode;

@@ -5,10 +5,12 @@
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room_texts.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -64,6 +66,7 @@ void CreateRoomWindow::OnOpen(Args pars) {
     _weddingTag = GetChild("SelectScene/WeddingTag");
     OnTap("SelectScene/Left", {this, &CreateRoomWindow::OnClickLeft});
     OnTap("SelectScene/Right", {this, &CreateRoomWindow::OnClickRight});
+    AskWhileOpen::Now(Root, [] { GameNetHandler::Instance().GetWeddingRooms(); });
   }
   OnTap("Ensure", {this, &CreateRoomWindow::OnClickOK});
   OnTap("Cancel", {this, &CreateRoomWindow::OnClickCancel});

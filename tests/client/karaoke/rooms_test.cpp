@@ -10,6 +10,7 @@
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
+#include "server/couples/gardens_kept.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 
@@ -76,6 +77,21 @@ TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSound) {
   const SingMix usual = SingMix::Usual();
   EXPECT_TRUE(WaitFor(Format("SingMixerWindow/Board/Toggle_{0}", usual.reverb))->Need<Toggle>()->Value());
   EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
+}
+
+TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
+  const std::string stage = "CreateKTVRoomWindow/SelectScene/";
+  EnterTheHall();
+  server.Do([&] {  // while she is in the game
+    server.store.Get<Kept::Gardens>(usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
+  });
+  Tap(kHall + "BottomRight/Create");
+  for (int turns = 0; turns < 10 && Text(stage + "LabelSceneName") != "Lantern Garden"; ++turns)
+    Tap(stage + "Right");
+  Shot("garden_as_a_stage");
+  Tap("CreateKTVRoomWindow/Ensure");
+  WaitFor(kRoom + "BottomRight/SelectSong");
+  EXPECT_EQ(room().RoomInfo->stageid, 101);
 }
 
 TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {
