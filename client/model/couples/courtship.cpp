@@ -77,7 +77,7 @@ void LoversTreeMgr::onReplyRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(answer->res);
     return;
   }
-  if (answer->accept && !UserIsFree())
+  if (answer->accept && (!isOwn || !UserIsFree()))
     return NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleReplynRes, answer);
   ShowReply(answer);
 }
@@ -97,6 +97,7 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   UIManager::OpenWindow("ConfessOKJumpWindow",
                         {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
                                : AboutSomebody(reply->targetnick, kTheySaidYes)});
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // it asks nothing
 }
 
 void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> letter) {

@@ -137,7 +137,8 @@ bool NoticeMsgMgr::IsAsked() {
   constexpr std::array kQuestions{
       "MessageBoxWindow",       "MessageBoxWindow2",    "MessageBoxCountDownWindow",
       "RecvConfessionWindow",   "ConfessReCheckWindow", "CoupleProposeSelectWindow",
-      "RoomAcceptInviteWindow", "ProposedTipWindow",    "LadderOKMask"};
+      "RoomAcceptInviteWindow", "ProposedTipWindow",    "LadderOKMask",
+      "ConfessOKJumpWindow"};
   const bool isRoseThere = LoversTreeMgr::Ins().currentConfess != nullptr;
   return isRoseThere || std::ranges::any_of(kQuestions, [](const char* question) {
            const auto window = Qm::UIManager::GetWindow(question);

@@ -244,6 +244,25 @@ TEST_F(Notices, OfLettersDuringADanceTheLatestComesAfterIt) {
   EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ben");
 }
 
+TEST_F(Notices, AYesIsReadBeforeTheNextQuestionComes) {
+  LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
+  Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  kQuestions.at("Guild").prepare(*this);
+  Dance();
+  ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
+  kQuestions.at("Guild").ask(*this);
+  EndDance();
+  LeaveResults();
+  Until("the news", [&] { return IsOpen("ConfessOKJumpWindow"); });
+  Seconds(2);
+  EXPECT_TRUE(IsOpen("ConfessOKJumpWindow"));
+  EXPECT_FALSE(Sees("MessageBoxWindow"));
+  Shot("together");
+  WaitFor(kYes);
+  Seconds(5);
+  EXPECT_FALSE(IsOpen("ConfessOKJumpWindow")) << "once is enough";
+}
+
 TEST_F(Notices, ThatWaitedAreStillTrue) {
   auto& couples = LoversTreeMgr::Ins();
   couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
