@@ -63,7 +63,6 @@ void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes&
     line.gcash = task->gold;
     line.mcash = task->diamonds;
   }
-  ShowDot(server, player.usersn);  // the list is asked for after each claim, too
 }
 
 void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRes& answer) {
@@ -76,6 +75,7 @@ void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRe
   player.My<Kept::Badges>().owned.push_back(request.achid);
   if (task.gold) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, task.gold);
   if (task.diamonds) Wallet::Give(server, player.usersn, MONEYTYPE::MCASH, task.diamonds);
+  ShowDot(server, player.usersn);
 }
 
 void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_PacketBadgeInfoRes& answer) {
@@ -130,8 +130,12 @@ void UpdateDot(GameServer& server, int usersn, Deed, int) {
   if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
 }
 
-const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
-                       Starts(DecorateInhabitants)};
+void FollowsLess(Session& player, const StoppedFollowing&) {
+  UpdateDot(player.server, player.usersn, Deed::Follow, 0);
+}
+
+const Handlers kBadges{Answer(ListTasks), Answer(Claim),     Answer(ListBadges),
+                       Answer(Wear),      When(FollowsLess), Starts(DecorateInhabitants)};
 const DeedListener kProgress{{.counted = UpdateDot}};
 
 }  // namespace

@@ -48,6 +48,7 @@ bool Relations::Part(GameServer& server, int fan, int usersn) {
   std::erase(Of(server, usersn).fans, fan);
   Count(server, fan);
   Count(server, usersn);
+  if (Session* player = server.FindPlayer(fan)) Raise(*player, StoppedFollowing{});
   return true;
 }
 

@@ -7,6 +7,7 @@ namespace Server {
 struct BeganToFollow {  // raised for the follower
   int usersn;
 };
+struct StoppedFollowing {};  // likewise
 
 namespace Relations {
 bool Follows(GameServer& server, int usersn, int other);

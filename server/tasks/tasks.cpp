@@ -97,9 +97,16 @@ int SecondsOnline(Session& player) {
   return Today(player.server, player.usersn).secondsOnline + std::max(0, visit);
 }
 
+Standing TimeOnline(Session& player) {
+  return {List(player.server, "online"), Today(player.server, player.usersn).gifts,
+          [minutes = SecondsOnline(player) / kMinute](auto&) { return minutes; }};
+}
+
 void ShowDots(GameServer& server, int usersn) {
   auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::PutOut)(server, usersn, dot); };
-  show(REDPOINT::REDPOINT_QUEST, Daily(server, usersn).HasReward() || Prizes(server, usersn).HasReward());
+  Session* player = server.FindPlayer(usersn);
+  show(REDPOINT::REDPOINT_QUEST, Daily(server, usersn).HasReward() || Prizes(server, usersn).HasReward() ||
+                                     (player && TimeOnline(*player).HasReward()));
   show(REDPOINT::REDPOINT_GROWTASK, Growth(server, usersn).HasReward());
 }
 
@@ -172,9 +179,8 @@ void TakeGift(Session& player, const CS_PacketActivityGetReq& request, CS_Packet
   answer.id = request.id;
   answer.getid = request.getid;
   Require(request.id == kTimeOnline, ERROR_QUEST_GET_NO_GOAL);
-  Standing gifts{List(player.server, "online"), Today(player.server, player.usersn).gifts,
-                 [minutes = SecondsOnline(player) / 60](auto&) { return minutes; }};
-  gifts.Take(player, request.getid);
+  TimeOnline(player).Take(player, request.getid);
+  ShowDots(player.server, player.usersn);
 }
 
 void Announce(GameServer& server, int usersn, Deed deed, int times) {
@@ -195,10 +201,25 @@ void Announce(GameServer& server, int usersn, Deed deed, int times) {
   ShowDots(server, usersn);
 }
 
+// The gifts for time online come due by themselves.
+void AwaitGift(Session& player) {
+  const int seconds = SecondsOnline(player);
+  int left = static_cast<int>(Midnight(1) - Now());
+  for (auto& gift : TimeOnline(player).tasks)
+    if (const int due = gift.goal * kMinute - seconds; due > 0) left = std::min(left, due);
+  player.After(left, [](Session& player) {
+    ShowDots(player.server, player.usersn);
+    AwaitGift(player);
+  });
+}
+
 void BeginVisit(Session& player, const Square::Arrived&) {
   if (player.isInhabitant) return;
+  if (auto& visit = player.notes.Of<Visit>(); !visit.began) {
+    visit.began = Now();
+    AwaitGift(player);
+  }
   ShowDots(player.server, player.usersn);
-  if (auto& visit = player.notes.Of<Visit>(); !visit.began) visit.began = Now();
 }
 
 void BeginDay(Session& player, const NewDay&) { ShowDots(player.server, player.usersn); }

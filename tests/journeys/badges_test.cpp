@@ -1,4 +1,5 @@
 #include "client/model/badges/badge_mgr.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
@@ -119,6 +120,25 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Until("her badges", [] { return BadgeMgr::Ins().BadgeInUseLst.size() > 2; });
   Look("anothers");
   EXPECT_FALSE(Sees(kTab + "Hall"));
+}
+
+TEST_F(BadgeJourney, TheDotIsThereAsLongAsOneWaits) {
+  Guest ada(server, "Ada");
+  auto isLit = [&] {
+    return ada
+        .Ask<CS_PacketRedPointRes, CS_PacketRedPointReq>(
+            [](auto& request) { request.point = REDPOINT::REDPOINT_ACH; })
+        ->bNew;
+  };
+  EXPECT_FALSE(isLit());
+  ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
+  EXPECT_TRUE(isLit());
+  ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
+  EXPECT_FALSE(isLit());
+  server.Do([&] { Server::Deeds::Count(server, ada.usersn, Deed::Dance); });
+  EXPECT_TRUE(isLit());
+  ada.Send<CS_PacketAchGetReq>([](auto& request) { request.achid = 1; });
+  EXPECT_FALSE(isLit()) << "also when she looks at no list any more";
 }
 
 TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {

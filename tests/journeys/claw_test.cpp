@@ -110,6 +110,23 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   WaitFor("CommunityWindow");
 }
 
+TEST_F(ClawJourney, ADotLeadsToTheRewardForWhatWasSpent) {
+  const std::string machine = "WaWaJiWindow/TopLeft/",
+                    reward = "WaWaExchangeWindow/mask/Boards/Panel/Grid/100/";
+  server.Do([&] { OnServer().spent = 90; });
+  Open("WaWaJiWindow");
+  Tap("WaWaJiWindow/BottomRight/Start");
+  EXPECT_FALSE(Sees(machine + "Swap/Dot"));
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  WaitFor(machine + "Swap/Dot");
+  Shot("reward_waits");
+  Until("the claw at rest", [] { return !Machine().isAnimPlaying; });
+  Tap(machine + "Swap");
+  Tap(reward + "Take");
+  WaitFor(reward + "Taken");
+  Until("no dot", [] { return !LiveGame::Lua("return ClawRewards.Wait()").To<bool>(); });
+}
+
 TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   server.Replace<CS_PacketClawToyIsGetReq>([](Session&, auto&) {});
   Open("WaWaJiWindow");

@@ -43,7 +43,13 @@ function WaWaJiWindow:InitElement()
   self.sprStart, self.btnStartEffect = self:Part('Sprite', 'BottomRight/Start'), self:Part('EffectTarget', 'BottomRight/Start/Glow')
   self.sprGrap, self.btnGrapEffect = self:Part('Sprite', 'BottomRight/Grab'), self:Part('EffectTarget', 'BottomRight/Grab/Glow')
   self.coinSpr = { self:GetChild 'Coin1', self:GetChild 'Coin2', self:GetChild 'Coin3' }
-  self:GetChild 'TopRight/Event/RedDot':SetActive(SevenBatMgr.Instance:HasReward())
   for path, operation in pairs(kTaps) do self:OnTap(path, function() self[operation](self) end) end
   self:ListenerOf 'Machine':SetDrag(function(area, delta) self:OnDargWawaJi(area, delta) end)
+end
+
+local update = body(WaWaJiWindow, 'OnUpdate')
+function WaWaJiWindow:OnUpdate(seconds)
+  self:GetChild 'TopRight/Event/RedDot':SetActive(Events.HaveReward())
+  self:GetChild 'TopLeft/Swap/Dot':SetActive(ClawRewards.Wait())
+  return update(self, seconds)
 end

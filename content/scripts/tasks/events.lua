@@ -33,7 +33,8 @@ local kEvents = {
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
   { open = function() Holiday.Take() end, icon = 'menu_present', name = 'holiday_title',
     hasReward = function() return Holiday.IsReady() end, isOn = function() return Holiday.IsOn() end },
-  { window = 'WaWaJiWindow', icon = 'menu_claw', name = 'place_claw_corner', about = 'event_claw' },
+  { window = 'WaWaJiWindow', icon = 'menu_claw', name = 'place_claw_corner', about = 'event_claw',
+    hasReward = function() return ClawRewards.Wait() end },
   { window = 'LotteryWindow', icon = 'menu_lucky', name = 'event_lottery_name', about = 'event_lottery' },
   { window = 'WishPoolWindow', icon = 'menu_wish', name = 'event_wishes_name', about = 'event_wishes' },
   { open = function(window) GiftCode.Open(window) end, icon = 'menu_letter', name = 'code_title', about = 'event_code' },
@@ -48,6 +49,7 @@ function Events.Ask()
     if answer then noteJigsaw(answer) end
   end)
   Holiday.Ask()
+  ClawRewards.Ask()
 end
 
 function Events.HaveReward()

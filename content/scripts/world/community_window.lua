@@ -8,6 +8,7 @@ function CommunityWindow:OnInit()
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
+  self.friendsDot = self.window:GetChild 'BottomRight/SocialSystemWindow/Dot'
   self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
   self.luckyDot, self.eventsDot = self.window:GetChild 'TopRight/Lucky/Dot', self.window:GetChild 'TopRight/Events/Dot'
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
@@ -59,6 +60,7 @@ end
 function CommunityWindow:OnUpdate()
   local dots, kind = RedDotManager.Instance, Qm.REDPOINT
   self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
+  self.friendsDot:SetActive(dots:IsRedDot(kind.REDPOINT_FRIENDPOINT) or dots:IsRedDot(kind.REDPOINT_INVITE))
   self.taskDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK)
     or dots:IsRedDot(kind.REDPOINT_ACH))
   self.luckyDot:SetActive(dots:IsRedDot(kind.REDPOINT_LOTTERY))

@@ -536,6 +536,20 @@ TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
   WaitFor("CommunityWindow");
 }
 
+TEST_F(WorldSquare, DotsLeadToWhatWaitsBehindAMenu) {
+  const std::string menu = "CommunityWindow/BottomRight/";
+  WaitFor(menu + "SocialSystemWindow");
+  EXPECT_FALSE(Sees(menu + "SocialSystemWindow/Dot") || Sees(menu + "TaskWindow/Dot"));
+  server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT); });
+  Until("friends", [&] { return Sees(menu + "SocialSystemWindow/Dot"); });
+  Time::Turn(5 * 60);  // in the game
+  Until("tasks", [&] { return Sees(menu + "TaskWindow/Dot"); });
+  Seconds(0.3);
+  Shot("dots");
+  Tap(menu + "TaskWindow");
+  WaitFor("TaskWindow/Tabs/Online/Dot");
+}
+
 TEST_F(WorldSquare, DotsEndWithTheSignOut) {
   const std::string dot = "CommunityWindow/BottomRight/TaskWindow/Dot";
   server.Do([&] { Server::Dots::Light(server, usersn, REDPOINT::REDPOINT_QUEST); });
