@@ -11,7 +11,6 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
-#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -163,7 +162,6 @@ void RecvConfessionWindow::OnOpen(Args pars) {
   SCRIPTED(RecvConfessionWindow, OnOpen, pars);
   ShowLetter("Mask/", pars.Get<int>(0), pars.Get<std::string>(1), pars.Get<std::string>(2), pars.Get<int>(3));
   OnTap("Mask/ButtonClose", {this, &RecvConfessionWindow::OnCloseClick1});
-  HoldFirstTaps(*this);
 }
 
 void RecvConfessionWindow::OnCloseClick1() {

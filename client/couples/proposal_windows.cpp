@@ -6,7 +6,6 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
-#include "client/ui/boxes/unasked.hpp"
 #include "client/world/scene/effect_target.hpp"
 
 using namespace Qm;
@@ -303,7 +302,6 @@ void ProposedTipWindow::OnOpen(Args pars) {
   OnTap("Mask/ButtonLook", {this, &ProposedTipWindow::OnLookClick});
   GetChildComponent<Label>("Mask/LabelContent")
       ->SetText(LoversTreeMgr::AboutSomebody(LoversTreeMgr::Ins().couplename(), kHasProposed));
-  HoldFirstTaps(*this);
 }
 
 void ProposedTipWindow::OnCloseClick() {

@@ -6,7 +6,6 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/net/network_helper.hpp"
-#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -27,7 +26,6 @@ void ReconnectServerWindow::OnInit() {
 void ReconnectServerWindow::OnOpen(Args pars) {
   SCRIPTED(ReconnectServerWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  HoldFirstTaps(*this);
   // What a finger holds just now would be asked over the new line before she has signed in there.
   for (auto& touch : Input::Touches()) InterfaceCamera::GetTouch(touch.finger).stopsList = true;
   trying = refused = hasEntered = false;

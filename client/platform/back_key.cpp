@@ -6,6 +6,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/input_field.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 // Escape on a desktop presses what leads back from the window in front. A phone's back key, and with it that
 // of a store's edition, asks whether to quit.
@@ -70,11 +71,11 @@ Node* OpenPartOf(const std::string& name) {
   return part && part->IsActive() ? part->node : nullptr;
 }
 
-// Whoever writes wants to stop writing, and not to lose it. While a scene changes, and in the moment after
-// it, a key was meant for what was there before.
+// Whoever writes wants to stop writing, and not to lose it. While a scene changes, a key was meant for what
+// was there before.
 bool MeansNoWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
-  return SceneManager::Instance().startLoad || World::Find("HeldTaps");
+  return SceneManager::Instance().startLoad;
 }
 
 }  // namespace
@@ -90,11 +91,15 @@ bool BackKey::LeadsBack() {
   std::ranges::reverse(windows);
   for (auto& name : windows) {
     if (OpenPartOf<HoldsBack>(name)) return true;
-    if (Node* part = OpenPartOf<ClosesFirst>(name)) return part->SetActive(false), true;
+    if (Node* part = OpenPartOf<ClosesFirst>(name)) {
+      if (SecondTaps::HearsKey(part)) part->SetActive(false);
+      return true;
+    }
     if (Node* button = WayBackFrom(name)) {
-      InterfaceCamera::Click(button);
+      if (SecondTaps::HearsKey(button)) InterfaceCamera::Click(button);
       return true;
     }
   }
-  return false;
+  const auto front = Qm::UIManager::GetWindow(windows.front());
+  return !SecondTaps::HearsKey(front ? front->Root.get() : nullptr);  // else it asks whether to quit
 }

@@ -8,8 +8,8 @@
 #include "client/ui/window_rows.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
-#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param);
@@ -129,7 +129,7 @@ bool UIWindow::Open(Args pars) {
   Root->SetActive(true);
   const bool first = !opened;
   if (first) {
-    ListRows::Renew(Root.get());
+    Unseen::Renew(Root.get());
     const int opening = ++openings;
     opened = true;
     param = pars;

@@ -12,9 +12,15 @@ METHODS(Input, TouchCount, MouseDown, MouseUp, MouseHeld, MousePosition, KeyDown
 namespace {
 
 constexpr int kKeyFinger = 1000;  // fingers that keys stand for begin here
+constexpr int kNextTap = 10'000;  // of a finger that the game has not yet seen lifted: it counts as another
 
 struct Waiting : InputEvent {
   double since = std::numeric_limits<double>::infinity();  // when a frame first left it to the next one
+};
+
+struct Finger {
+  int number = 0;  // that the game sees
+  bool isDown = false;
 };
 
 struct State {
@@ -22,6 +28,7 @@ struct State {
   std::vector<InputEvent> events;
   std::vector<Touch> touches;
   std::set<int> buttons, keys;
+  std::map<int, Finger> fingers;
   std::map<int, Vector2> keyPoints;
   Vector2 mouse{0};
   float wheel = 0;
@@ -68,26 +75,21 @@ bool IsTyped(const InputEvent& event) {
          (event.kind == InputEvent::Kind::Key && Keyboard::IsWriting());
 }
 
-// Whoever taps faster than slow frames can show it would be heard tapping long after they have stopped. Of
-// what has waited too long, only the latest tap counts.
-void SkipOldTaps(std::deque<Waiting>& waiting) {
-  // What is typed would reach another field.
-  if (std::ranges::any_of(waiting, IsTyped)) return;
-  constexpr double kLongestWait = 0.5;  // seconds; two stalls in a row cost no notes
-  auto begins = [](const Waiting& event) {
-    return event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began;
+// So that no tap waits until the game has seen the end of the one before.
+int NumberFor(const InputEvent& event) {
+  auto& state = Now();
+  Finger& finger = state.fingers.try_emplace(event.code, Finger{event.code}).first->second;
+  if (event.phase == TouchPhase::Ended || event.phase == TouchPhase::Cancelled) finger.isDown = false;
+  if (event.phase != TouchPhase::Began || std::exchange(finger.isDown, true)) return finger.number;
+  auto isBusy = [&](int number) {
+    const Touch* touch = FindTouch(number);
+    return (touch && !IsOver(*touch)) ||
+           std::ranges::any_of(state.waiting, [number](const InputEvent& waiting) {
+             return waiting.kind == InputEvent::Kind::Touch && waiting.code == number;
+           });
   };
-  auto later = std::ranges::count_if(waiting, begins);
-  std::set<int> skipped;  // fingers, up to their next tap
-  std::erase_if(waiting, [&](const Waiting& event) {
-    if (begins(event)) {
-      if (--later > 0 && Time::Real() - event.since > kLongestWait)
-        skipped.insert(event.code);
-      else
-        skipped.erase(event.code);
-    }
-    return event.kind == InputEvent::Kind::Touch && skipped.contains(event.code);
-  });
+  for (finger.number = event.code; isBusy(finger.number);) finger.number += kNextTap;
+  return finger.number;
 }
 
 void Take(const InputEvent& event) {
@@ -122,16 +124,19 @@ void Step() {
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
   state.wheel = 0;
-  SkipOldTaps(state.waiting);
   std::deque<Waiting> later;
-  std::set<int> held;   // fingers with an event that waits: the ones after it wait, too
-  bool inTurn = false;  // behind a press or release that waits, all fingers do: on a drum their order counts
+  std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
+  // Behind a press or release that waits, all fingers do, for a while: on a drum their order counts.
+  constexpr double kLongestTurn = 0.5;  // seconds; two stalls in a row cost no notes
+  bool inTurn = false;
   // What is typed reaches the field that was chosen before it, and is there before the next press.
   bool hasTyped = false, typesLater = false;
   for (auto& event : state.waiting) {
     if (event.kind == InputEvent::Kind::Touch) {
-      const bool leavesField = hasTyped && event.phase == TouchPhase::Began && event.code < kKeyFinger;
-      if (inTurn || leavesField || held.count(event.code) || !TakeTouch(event)) {
+      const bool leavesField =
+          hasTyped && event.phase == TouchPhase::Began && event.code % kNextTap < kKeyFinger;
+      const bool hasItsTurn = !inTurn || (!typesLater && Time::Real() - event.since > kLongestTurn);
+      if (!hasItsTurn || leavesField || held.count(event.code) || !TakeTouch(event)) {
         held.insert(event.code);
         inTurn |= event.phase != TouchPhase::Moved;
         later.push_back(event);
@@ -176,25 +181,6 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
 
 std::vector<SDL_FingerID> fingers;  // their places are the numbers that the game sees
 
-// The next tap need not wait until the game has seen the release before it, as if another finger came down.
-// At the same place it does: what the first one has changed is there by then.
-std::vector<SDL_FingerID>::iterator FreeFinger(Vector2 point) {
-  const float onePlace = static_cast<float>(Screen::Height()) / 16;
-  const auto& waiting = Now().waiting;
-  auto free = fingers.end();
-  for (auto place = fingers.begin(); place != fingers.end(); ++place) {
-    if (*place != -1) continue;
-    const auto last = std::find_if(waiting.rbegin(), waiting.rend(), [&](const InputEvent& event) {
-      return event.kind == InputEvent::Kind::Touch && event.code == place - fingers.begin();
-    });
-    if (last == waiting.rend())
-      free = std::min(free, place);
-    else if (glm::distance(last->position, point) < onePlace)
-      return place;
-  }
-  return free == fingers.end() ? fingers.insert(free, -1) : free;
-}
-
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   static bool isShortcut = false;  // the key that is down now
@@ -209,7 +195,8 @@ void TakeWindowEvent(const SDL_Event& event) {
       auto place = std::find(fingers.begin(), fingers.end(), event.tfinger.fingerId);
       if (place == fingers.end()) {
         if (event.type != SDL_FINGERDOWN) break;
-        place = FreeFinger(point);
+        place = std::ranges::find(fingers, -1);
+        if (place == fingers.end()) place = fingers.insert(place, -1);
         *place = event.tfinger.fingerId;
       }
       Input::Post({.phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
@@ -315,11 +302,12 @@ void Input::Post(InputEvent event) {
   if (event.kind == InputEvent::Kind::Key)
     if (auto point = state.keyPoints.find(event.code); point != state.keyPoints.end()) {
       if (event.repeats) return;
-      state.waiting.push_back({{.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
-                                .code = kKeyFinger + event.code,
-                                .position = point->second,
-                                .time = event.time}});
+      Post({.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
+            .code = kKeyFinger + event.code,
+            .position = point->second,
+            .time = event.time});
     }
+  if (event.kind == InputEvent::Kind::Touch) event.code = NumberFor(event);
   state.waiting.push_back({std::move(event)});
 }
 
@@ -328,11 +316,17 @@ void Input::UnbindKey(Key key) {
   auto& state = Now();
   const auto bound = state.keyPoints.extract(static_cast<int>(key));
   if (!bound) return;
-  const int finger = kKeyFinger + bound.key();
+  const auto isItsFinger = [&](int number) { return number % kNextTap == kKeyFinger + bound.key(); };
   // What still waits was not meant for what is shown there next, and the finger must not stay down.
-  std::erase_if(state.waiting, [finger](const InputEvent& event) {
-    return event.kind == InputEvent::Kind::Touch && event.code == finger;
+  std::erase_if(state.waiting, [&](const InputEvent& event) {
+    return event.kind == InputEvent::Kind::Touch && isItsFinger(event.code);
   });
-  PostTouch(finger, TouchPhase::Cancelled, bound.mapped());
+  state.fingers.erase(kKeyFinger + bound.key());
+  for (auto& touch : state.touches)
+    if (isItsFinger(touch.finger) && !IsOver(touch))
+      state.waiting.push_back({{.phase = TouchPhase::Cancelled,
+                                .code = touch.finger,
+                                .position = bound.mapped(),
+                                .time = Time::Real()}});
 }
 void Input::Reset() { Now() = State(); }

@@ -296,7 +296,7 @@ void InputField::Update() {
       case Key::Return:
         if (multiline) {
           Write("\n");
-        } else {
+        } else if (SecondTaps::HearsKey(node)) {
           SetFocus(false);
           Submit();
           if (focused) focused->Update();  // whoever goes on writing loses no letter

@@ -5,12 +5,10 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/label.hpp"
-#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
 #include "engine/widgets/second_taps.hpp"
-#include "engine/widgets/sprite.hpp"
-#include "engine/widgets/toggle.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(InterfaceRoot, Component);
 METHODS(InterfaceRoot, Size, PixelSize);
@@ -18,34 +16,27 @@ CLASS(InterfaceCamera, Component);
 FIELDS(InterfaceCamera, eventMask, takesTouches);
 METHODS(InterfaceCamera, GetCamera, Click, LastTouch);
 CLASS(Listener, Component);
-METHODS(ListRows, Refill, Name);
 METHODS(SecondTaps, Ignore);
 METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 
 namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
-// What a tap means: what lay there when it began.
-struct Meaning {
-  Ref<Node> met;
-  bool isOther = false;  // it has been filled anew since, as rows of lists are
-  double seenAt = std::numeric_limits<double>::infinity();  // what has come there instead
-};
 struct Finger : InterfaceTouch {
-  Ref<Node> list;  // a drag moves it, or one that it stands in
-  Meaning means;
-  bool isFelt = false;  // by what lies under it
-  double began = 0;
+  Ref<Node> list;               // a drag moves it, or one that it stands in
+  bool isEarly = false;         // it was meant for what lay there before, and clicks nothing
+  bool isFelt = false;          // by what lies under it
+  double began = 0, shown = 0;  // the latter with the frame that has heard of it
 };
 std::map<int, Finger> touches;
 
-// A tap that is over. The next one at its place, if it comes soon, means the same: the player could not yet
-// see what has changed there.
+// A tap that is over.
 struct Tapped {
-  Meaning means;
   Vector2 place{0};
-  double soon = 0;       // until then
-  bool isDrawn = false;  // what has come of it
+  Ref<Node> met;
+  double end = 0;
+  bool wasEarly = false;
+  std::optional<double> left;  // since when something else lies there
 };
 std::vector<Tapped> tapped;
 InterfaceTouch* currentTouch = nullptr;
@@ -55,12 +46,14 @@ Ref<Node> hovered;
 
 // How far a finger may slip in a tap, in layout units: lists want to scroll early, buttons forgive more.
 constexpr float kSlipInList = 10, kSlip = 24;
-// And how far, and for how many seconds, the taps of an impatient finger lie apart.
-constexpr float kOnePlace = 40;
-constexpr double kSoon = 0.4;
-// So long it may go on tapping. Then it means what lies there now: who taps "Back" on and on wants to get
-// home.
-constexpr double kImpatience = 1;
+
+// What is new under a finger hears nothing for its first third of a second on the screen: the finger was
+// meant for what lay there before. One that came too early is heard once it has paused for a quarter.
+constexpr double kSight = 1.0 / 3, kPause = 0.25;
+constexpr double kAnswer = 10;   // so long after a tap its outcome may still come
+constexpr float kOnePlace = 40;  // layout units between the taps of an impatient finger
+constexpr Vector2 kKeys{-1e6f};  // where keys tap
+constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
 
 // The event that is being handled, for as long as it is.
 class Handling {
@@ -119,6 +112,16 @@ std::vector<int> Standing(const Node* node, const Node* panel) {
   return standing;
 }
 
+std::optional<Vector3> PlaceOn(const BoxCollider& box, const Ray& ray) {  // in the world
+  Matrix toLocal = glm::inverse(box.node->World());
+  Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
+  if (!(std::abs(along.z) >= 1e-12f)) return {};  // also what is scaled to nothing: no number
+  Vector3 at = from + along * ((box.center.z - from.z) / along.z);
+  if (std::abs(at.x - box.center.x) > box.size.x / 2 || std::abs(at.y - box.center.y) > box.size.y / 2)
+    return {};
+  return box.node->ToWorld(at);
+}
+
 struct Hit {
   Ref<Node> node;
   InterfaceCamera* camera = nullptr;
@@ -139,17 +142,10 @@ Hit HitAt(Vector2 point) {
       auto* box = dynamic_cast<BoxCollider*>(collider);
       Panel* panel = box ? Panel::Of(node) : nullptr;
       if (!panel) continue;
-      Matrix toLocal = glm::inverse(node->World());
-      Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
-      if (!(std::abs(along.z) >= 1e-12f)) continue;  // also what is scaled to nothing: no number
-      Vector3 at = from + along * ((box->center.z - from.z) / along.z);
-      if (std::abs(at.x - box->center.x) > box->size.x / 2 ||
-          std::abs(at.y - box->center.y) > box->size.y / 2)
-        continue;
-      Vector3 world = node->ToWorld(at);
-      if (!panel->IsInside(world)) continue;
+      const auto place = PlaceOn(*box, ray);
+      if (!place || !panel->IsInside(*place)) continue;
       std::pair standing(panel->OrderOfContent(), Standing(node, panel->node));
-      if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = world;
+      if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = *place;
     }
     if (best) return {best, camera, bestPlace};
   }
@@ -188,18 +184,31 @@ void EachScrollView(const Node* node, F visit) {
 struct Instrument : Component {};  // see SecondTaps::Allow
 CLASS(Instrument, Component);
 
-// Where nothing has changed, each tap stands for itself: keys, steppers and switches lie close together.
-Meaning MeaningOf(Vector2 place, const Ref<Node>& hit, double time) {
-  if (hit && hit->Get<Instrument>()) return {hit};
-  const auto before = std::find_if(tapped.rbegin(), tapped.rend(), [&](const Tapped& each) {
-    return time < each.soon && time < each.means.seenAt &&
-           glm::distance(place, each.place) * InterfaceRoot::PixelSize() < kOnePlace;
+bool LiesThere(const Tapped& tap) {
+  const Node* met = tap.met.get();
+  if (!met || !met->IsActive()) return !tap.met.handle();  // where nothing lay, nothing has left
+  if (tap.place == kKeys) return TakesTaps(met);
+  const auto camera = InterfaceCamera::For(met);
+  const auto box = met->Get<BoxCollider>();
+  return camera && box && PlaceOn(*box, camera->GetCamera()->ScreenRay(tap.place));
+}
+
+bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
+  if (hit && hit->Get<Instrument>()) return false;
+  if (time < Unseen::Since(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
+  return std::ranges::any_of(tapped, [&](const Tapped& tap) {
+    if (glm::distance(place, tap.place) * InterfaceRoot::PixelSize() >= kOnePlace) return false;
+    if (tap.met && tap.met == hit) return tap.wasEarly && time < tap.end + kPause;
+    return tap.left ? time < *tap.left + kSight : !LiesThere(tap);
   });
-  if (before == tapped.rend()) return {hit};
-  const Ref<Node>& met = before->means.met;
-  if (HitAt(before->place).node != met) return before->means;
-  const bool isNextSwitch = hit && hit != met && hit->Get<Toggle>() && met && met->Get<Toggle>();
-  return before->means.isOther && !isNextSwitch ? before->means : Meaning{hit};
+}
+
+void LookAtTapped(double now) {
+  for (auto& tap : tapped)
+    if (tap.left || !LiesThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
+  std::erase_if(tapped, [&](const Tapped& tap) {
+    return now > (tap.left ? std::max(*tap.left + kSight, tap.end + kPause) : tap.end + kAnswer);
+  });
 }
 
 void Press(Finger& touch) {
@@ -219,8 +228,8 @@ void Begin(Finger& touch, double time) {
   touch.scrolls = nullptr;
   touch.stopsList = touch.isFelt = false;
   touch.began = time;
-  touch.means = MeaningOf(touch.position, hit.node, time);
-  touch.means.isOther |= !TakesTaps(hit.node.get());  // as yet: it has just come
+  touch.shown = Time::Real();
+  touch.isEarly = IsEarly(hit.node, touch.position, time);
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -228,13 +237,13 @@ void Begin(Finger& touch, double time) {
     touch.stopsList |= view->IsFast();
     view->Press(true);
   });
-  if (touch.means.met == hit.node) Press(touch);
+  if (!touch.isEarly) Press(touch);
 }
 
 // What has come under an impatient finger feels it when it stays or moves: some things answer a mere press.
 void PressIfItStays(double now) {
   for (auto& [id, touch] : touches)
-    if (touch.isDown && touch.pressed && !touch.isFelt && now > touch.began + kSoon) Press(touch);
+    if (touch.isDown && touch.pressed && !touch.isFelt && now > touch.shown + kSight) Press(touch);
 }
 
 void Move(Finger& touch) {
@@ -265,38 +274,6 @@ void Move(Finger& touch) {
   Send(touch.pressed.get(), LifeStep::OnDrag, delta);
 }
 
-// What tells one row of a list from another. Numbers that stand alone or as in "x3", a stock or a time, may
-// count on.
-std::string LookOf(const Node* row) {
-  auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  auto isLetter = [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; };
-  std::string look;
-  for (auto* sprite : row->AllInChildren<Sprite>()) look += sprite->SpriteName() + '\n';
-  for (auto* label : row->AllInChildren<Label>()) {
-    look += '\n';
-    for (char c : label->Text())
-      if (!isDigit(c) || isDigit(look.back()) || (isLetter(look.back()) && isLetter(look[look.size() - 2])))
-        look += c;
-  }
-  return look;
-}
-
-struct ShownInRow : Component {
-  std::string name;  // see ListRows::Name
-};
-CLASS(ShownInRow, Component);
-
-// Of the taps on the row that are under way, or may be followed by another.
-std::vector<Meaning*> MeaningsOn(const Node* row) {
-  std::vector<Meaning*> found;
-  auto look = [&](Meaning& means) {
-    if (means.met && means.met->IsBelow(row)) found.push_back(&means);
-  };
-  for (auto& [id, touch] : touches) look(touch.means);
-  for (auto& each : tapped) look(each.means);
-  return found;
-}
-
 // Long lists hide the rows that they keep for later so.
 bool IsShrunkAway(const Node* node) { return glm::determinant(glm::mat3(node->World())) == 0; }
 
@@ -312,16 +289,18 @@ bool IsCovered(const Finger& touch) {
 
 void End(Finger& touch, bool cancelled, double time) {
   touch.isDown = false;
-  const Meaning means = std::exchange(touch.means, {});
   const bool isTap = !cancelled && !touch.isDrag && !touch.stopsList;
-  if (isTap) tapped.push_back({means, touch.position, time + kSoon});
+  // It may also be something else since the finger came down.
+  touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
+                  Unseen::CostsOther(touch.pressed.get(), touch.began);
+  if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
   Handling handling(touch.camera.get(), &touch);
   // Also when what was pressed has gone: a list that is held neither springs back nor moves on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
-  const bool clicks = isTap && touch.pressed == means.met && !means.isOther &&
-                      touch.current == touch.pressed && !IsShrunkAway(pressed) && !IsCovered(touch);
+  const bool clicks = isTap && !touch.isEarly && touch.current == touch.pressed && !IsShrunkAway(pressed) &&
+                      !IsCovered(touch);
   if (touch.isFelt) Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
@@ -341,18 +320,10 @@ void Hover() {
   hovered = now;
 }
 
-// A long frame, as when much opens, leaves the player with the old picture until its end.
-void ForgetTaps(double now) {
-  for (auto& each : tapped) {
-    if (!std::exchange(each.isDrawn, true)) each.soon = std::max(each.soon, now);
-    each.means.seenAt = std::min(each.means.seenAt, now + kImpatience);
-  }
-  std::erase_if(tapped, [&](const Tapped& each) { return each.soon < now - kSoon; });
-}
-
 void Step() {
   const double now = Time::Real();
-  ForgetTaps(now);
+  Unseen::Look(now);
+  LookAtTapped(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {
     Finger& touch = touches[id];
@@ -479,34 +450,21 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Send(target, LifeStep::OnDrag, pixels);
 }
 
-void ListRows::Refill(Node* row, const Callback<void()>& fill) {
-  const Ref<Node> kept = row;  // filling may end it
-  if (MeaningsOn(row).empty()) return fill();
-  const std::string before = LookOf(row);
-  fill();
-  if (!kept || LookOf(row) == before) return;
-  for (auto* means : MeaningsOn(row)) means->isOther |= !means->met->GetInParents<ShownInRow>();
-}
-
-void ListRows::Name(Node* part, const std::string& shown) {
-  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) != shown) Renew(part);
-}
-
-void ListRows::Renew(const Node* part) {
-  for (auto* means : MeaningsOn(part)) means->isOther = true;
-}
-
-bool SecondTaps::MeansOther(int finger) {
-  const Finger& touch = touches[finger];
-  return touch.means.isOther || touch.means.met != touch.pressed;
-}
+bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly; }
 
 void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 
 void SecondTaps::Ignore() {
-  if (currentTouch && !tapped.empty()) tapped.back().means.isOther = true;
+  if (!currentTouch || tapped.empty()) return;
+  tapped.back().met = nullptr;
+  tapped.back().left = kNotYetShown;
 }
 
-bool SecondTaps::GoOn() {
-  return std::ranges::any_of(tapped, [](auto& each) { return Time::Real() < each.soon; });
+bool SecondTaps::Hears(Vector2 point) { return !IsEarly(HitAt(point).node, point, Time::Real()); }
+
+bool SecondTaps::HearsKey(Node* target) {
+  const double now = Time::Real();
+  const bool isEarly = IsEarly(target, kKeys, now) || Unseen::CostsOther(target, now - kSight);
+  tapped.push_back({kKeys, target, now, isEarly});
+  return !isEarly;
 }

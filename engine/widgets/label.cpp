@@ -2,6 +2,7 @@
 
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/text_layout.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(Label, Widget);
 PRIVATE_FIELDS(Label, text, font, fontSize, spacingX, spacingY, maxLines, alignment, overflow, effect,
@@ -23,7 +24,7 @@ void Label::SetText(const std::string& value) { SetTextOnly(value); }
 
 void Label::SetTextOnly(const std::string& value, std::vector<int>* lineStarts) {
   if (value == text) return;
-  text = value;
+  Unseen::Wrote(this, std::exchange(text, value));
   ProcessText(lineStarts);
 }
 

@@ -3,12 +3,11 @@
 
 class Node;
 
-// Lists use their rows again. A finger that lies on this one clicks nothing if it then shows something else.
+// Lists use their rows again. A row that shows something else is new under a finger, see interface.cpp.
 struct ListRows {
   // Its words and sprites tell, but for numbers that may count on.
   static void Refill(Node* row, const Callback<void()>& fill);
-  // Where all that may change, as of a friend who comes and goes, the fill names whom or what the row shows,
-  // or a part of it.
+  // Where rows look alike, as those of songs with one name, or change their sprites by themselves, as those
+  // of friends who come and go, the fill names whom or what the row shows, or a part of it.
   static void Name(Node* part, const std::string& shown);
-  static void Renew(const Node* part);  // it is something else now: a kept window that opens once more
 };

@@ -1,7 +1,7 @@
 #include "engine/widgets/toggle.hpp"
 
 #include "engine/animation/tween.hpp"
-#include "engine/widgets/second_taps.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(Toggle, Component);
 PRIVATE_FIELDS(Toggle, value, group, canBeNone, mark, whenOn, whenOff, fadeSeconds, tells);
@@ -69,7 +69,7 @@ void Toggle::Show() {
 
 void Toggle::OnClick() {
   if (value && group && !canBeNone) return;
-  if (!group || canBeNone) SecondTaps::Ignore();  // it would only take the first one back
+  if (!group || canBeNone) Unseen::Renew(node);  // a second tap would only take the first one back
   SetValue(!value);
 }
 

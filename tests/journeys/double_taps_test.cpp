@@ -1,5 +1,4 @@
-// An impatient finger taps twice. The second half means what the first has met, not what has come there
-// since.
+// An impatient finger taps twice. What has come under it meanwhile was not meant.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
@@ -276,7 +275,7 @@ TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {
   ask();
   for (int tap = 0; tap < 15; ++tap) {
     Seconds(0.1);
-    Tap(place);
+    TapBlindly(*this, place);
   }
   EXPECT_EQ(answers, 1);
   Tap(yes);

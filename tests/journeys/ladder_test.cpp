@@ -113,7 +113,6 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Tap(kResult + "down/bottom/ButtonOK");
   WaitForTheLadder();
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "No hearts left, so no gift");
-  EXPECT_TRUE(Sees("/TopUI/HeldTaps")) << "a late OK does not find a rival";
   WaitFor("LadderCrazykillingAnim");
   Seconds(0.5);
   Shot("back_at_the_ladder");

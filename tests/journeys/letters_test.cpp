@@ -3,6 +3,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "tests/client/couples/in_love.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -44,7 +45,7 @@ TEST_F(LettersJourney, ALetterIsWrittenAndSentOnce) {
   takesLetters(true);
   Tap(kConfess);
   Tap(kDialog + "OKOne");
-  Tap(PointOf(WaitFor(kDialog + "OKOne")));  // again, while the dialog leaves
+  TapBlindly(*this, PointOf(WaitFor(kDialog + "OKOne")));  // again, while the dialog leaves
   Seconds(1);
   Shot("write_sent");
   EXPECT_EQ(ada.Heard<CS_PacketCoupleConfessionRes>().size(), 1u);

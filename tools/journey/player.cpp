@@ -8,6 +8,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/widgets.hpp"
 
 std::string PicturesFolder() {
@@ -66,32 +67,14 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
   Frames(1);
 }
 
-// Taps that follow soon at one place mean what the first has met, so who wants what has come there since
-// looks first.
-struct Tapped {
-  Ref<Node> met;
-  Vector2 point{0};
-  double time = 0;
-};
-static std::vector<Tapped> tapped;
-
-static bool HasLooked(const Node* target, Vector2 point) {
-  constexpr double kLook = 0.45;
-  constexpr float kOnePlace = 50;
-  std::erase_if(tapped, [now = Time::Real()](auto& each) { return now - each.time > kLook; });
-  return std::ranges::none_of(tapped, [&](auto& each) {
-    return each.met.get() != target &&
-           glm::distance(each.point, point) * InterfaceRoot::PixelSize() < kOnePlace;
-  });
-}
-
+// Who looks first is heard, see interface.cpp.
 void Player::Tap(Vector2 point) {
-  const Ref<Node> met = InterfaceCamera::TopMost(point);
+  constexpr int kLongestLook = 30;  // frames
+  for (int frame = 0; frame < kLongestLook && !SecondTaps::Hears(point); ++frame) Frames(1);
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
     Touch(phase, point);
     Frames(1);
   }
-  tapped.push_back({met, point, Time::Real()});
 }
 
 // A window whose camera is off would still take touches.
@@ -122,7 +105,7 @@ void Player::Tap(const std::string& path) {
     Until(path + " at rest", [&] {
       if (!Reaches(path)) return false;
       Vector2 before = std::exchange(point, PointOf(World::Find(path)));
-      return point == before && HasLooked(World::Find(path), point);
+      return point == before && SecondTaps::Hears(point);
     });
   } catch (const std::runtime_error&) {
     if (!Sees(path) || Reaches(path)) throw;

@@ -5,6 +5,7 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
+#include "tools/journey/double_tap.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
@@ -52,7 +53,7 @@ void MakeAnAvatar(Player& player) {
   player.Shot("clothes");
   const Vector2 done = Player::PointOf(player.WaitFor(page + "Done"));
   player.Tap(page + "Done");
-  player.Tap(done);  // as an impatient finger does
+  TapBlindly(player, done);  // as an impatient finger does
   player.WaitFor("CommunityWindow");
 }
 

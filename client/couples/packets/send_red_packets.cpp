@@ -3,7 +3,6 @@
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
-#include "engine/widgets/list_rows.hpp"
 
 using namespace Qm;
 
@@ -93,7 +92,6 @@ void SendRedPackets::setTip() {
   constexpr int kCosts = 9153;
   const std::int64_t receivers = _allSend->Value() ? std::ssize(Guests()) : 1;
   _tipLabel->SetText(Format(Helper::GetLanguage(kCosts), receivers * Price(Size())));
-  ListRows::Name(GetChild("Mask/ButtonOK"), _tipLabel->Text());  // a finger on it means the sum that it met
 }
 
 void SendRedPackets::OnOkClick() {

@@ -5,7 +5,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
-#include "engine/widgets/list_rows.hpp"
 
 // A song for the anchor to sing: free for the anchor, at the anchor's price for everybody else.
 class AnchorSelectSongWindow : public SongShelfWindow {
@@ -45,9 +44,7 @@ void AnchorSelectSongWindow::ShowAnchor() {
   GetChild("ToggleMy")->SetActive(anchor && IsAnchor());
   GetChild("OtherOK")->SetActive(anchor && !IsAnchor());
   if (!anchor) return;
-  const std::string price = std::to_string(anchor->mcash);
-  GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(price);
-  ListRows::Name(GetChild("OtherOK"), price);  // a finger on it means the price that it met
+  GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(std::to_string(anchor->mcash));
 }
 
 void AnchorSelectSongWindow::Request() {

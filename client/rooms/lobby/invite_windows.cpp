@@ -13,7 +13,6 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
@@ -244,7 +243,6 @@ void RoomAcceptInviteWindow::OnOpen(Args pars) {
   _leftTime = kTimeToAnswer;
   ShowTime();
   StartUpdate();
-  HoldFirstTaps(*this);
 }
 
 void RoomAcceptInviteWindow::ShowTime() {

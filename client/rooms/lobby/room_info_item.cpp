@@ -17,7 +17,6 @@ CLASS(CarnivalRoomInfo, RoomInfoItem);
 namespace {
 
 constexpr int kStates = 3, kDancers = 4;
-constexpr double kBetweenClicks = 2;
 
 int Popularity(const Qm::AnchorInfo& anchor) {
   std::int64_t points = anchor.popexp;
@@ -94,8 +93,6 @@ void RoomInfoItem::SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info) {
 
 void RoomInfoItem::OnClick(Node* go) {
   SCRIPTED(RoomInfoItem, OnClick, go);
-  if (_clickTime && Time::Real() - *_clickTime < kBetweenClicks) return;
-  _clickTime = Time::Real();
   if (_isAnchor)
     Enter(_anchorInfo);
   else if (_roomInfo)

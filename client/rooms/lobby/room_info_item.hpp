@@ -39,7 +39,6 @@ class RoomInfoItem : public ChildWindow {
   RoomInfoItem(Node* root, const std::string& base, const std::string& counts);
 
  private:
-  std::optional<double> _clickTime;
 };
 
 // One social room.

@@ -5,7 +5,6 @@
 #include "client/core/native.hpp"
 #include "client/core/texts.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/ui/boxes/unasked.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
@@ -72,7 +71,6 @@ void BoxWindow::ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*
   m_OK->SetActive(asks);
   m_Cancel->SetActive(asks);
   m_OKOne->SetActive(!asks);
-  HoldFirstTaps(*this);
 }
 
 void BoxWindow::CloseSelf() { Qm::UIManager::CloseWindow(Name(), true); }

@@ -7,8 +7,6 @@ local kDoubles = { stands = Vector3(0, -0.86, 3.1), rides = Vector3(0.2, -1.25, 
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kTurn, kTurnSeconds = 90, 0.3
--- Seconds in which a tap on a button was meant for what stood there before: "Wear", and not "Take off".
-local kAfterTap, kAfterChoice = 0.5, 1
 
 local function lists(...)
   local queries = { ... }
@@ -80,11 +78,9 @@ function BagWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Right/Shop', function() Qm.UIManager.OpenWindow('ShopWindow', {}) end)
   self:On('Right/Looks', function() Qm.UIManager.OpenWindow('LooksWindow', {}) end)
-  self.calmUntil = {}
   local function onSingleTap(path, step)
     self:On(path, function()
-      if Time.Real() < (self.calmUntil[path] or 0) then return end
-      self.calmUntil[path] = Time.Real() + kAfterTap
+      SecondTaps.Ignore()  -- the next one would take back what this one does
       step()
     end)
   end
@@ -219,9 +215,7 @@ function BagWindow:Choose(thing)
   OwnThings.See(item.ID)
   self:Refresh()
   if OwnThings.IsWearable(item) then
-    if OwnThings.IsOn(item) then return end
-    self.calmUntil['Right/Act'] = Time.Real() + kAfterChoice
-    self:Act()
+    if not OwnThings.IsOn(item) then self:Act() end
   elseif item.Type == Qm.BIGTYPE.BIGTYPE_FRAG then
     self:Act()
   else

@@ -3,23 +3,9 @@
 RoomFlow = {}
 
 local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
-local kFirstFrames = 4  -- of a new scene: they may take long, and the player sees none of them
 local kExpected = '*'  -- in place of a password: the room knows the player
 
 local trip  -- the change of scene whose end a room waits for
-local leavesResults = false
-
--- A tap that comes a moment late was meant for them, and not for "Start" or "Find a rival" in their place.
-local function holdTaps()
-  if not leavesResults then return end
-  leavesResults = false
-  local shield = PrefabManager.Load('UI/overlay/HeldTaps', TopUI.Instance.node)
-  shield:GetComponent('Widget'):StartRoutine(function()
-    for _ = 1, kFirstFrames do wait() end
-    wait(1)
-    destroy(shield)
-  end)
-end
 
 function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
@@ -36,6 +22,7 @@ function RoomFlow.IsKnocking() return Time.Real() < knockedAt + kAnswers end
 -- or let nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
+  if number == wanted and typed ~= kExpected and RoomFlow.IsKnocking() then return end  -- a second tap
   wanted, knocks, knockedAt = number, known == true, Time.Real()
   AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = knocks and '' or typed })
 end
@@ -111,14 +98,12 @@ end
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
-  local hadResults = self.phase == 'results'
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
   if RoomKinds.Of(self).voice and self.RoomInfo.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT then
     RoomFlow.ForgetOutside()
     return self:StartGame(false)
   end
-  leavesResults = hadResults
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)
@@ -145,7 +130,6 @@ function Room:EnterRoomSceneFinish()
     RoomFlow.ForgetOutside()
     Qm.UIManager.OpenWindow(window, {})
   end
-  holdTaps()
   RoomFlow.Staged(self)
   RoomFlow.CheckEntered(self)
 end
@@ -246,7 +230,6 @@ function Room.ReturnToSquare(arrived)
   Room.sLastRoomKind = room.RoomInfo.roomkind
   Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
-  leavesResults = room.phase == 'results'
   endRoom(room)
   RoomFlow.ClearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
@@ -265,5 +248,4 @@ function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
   if hall then Qm.UIManager.OpenWindow(hall, {}) end
-  holdTaps()
 end

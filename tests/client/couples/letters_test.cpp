@@ -6,6 +6,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "tests/client/couples/in_love.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -48,7 +49,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
 TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Write(ada, 1);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
-  Tap(PointOf(WaitFor("RecvConfessionWindow/Mask/ButtonClose")));
+  TapBlindly(*this, PointOf(WaitFor("RecvConfessionWindow/Mask/ButtonClose")));
   EXPECT_TRUE(IsOpen("RecvConfessionWindow")) << "a tap in its first moment was not meant for it";
   Seconds(0.5);
   Shot("letter_read");

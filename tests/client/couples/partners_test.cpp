@@ -14,6 +14,7 @@
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/signing_in.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -607,7 +608,7 @@ TEST_F(Partners, AQuestionThatComesUnaskedIsNotAnsweredByAStep) {
   ada.Send<CS_PacketCoupleSeprateReq>();
   WaitFor(yes);
   Seconds(0.2);
-  Player::Tap(PointOf(WaitFor(yes)));
+  TapBlindly(*this, PointOf(WaitFor(yes)));
   Seconds(1);
   EXPECT_TRUE(LoversTreeMgr::Ins().coupleInfo);
   Tap(yes);

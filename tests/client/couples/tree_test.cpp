@@ -8,6 +8,7 @@
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -330,12 +331,19 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   Seconds(1);
   Shot("blessed");
   const Vector2 cross = PointOf(WaitFor(rows + "/element(Clone)/right/delButton"));
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {
+      constexpr double kSlow = 0.5;
+      session.After(kSlow, [body](Server::Session& late) { late.SendBody(body); });
+    };
+  });
   Tap(cross);
   Until("one less", [&] {
     return UIManager::GetWindow("BlessListViewWindow")->GetChildComponent<Widget>("mask/sc/board")->Height() <
            80;
   });
-  Tap(cross);  // the second half of a double tap
+  TapBlindly(*this, cross);  // again: nothing had happened yet
+  server.Do([&] { server.between = nullptr; });
   Seconds(0.5);
   EXPECT_EQ(server.Received<CS_PacketBlessDelReq>().size(), 1);
   Tap("BlessListViewWindow/mask/ButtonOK");

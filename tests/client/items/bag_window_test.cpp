@@ -5,6 +5,7 @@
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/double_tap.hpp"
 
 TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
@@ -26,14 +27,15 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", wears);
-  Tap("BagWindow/Right/Act");  // "Wear" was there
+  const Vector2 act = PointOf(World::Find("BagWindow/Right/Act"));
+  TapBlindly(*this, act);  // "Wear" was there
   Seconds(1);
   EXPECT_TRUE(wears());
   Shot("worn");
   for (const bool isWorn : {false, true}) {  // a double tap changes it once
     Tap("BagWindow/Right/Act");
     Until("the change", [&] { return wears() == isWorn; });
-    Tap("BagWindow/Right/Act");
+    TapBlindly(*this, act);
     Seconds(1);
     EXPECT_EQ(wears(), isWorn);
   }

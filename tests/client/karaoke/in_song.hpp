@@ -4,6 +4,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/sound/sound.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
+#include "tools/journey/double_tap.hpp"
 
 // A karaoke round, from either side of the microphone.
 struct InSong : AtKaraoke {
@@ -36,7 +37,7 @@ struct InSong : AtKaraoke {
   }
   void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
     Tap(pads + "Talk");
-    Tap(PointOf(World::Find(pads + "Talk")));  // an impatient finger
+    TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // an impatient finger
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
     Seconds(0.5);  // nobody writes faster
     const auto field = InputField::Focused();

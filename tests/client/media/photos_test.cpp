@@ -515,9 +515,7 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   Tap(tab + "BtnMgr");
-  const auto point = PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel"));
-  Tap(point);
-  Tap(point);
+  TapTwice(*this, PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel")));
   Seconds(0.5);
   EXPECT_TRUE(Sees(grid + "Photo4")) << "not before she has agreed";
   Tap("MessageBoxWindow/Mask/Background/OK");

@@ -9,6 +9,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/journey/double_tap.hpp"
 
 namespace {
 
@@ -44,7 +45,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBar + "Gold");
   WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
   Tap("MoneyExchangeWindow/Today");
-  Tap(PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while it fades
+  TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while it fades
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");

@@ -36,6 +36,22 @@ struct ShownPrices : AtKaraoke {
     }
     HearThat(*this, "Prices have just changed. Open this again to see them.");
   }
+  // Her finger is down already when she hears of it.
+  template <class Request>
+  void ExpectNoPurchase(const std::function<void()>& changes, const std::string& button,
+                        const std::string& price) {
+    constexpr double kGlance = 0.5;
+    Seconds(kGlance);
+    const auto asked = server.Received<Request>().size();
+    const std::string before = Text(price);
+    const Vector2 place = PointOf(WaitFor(button));
+    Touch(TouchPhase::Began, place);
+    changes();
+    Until("the new price", [&] { return Text(price) != before; });
+    Touch(TouchPhase::Ended, place);
+    Seconds(kGlance);
+    EXPECT_EQ(server.Received<Request>().size(), asked + 1) << "the other's";
+  }
   void AdoptABaby() {
     server.Do([&] {
       const int couple = Server::Couples::Join(server, usersn, ada.usersn, "Us");
@@ -56,8 +72,8 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
     number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Enroll(server, number, ada.usersn);
     auto& guild = *Server::Guilds::Find(server, number);
-    guild.points = 1000;
-    guild.level = 4;
+    guild.points = 5000;
+    guild.level = 8;
     Server::Guilds::Member(guild, ada.usersn)->duty = Server::Guilds::kDeputy;
     Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
@@ -77,6 +93,8 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
   expectThatNothingIsPaid();
   Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
+  ExpectNoPurchase<CS_PacketGuildEnlargeReq>(adaBuysOne, more + "Bottom/btn_ensure",
+                                             more + "Board/Cost/lab_cost");
   Tap(more + "Bottom/btn_cancel");
 
   Tap(mine + "buttons/btn_setting");
@@ -84,6 +102,18 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   ExpectARefusal(adaBuysOne, "MessageBoxWindow/Mask/Background/OK");
   expectThatNothingIsPaid();
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");
+}
+
+TEST_F(ShownPrices, AFreeNameIsNotPaidForWhenItsPriceComesUnderHerFinger) {
+  AdoptABaby();
+  const int baby = BabyManager::Instance().MyBabyInfo()[0]->id;
+  const std::string form = "ModifyNameWindow/Mask/Board/";
+  Open("BabyModifyNameWindow", {baby});
+  Type(form + "input_name", "Coda");
+  auto adaChooses = [&] {
+    ada.Send<CS_PacketBabyRenameReq>([&](auto& request) { request.babyid = baby, request.name = "Polka"; });
+  };
+  ExpectNoPurchase<CS_PacketBabyRenameReq>(adaChooses, form + "Buttons/OK", form + "lab_tips");
 }
 
 TEST_F(ShownPrices, ANameForABabyThatWasFreeStaysSo) {

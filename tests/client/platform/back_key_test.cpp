@@ -6,6 +6,7 @@
 
 TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   auto escape = [this] {
+    Seconds(0.5);  // as a finger, a key is meant for what has been seen
     Input::PostKey(Key::Escape);
     Seconds(1);
     return Sees("QuitAppWindow");

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -113,13 +114,12 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "0");
   EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
   WaitForRoom();
-  Frames(2, 0.6);  // the first ones of a new scene take long
-  EXPECT_TRUE(Sees("/TopUI/HeldTaps"));
-  EXPECT_FALSE(Reaches(kBegin)) << "a tap that comes late was meant for OK";
+  Until("the way", [this] { return !Sees("/TopUI/Loading/Picture"); });
+  Frames(1, 0.6);  // the first ones of a new scene take long
+  EXPECT_FALSE(SecondTaps::Hears(PointOf(World::Find(kBegin)))) << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);
   Seconds(0.2);
   EXPECT_FALSE(Sees("QuitAppWindow")) << "and so was a key";
-  Until("the end of that", [this] { return !Sees("/TopUI/HeldTaps"); }, 1);
   Until("the gift", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
   EXPECT_EQ(Text("CommonRewardWindow/Board/Ribbon/Title"), "Won in this round");
 }

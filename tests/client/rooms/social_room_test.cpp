@@ -14,6 +14,7 @@
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 using enum SOCIAL_ROOM_POS;
@@ -169,7 +170,7 @@ TEST_F(SocialRoom, ADoubleTapOnThePoolLeadsIntoIt) {
   Seconds(1);
   const Vector2 place(
       CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center)));
-  for (int taps = 0; taps < 2; ++taps) Tap(place), Frames(1);  // the second one meets the rim
+  TapTwice(*this, place);  // the second half meets the rim
   Until("swimming", [&] { return me().IsPlayingAnim("youyong_01"); });
 }
 

@@ -122,16 +122,16 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
 }
 
-TEST_F(InputTest, SlowFramesShowATapEachAndForgetThoseOfLongAgo) {
+TEST_F(InputTest, SlowFramesLoseNoTap) {
   constexpr double kSlowFrame = 0.2;
   SDL_FingerID thumb = 100;
-  auto tap = [&](int times, float toNext) {
+  auto tap = [&](int times, bool isMouse) {
     for (int i = 0; i < times; ++i, ++thumb)
-      for (auto type : {SDL_FINGERDOWN, SDL_FINGERUP})
-        Push(type, [&](SDL_Event& event) {
-          event.tfinger.fingerId = thumb;
-          event.tfinger.x = static_cast<float>(i % 2) * toNext;
-        });
+      if (isMouse)
+        for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) Mouse(type, SDL_BUTTON_LEFT, 10, 20);
+      else
+        for (auto type : {SDL_FINGERDOWN, SDL_FINGERUP})
+          Push(type, [&](SDL_Event& event) { event.tfinger.fingerId = thumb; });
   };
   auto shown = [](int frames) {
     std::string taps;
@@ -142,12 +142,12 @@ TEST_F(InputTest, SlowFramesShowATapEachAndForgetThoseOfLongAgo) {
     }
     return taps;
   };
-  tap(3, 0.5f);
-  EXPECT_EQ(shown(5), "11100");
-  tap(2, 0.01f);
-  EXPECT_EQ(shown(5), "10100") << "the second half comes when the first has changed what is there";
-  tap(20, 0.5f);
-  EXPECT_EQ(shown(7), "1111000") << "the latest is the last one";
+  for (const bool isMouse : {false, true}) {
+    tap(3, isMouse);
+    EXPECT_EQ(shown(5), "11100") << "one after the other";
+    tap(12, isMouse);
+    EXPECT_EQ(shown(6), "111900") << "but nobody is heard tapping long after they have stopped";
+  }
 }
 
 TEST_F(InputTest, TapsOfAKeyThatStillWaitEndWithItsButton) {

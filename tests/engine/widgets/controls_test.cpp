@@ -91,7 +91,7 @@ TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
 
 TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
   auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
-  Frame();
+  See();
   Touch(TouchPhase::Began, {-50, 0});
   EXPECT_NEAR(slider->Value(), 0.25, 0.01);
   Touch(TouchPhase::Moved, {50, 300});

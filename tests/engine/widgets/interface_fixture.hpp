@@ -57,10 +57,13 @@ struct InterfaceTest : testing::Test {
     Input::PostTouch(finger, phase, Pixels(point));
     Frame();
   }
-  static void Tap(Vector2 point) {
-    constexpr double kCalm = 0.5;  // seconds: who sees first what the last tap has brought
+  static void See() {  // what is there: before that, no finger is heard
+    constexpr double kGlance = 0.5;
     Frame();
-    Time::Turn(kCalm);
+    Time::Turn(kGlance);
+  }
+  static void Tap(Vector2 point) {
+    See();
     Touch(TouchPhase::Began, point);
     Touch(TouchPhase::Ended, point);
   }

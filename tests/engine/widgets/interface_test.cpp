@@ -1,4 +1,5 @@
 #include "engine/widgets/list_rows.hpp"
+#include "engine/widgets/unseen.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 using Interface = InterfaceTest;
@@ -85,7 +86,7 @@ TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
   Make<Widget>(box, "mask", {0, 0}, 960, 640, true);
   for (const bool opens : {false, true}) {
     box->SetActive(false);
-    Frame();
+    See();
     Touch(TouchPhase::Began, {10, 5});
     box->SetActive(opens);
     Frame();
@@ -93,6 +94,7 @@ TEST_F(Interface, WhatOpensUnderARestingFingerTakesItsClickAway) {
     EXPECT_EQ(clicks, 1);
   }
   box->SetActive(false);
+  See();
   Touch(TouchPhase::Began, {10, 5});
   button->node->SetLocalPosition({200, 0, 0});  // on its way to its place, as a window's that opens
   Touch(TouchPhase::Ended, {10, 5});
@@ -115,13 +117,15 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
       {"Guest12", "Guest13", 1, 0},
       {"3 left, 00:12", "2 left, 00:09", 1, 1},
       {"x3", "x2", 1, 1},
+      {"1,200", "1,201", 1, 1},
+      {"1,200", "2,100", 1, 0},
+      {"Free", "5", 1, 0},
   };
   for (auto& each : cases) {
     taps = 0;
     row->SetLocalScale(Vector3(1));
     name->SetText(each.before);
-    Time::Turn(1);
-    Frame();
+    See();
     Touch(TouchPhase::Began, {0, 0});
     ListRows::Refill(row, [&] { name->SetText(each.after); });
     row->SetLocalScale(Vector3(each.scale));
@@ -130,14 +134,14 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   }
 }
 
-TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
+TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
+  auto* below = Make<Widget>(camera, "below", {0, 0}, 500, 60, true)->node;
   auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
-  auto* beside = Make<Widget>(camera, "beside", {100, 0}, 100, 60, true)->node;
   auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
   auto* word = Make<Label>(first, "word", {0, 0}, 100, 30);
   std::string taps, presses;
   std::function<void()> outcome;
-  for (auto* node : {first, beside, next}) {
+  for (auto* node : {below, first, next}) {
     Listener::Get(node)->onPress.Set([&](Node* node, bool down) {
       if (down) presses += node->name[0];
     });
@@ -146,34 +150,35 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
       if (taps.size() == 1) outcome();
     });
   }
-  auto open = [&] {
-    next->SetActive(true);
-    next->Get<Widget>()->SetDepth(5);
-  };
+  auto open = [&] { next->SetActive(true); };
+  auto close = [&] { first->SetActive(false); };
   auto refill = [&] { ListRows::Refill(first, [&] { word->SetText("Ben"); }); };
   const struct {
     const char* name;
     std::function<void()> outcome;
     float x;       // of the second tap
     double pause;  // from the end of the first
-    const char *taps, *presses;
+    const char* heard;
   } cases[] = {
-      {"the same button", [] {}, 10, 0.1, "ff", "ff"},
-      {"its neighbour, at the edge", [] {}, 55, 0.1, "fb", "fb"},
-      {"what has opened over it", open, 10, 0.1, "f", "f"},
-      {"what has opened, a little beside it", open, 55, 0.1, "f", "f"},
-      {"what has opened, elsewhere", open, 100, 0.1, "fn", "fn"},
-      {"what has opened, once it is seen", open, 10, 0.45, "fn", "fn"},
-      {"what lay below it", [&] { first->SetActive(false), next->SetActive(true); }, 10, 0.1, "f", "f"},
-      {"a row that shows somebody else", refill, 10, 0.1, "f", "ff"},
-      {"a box that asks something else", [&] { ListRows::Renew(first); }, 10, 0.1, "f", "ff"},
-      {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff", "ff"},
+      {"the same button", [] {}, 10, 0.1, "ff"},
+      {"its neighbour, at the edge", [] {}, 55, 0.1, "fb"},
+      {"what has opened over it", open, 10, 0.1, "f"},
+      {"what has opened, elsewhere", open, 150, 0.1, "f"},
+      {"what has opened, once it is seen", open, 10, 0.65, "fn"},
+      {"what lay below it", close, 10, 0.1, "f"},
+      {"what lay below it, once it is seen", close, 10, 0.65, "fb"},
+      {"what lay beside it all the time", close, 150, 0.1, "fb"},
+      {"a row that shows somebody else", refill, 10, 0.1, "f"},
+      {"a button that says something else", [&] { word->SetText("Take off"); }, 10, 0.1, "f"},
+      {"one that counts", [&] { word->SetText("Mia x2"); }, 10, 0.1, "ff"},
+      {"a box that asks something else", [&] { Unseen::Renew(first); }, 10, 0.1, "f"},
+      {"a button that has moved", [&] { first->SetLocalPosition({85, 0, 0}); }, 40, 0.1, "ff"},
       {"what opened in a long frame",
        [&] {
          open();
          Time::Turn(1);
        },
-       10, 0.9, "f", "f"},
+       10, 0.9, "f"},
   };
   for (auto& each : cases)
     for (const double frame : {1 / 60.0, 0.1}) {
@@ -181,11 +186,10 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
       first->SetActive(true);
       first->SetLocalPosition({0, 0, 0});
       next->SetActive(false);
-      next->Get<Widget>()->SetDepth(0);
-      word->SetText("Mia");
+      word->SetText("Mia x1");
       outcome = each.outcome;
       taps = presses = "";
-      Time::Turn(2);
+      See();
       World::Frame(frame);
       const double begin = Time::Real();
       auto post = [&](TouchPhase phase, double after, float x) {
@@ -204,8 +208,8 @@ TEST_F(Interface, TapsThatFollowSoonMeanWhatTheFirstHasMet) {
         }
         World::Frame(frame);
       }
-      EXPECT_EQ(taps, each.taps);
-      EXPECT_EQ(presses, each.presses);
+      EXPECT_EQ(taps, each.heard);
+      EXPECT_EQ(presses, each.heard);
     }
 }
 
@@ -250,22 +254,41 @@ TEST_F(Interface, NoTapCountsThatBeganTooEarly) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Interface, WhoGoesOnTappingIsHeard) {
+TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
   std::string taps;
-  for (const char* name : {"c", "b", "a"})  // the last one lies above the others
-    Listener::Get(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node* node) {
+  std::vector<Node*> buttons;
+  for (const char* name : {"c", "b", "a"}) {  // the last one lies above the others
+    buttons.push_back(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node);
+    Listener::Get(buttons.back())->onClick.Add([&](Node* node) {
       taps += node->name;
-      node->SetActive(false);
+      if (node->name != "c") node->SetActive(false);
     });
-  Time::Turn(1);
-  for (const auto& [count, heard] : {std::pair(4, "a"), {2, "ab"}, {5, "abc"}}) {
-    for (int i = 0; i < count; ++i) {
-      Touch(TouchPhase::Began, {10, 0});
-      Touch(TouchPhase::Ended, {10, 0});
-      Frame(5);
-    }
-    EXPECT_EQ(taps, heard);
   }
+  const struct {
+    int buttons;
+    double between;  // the beginnings of the taps
+    const char* heard;
+  } cases[] = {{1, 0.1, "cccccccccc"}, {3, 0.1, "a"}, {3, 0.35, "abcc"}};
+  for (auto& each : cases)
+    for (const int frames : {60, 30, 12, 6}) {
+      SCOPED_TRACE(Format("every {0} s, at {1} frames", each.between, frames));
+      for (int i = 0; i < std::ssize(buttons); ++i) buttons[i]->SetActive(i < each.buttons);
+      taps.clear();
+      See();
+      const double begin = Time::Real(), frame = 1.0 / frames;
+      auto run = [&](double until) {
+        for (; Time::Real() + frame < until; World::Frame(frame)) Time::Turn(frame);
+      };
+      for (int tap = 0; tap < 10; ++tap)
+        for (auto [phase, after] : {std::pair(TouchPhase::Began, 0.0), {TouchPhase::Ended, 0.05}}) {
+          const double time = begin + tap * each.between + after;
+          run(time);
+          Input::Post({.phase = phase, .position = Pixels({10, 0}), .time = time});
+        }
+      run(Time::Real() + 1);
+      EXPECT_TRUE(taps.starts_with(each.heard)) << taps;
+      if (each.between < 0.3) EXPECT_EQ(taps, each.heard);
+    }
 }
 
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
@@ -274,7 +297,7 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
     auto* key = Make<Widget>(camera, std::to_string(i), {i * 100 - 100, 0}, 80, 80, true);
     Listener::Get(key->node)->onPress.Add([&](Node* node, bool on) { down[node->name] += on ? 1 : -1; });
   }
-  Frame();
+  See();
   for (int i = 0; i < 3; ++i) Input::PostTouch(i, TouchPhase::Began, Pixels({i * 100 - 100, 0}));
   Frame();
   EXPECT_EQ(down, (std::map<std::string, int>{{"0", 1}, {"1", 1}, {"2", 1}}));
@@ -299,7 +322,7 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
       heard += node->name + (on ? "+" : "-");
     });
   }
-  Frame();
+  See();
   Touch(TouchPhase::Began, {0, 0}, 1);
   const double now = Time::Real();  // one for all that the window has seen since the last frame
   auto post = [&](TouchPhase phase, int finger, float x) {

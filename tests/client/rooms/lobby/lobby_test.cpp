@@ -20,6 +20,7 @@
 #include "server/rooms/rooms.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -209,7 +210,7 @@ TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
 }
 
 TEST_F(Lobby, ASecondKnockOnASlowLineIsNoWrongPassword) {
-  constexpr double kLate = 3, kBetweenTaps = 2.2;
+  constexpr double kLate = 4, kBetweenTaps = 3.2;
   Guest ada(server, "Ada");
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, Create(ada, "sesame"));
   OpenHall();
@@ -334,7 +335,7 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
   Invite(ada);
-  Player::Tap(PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant for a step
+  TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant for a step
   Seconds(0.5);
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);

@@ -1,0 +1,181 @@
+#include "engine/widgets/unseen.hpp"
+
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/input_field.hpp"
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/list_rows.hpp"
+#include "engine/widgets/panel.hpp"
+#include "engine/widgets/sprite.hpp"
+
+METHODS(ListRows, Refill, Name);
+
+namespace {
+
+constexpr double kNever = std::numeric_limits<double>::infinity();
+constexpr double kRemembered = 1;  // seconds; nobody asks for longer
+constexpr double kRolls = 0.25;    // seconds between the steps of a number that counts up, as a score does
+
+struct ShownInRow : Component {
+  std::string name;  // see ListRows::Name
+};
+CLASS(ShownInRow, Component);
+
+struct Written {
+  std::optional<std::string> before;  // in the last picture, when they have been written anew since
+  bool byPlayer = false;
+  double changed = -kNever, since = -kNever;  // the latter without the steps of a number that rolls
+  double priced = -kNever;                    // since when they name another price, and not by her
+};
+std::unordered_map<Ref<Label>, Written> words;  // that have changed lately
+
+struct Renewed {
+  Ref<Node> part;
+  bool byPictures = false;  // which say nothing of what has a name
+  double since = kNever;    // until a picture has shown it
+};
+std::vector<Renewed> renewed;
+
+std::vector<std::uint32_t> boxes;                 // that take touches, by their ids
+std::unordered_map<std::uint32_t, double> shown;  // since when
+double uncovered = -kNever;                       // the whole screen
+
+void LookAtBoxes(double now) {
+  static std::vector<std::uint32_t> current;
+  current.clear();
+  for (auto* collider : Collider::All()) current.push_back(collider->handle.id);
+  if (current == boxes) return;
+  std::swap(current, boxes);
+  std::unordered_map<std::uint32_t, double> before;
+  std::swap(before, shown);
+  for (auto id : boxes) {
+    const auto known = before.find(id);
+    shown.emplace(id, known == before.end() ? now : known->second);
+  }
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; }
+
+// One that stands alone, or as in "x3"; that of "Guest12" is a part of the name.
+bool IsNumberAt(std::string_view text, std::size_t at) {
+  return at < text.size() && IsDigit(text[at]) &&
+         !(at > 1 && IsLetter(text[at - 1]) && IsLetter(text[at - 2])) && !(at > 0 && IsDigit(text[at - 1]));
+}
+
+// Goes on to the end of a number such as 1,200.
+double ReadNumber(std::string_view text, std::size_t& at) {
+  double number = 0;
+  for (; at < text.size(); ++at) {
+    const bool joins = (text[at] == ',' || text[at] == '.') && at + 1 < text.size() && IsDigit(text[at + 1]);
+    if (IsDigit(text[at]))
+      number = number * 10 + (text[at] - '0');
+    else if (!joins)
+      break;
+  }
+  return number;
+}
+
+struct Difference {
+  bool isOther = false, isPrice = false;
+};
+
+// A stock, a clock and whatever counts go on by one. A number that has come, or changed by more, may be a
+// price.
+Difference Compare(std::string_view before, std::string_view after) {
+  std::size_t i = 0, j = 0;
+  while (i < before.size() && j < after.size()) {
+    if (IsNumberAt(before, i) && IsNumberAt(after, j)) {
+      const bool isClock = j > 0 && after[j - 1] == ':';
+      const double was = ReadNumber(before, i), is = ReadNumber(after, j);
+      if (!isClock && std::abs(is - was) > 1) return {true, true};
+    } else if (before[i++] != after[j++]) {
+      return {true, std::ranges::any_of(after, IsDigit)};
+    }
+  }
+  return {i < before.size() || j < after.size(), std::ranges::any_of(after.substr(j), IsDigit)};
+}
+
+const ShownInRow* RowOf(const Node* part) { return part->GetInParents<ShownInRow>(); }
+
+// What tells one row of a list from another, beside its words.
+std::string PicturesOf(const Node* row) {
+  std::string names;
+  for (auto* sprite : row->AllInChildren<Sprite>()) names += sprite->SpriteName() + '\n';
+  return names;
+}
+
+}  // namespace
+
+void Unseen::Look(double now) {
+  LookAtBoxes(now);
+  uncovered = std::min(uncovered, now);
+  for (auto& each : renewed) each.since = std::min(each.since, now);
+  std::erase_if(renewed, [&](auto& each) { return each.since < now - kRemembered; });
+  for (auto& [label, text] : words) {
+    if (!label || !text.before) continue;
+    const Difference difference = Compare(*text.before, label->Text());
+    text.before.reset();
+    if (!difference.isOther) continue;
+    if (std::exchange(text.changed, now) > now - kRolls) continue;
+    text.since = now;
+    if (difference.isPrice && !text.byPlayer) text.priced = now;
+  }
+  std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < now - kRemembered; });
+}
+
+double Unseen::Since(const Node* target) {
+  double since = uncovered;
+  if (!target) return since;
+  const auto box = target->Get<Collider>();
+  if (box) {
+    const auto known = shown.find(box->handle.id);
+    since = std::max(since, known == shown.end() ? kNever : known->second);
+  }
+  const auto row = RowOf(target);
+  const bool isNamed = row && !row->name.empty();
+  for (auto& each : renewed)
+    if (each.part && target->IsBelow(each.part.get()) && !(each.byPictures && isNamed))
+      since = std::max(since, each.since);
+  if (!box || target->Get<InputField>()) return since;  // a key asks for a whole window; and here she writes
+  if (isNamed && target == row->node) return since;
+  for (auto& [label, text] : words)
+    if (label && label->node->IsBelow(row && !isNamed ? row->node : target))
+      since =
+          std::max(since, text.before && Compare(*text.before, label->Text()).isOther ? kNever : text.since);
+  return since;
+}
+
+bool Unseen::CostsOther(const Node* target, double since) {
+  const auto panel = target && !RowOf(target) ? Panel::Of(target) : nullptr;
+  return panel && std::ranges::any_of(words, [&](auto& each) {
+           const auto& [label, text] = each;
+           return text.priced > since && label && !RowOf(label->node) && Panel::Of(label->node) == panel;
+         });
+}
+
+void Unseen::Wrote(Label* label, std::string before) {
+  if (!label->IsActive()) return;
+  Written& text = words[label];
+  if (text.before) return;
+  auto isTyped = [](const InputEvent& event) {
+    return event.kind == InputEvent::Kind::Text || event.kind == InputEvent::Kind::Key;
+  };
+  text.before = std::move(before);
+  text.byPlayer = InterfaceCamera::CurrentTouch() || std::ranges::any_of(Input::Events(), isTyped);
+}
+
+void Unseen::Uncover() { uncovered = kNever; }
+
+void Unseen::Renew(Node* part) { renewed.push_back({part}); }
+
+void ListRows::Refill(Node* row, const Callback<void()>& fill) {
+  const Ref<Node> kept = row;  // filling may end it
+  row->GetOrAdd<ShownInRow>();
+  const std::string before = PicturesOf(row);
+  fill();
+  if (kept && PicturesOf(row) != before) renewed.push_back({row, true});
+}
+
+void ListRows::Name(Node* part, const std::string& shown) {
+  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) != shown) Unseen::Renew(part);
+}

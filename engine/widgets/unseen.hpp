@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/common.hpp"
+
+class Label;
+class Node;
+
+// Since when things have been on the screen as they are, so that no finger takes one for what was there
+// before.
+class Unseen {
+ public:
+  static void Look(double now);  // with each frame: the player has the picture of the last one by then
+  // Infinite when no picture has shown it yet. Its own words count, and in a list those of its row.
+  static double Since(const Node* target);
+  // A number beside it, in the same window, has changed since then, and not by her: what it costs, say.
+  static bool CostsOther(const Node* target, double since);
+
+  static void Uncover();  // the whole screen: a place has been left for another
+  static void Wrote(Label* label, std::string before);
+  static void Renew(Node* part);  // it is something else now, whatever it looks like
+};

@@ -1,0 +1,73 @@
+// Whoever sees a button and taps it is heard by her first or second tap, also on a slow phone.
+#include "client/protocol/messages/rooms.hpp"
+#include "client/world/avatar/role.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/steady_finger.hpp"
+
+namespace {
+
+const std::string kBox = "MessageBoxWindow/Mask/Background/";
+
+struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // frames a second
+  SteadyFinger finger{*this, 1.0 / GetParam()};
+
+  void Expect(const std::string& what, const std::string& path, const std::function<bool()>& isHeard) {
+    constexpr double kSecondTap = 0.25 + 0.35 + 0.07;
+    const double after = finger.HeardAfter(path, isHeard);
+    std::printf("%3d frames  %-60s %.2f\n", GetParam(), what.c_str(), after);
+    EXPECT_LT(after, kSecondTap + 2 * finger.frame + 0.02) << what;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, HonestTaps, testing::Values(60, 30, 12, 6));
+
+}  // namespace
+
+TEST_P(HonestTaps, OnWhatNoFingerHasOpened) {
+  bool isAnswered = false;
+  Qm::UIManager::OpenWindow("MessageBoxWindow",
+                            {"Would you like to part?", OnBoolChange([&](bool) { isAnswered = true; })});
+  Expect("a question that comes with news", kBox + "Cancel", [&] { return isAnswered; });
+  Seconds(1);
+  Input::PostKey(Key::Escape);
+  Expect("a question of the back key", "QuitAppWindow/Mask/Background/Cancel",
+         [this] { return !Reaches("QuitAppWindow/Mask/Background/Cancel"); });
+}
+
+TEST_P(HonestTaps, AfterARound) {
+  const std::string room = "DanceWaitingWindow/Container/TopRight/";
+  Create({.password = "alone"});
+  Seconds(1);
+  Lua("local room = Room.CurrentRoom() room.phase = 'results' room:BackToWaiting()");
+  Until("the way", [this] { return Sees("/TopUI/Loading/Picture"); });
+  Until("the room", [this] { return !Sees("/TopUI/Loading/Picture"); });
+  Expect("the room after the results", room + "ButtonPlayers",
+         [&] { return Sees(room + "PlayersContainer"); });
+}
+
+TEST_P(HonestTaps, OnALockedRoomAgain) {
+  Guest ada(server, "Ada");
+  const int number = ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
+                            [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; })
+                         ->roominfo->roomno;
+  Open("DanceHallWindow");
+  const std::string cell = Format("HallWindow/Page/Scroll View/Grid/room_9_{0:00}", number);
+  Tap(cell);
+  Tap("PasswordWindow/ButtonCancel");
+  Until("the hall", [this] { return !Sees("PasswordWindow"); });
+  Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
+}
+
+TEST_P(HonestTaps, WhereTheLastButtonLay) {
+  Tap("CommunityWindow/TopLeft/Face");
+  Expect("Back, under her face", "PersonalWindow/Mask/TopLeft/Return",
+         [this] { return Reaches("CommunityWindow/TopLeft/Face"); });
+}
+
+TEST_P(HonestTaps, InTheBag) {
+  auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
+  Expect("Take off", "BagWindow/Right/Act", [&] { return !wears(); });
+}
