@@ -48,9 +48,9 @@ int DropChance(GameServer& server, int toy) {
 
 Kept::ClawMachine& OfToday(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  if (machine.day < DayOf(Now())) {
-    machine.tokens += machine.day ? kDailyTokens : kFirstTokens;
-    machine.day = DayOf(Now());
+  const int tokens = machine.day ? kDailyTokens : kFirstTokens;
+  if (TurnToToday(machine.day)) {
+    machine.tokens += tokens;
     machine.purchases = 0;
   }
   return machine;

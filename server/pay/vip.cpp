@@ -27,6 +27,9 @@ bool IsSecondCard(const std::string& product) { return product.starts_with("mont
 // Also for the days on which the player was away.
 void SendCardDiamonds(Session& player) {
   for (auto& card : player.My<Kept::Payments>().cards) {
+    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // as the clock was once
+    card->paidUpTo -= ahead;
+    card->lastDay -= ahead;
     const int days = std::min(DayOf(Now()), card->lastDay) - card->paidUpTo;
     if (days <= 0) continue;
     card->paidUpTo += days;

@@ -22,7 +22,9 @@ int LastDay(GameServer& server) {
 }
 
 int Today(GameServer& server, int usersn) {
-  return 1 + DayOf(Now()) - DayOf(static_cast<int>(Players::Base(server, usersn).buildsec));
+  auto& born = Players::Base(server, usersn).buildsec;
+  born = std::min(born, static_cast<std::uint32_t>(Now()));  // it may be by a clock that ran ahead
+  return 1 + DayOf(Now()) - DayOf(static_cast<int>(born));
 }
 
 Kept::TaskProgress& Progress(GameServer& server, int usersn, const SevenDays& task) {

@@ -13,7 +13,7 @@ using namespace Qm;
 
 namespace {
 
-bool HasSigned(Session& player) { return player.My<Kept::SignIns>().lastDay >= DayOf(Now()); }
+bool HasSigned(Session& player) { return player.My<Kept::SignIns>().lastDay == DayOf(Now()); }
 
 Kept::SignIns& Sheet(Session& player) {
   auto& sheet = player.My<Kept::SignIns>();

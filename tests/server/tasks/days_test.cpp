@@ -1,8 +1,10 @@
 // What players have done, as days turn.
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "server/pay/vip.hpp"
 #include "server/tasks/deeds.hpp"
 #include "tests/server/guest.hpp"
 
@@ -69,6 +71,31 @@ TEST_F(Days, TheFinestGiftOfASheetIsStillOneOnTheNext) {
   auto news = mia.Heard<CS_PacketMessageBoxRes>();
   ASSERT_EQ(news.size(), 1u);
   EXPECT_EQ(news[0]->messagebox.at(0)->itemcnt, brought);
+}
+
+TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
+  auto tokens = [&] { return mia.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>()->tokens; };
+  auto card = [&] { server.Do([&] { Server::Vip::Count(*server.FindPlayer(mia.usersn), "month1", 30); }); };
+  constexpr std::int64_t kAhead = 40LL * 24 * 60 * 60 * 1000;
+  Time::SetUtc(Time::Utc() + kAhead);
+  Guest early(server, "Early");
+  EXPECT_EQ(Sign(), ERROR_NONE);
+  const int before = tokens();
+  card();
+  Time::SetUtc(Time::Utc() - kAhead);
+  EXPECT_EQ(Sign(), ERROR_NONE);
+  EXPECT_EQ(tokens(), before + 1);
+  EXPECT_EQ((early.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday), 1);
+  auto letters = [&] {
+    std::size_t count = 0;
+    server.Do([&] { count = server.store.Get<Kept::Mailbox>(mia.usersn).letters.size(); });
+    return count;
+  };
+  mia.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>();
+  const auto paid = letters();
+  Pass(1);
+  mia.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>();
+  EXPECT_EQ(letters(), paid + 1) << "the card's next day";
 }
 
 TEST_F(Days, AFestivalParcelComesEveryFewHours) {
