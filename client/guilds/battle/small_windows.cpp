@@ -49,7 +49,7 @@ class GuildBattleGamersListWindow : public UIWindow {
 CLASS(GuildBattleGamersListWindow, UIWindow);
 FIELDS(GuildBattleGamersListWindow, _table, _list);
 
-// The scripts fill it. What the leaders have chosen is sent when they close it.
+// The scripts fill it. What the leaders have chosen is sent when it closes, whoever closes it.
 class GuildBattleSelectSoldiersWindow : public UIWindow {
  public:
   void OnInit() override {
@@ -60,6 +60,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnOpen, pars);
     UIWindow::OnOpen(pars);
     OnTap("mask/ButtonClose", {this, &GuildBattleSelectSoldiersWindow::onCloseClick});
+    _list.clear();
     _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     _numlab = GetChildComponent<Label>("mask/num");
     AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
@@ -67,14 +68,17 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   void onGuildBattleSignInfoRes(const Bytes& ms);
   void setCell(ElementBase* cell);
   void SetNum();
-  // Without members the list has not come yet: sending it would empty the line-up.
   void onCloseClick() {
     SCRIPTED(GuildBattleSelectSoldiersWindow, onCloseClick);
-    const auto members = _list;
     UIManager::CloseWindow(Name(), true);
-    if (members.empty() || GuildManager::Instance().Duty < Duties::kDeputy) return;
+  }
+  // Without members the list has not come yet: sending it would empty the line-up.
+  void OnClose() override {
+    SCRIPTED(GuildBattleSelectSoldiersWindow, OnClose);
+    UIWindow::OnClose();
+    if (_list.empty() || GuildManager::Instance().Duty < Duties::kDeputy) return;
     Client::Send<CS_PacketBattleModifyMemberReq>([&](auto& request) {
-      for (auto& member : members)
+      for (auto& member : _list)
         if (member->issigned) request.usersn.push_back(member->usersn);
     });
   }

@@ -158,9 +158,12 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
   const int number = Guilds::Of(server, player.usersn);
   Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
   auto* mine = Battles::Find(Battles::Current(server), number);
-  const Step step = Battles::Plan(server).step;
+  constexpr int kOnItsWay = 10;  // seconds: a window that is open at the end sends what has been chosen in it
+  const auto plan = Battles::Plan(server);
+  const bool isOpen = plan.step == Step::Signup || plan.step == Step::Sleep ||
+                      (plan.step == Step::Battle && Now() < plan.begins + kOnItsWay);
   Require(mine, ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOSIGNED);
-  Require(step == Step::Signup || step == Step::Sleep, ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+  Require(isOpen, ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
   std::vector<int> chosen;
   for (int usersn : request.usersn) {
     Require(chosen.size() < kMostDancers, ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY);

@@ -123,13 +123,25 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   EXPECT_EQ(view.node->LocalPosition(), place) << "the rows jumped under the finger";
   Tap(list + "ButtonClose");
   std::erase(dancers, second);
-  Until("the new line-up", [&] {
+  auto lineUp = [&] {
     std::vector<int> kept;
     server.Do([&] { kept = Server::Battles::Find(Server::Battles::Current(server), guild)->dancers; });
-    return kept == dancers;
-  });
+    return kept;
+  };
+  Until("the new line-up", [&] { return lineUp() == dancers; });
   Tap(kEntry + "lt/ButtonBack");
   WaitFor(kArena + "Go");
+
+  // The page closes by itself when its time is over.
+  std::int64_t ends = 0;
+  server.Do([&] { ends = Server::Battles::Plan(server).stepEnds; });
+  SetClocks(*this, (ends - 8) * 1000);
+  Tap(kArena + "Go");
+  Tap(kEntry + "cc/Buttonbz");
+  Tap(rows + "0");
+  WaitFor(kArena + "Go");
+  Until("the end of the line-up", [&] { return !Sees("GuildBattleSelectSoldiersWindow"); });
+  Until("what she had chosen", [&] { return lineUp().size() != dancers.size(); });
 }
 
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {

@@ -206,6 +206,18 @@ TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
   EXPECT_NE(Begin(ben, 1), kFine);
 }
 
+TEST_F(BattleWeek, ALineUpThatIsSentAsTheTimeEndsCounts) {
+  const auto begins = [&] {
+    std::int64_t begins = 0;
+    server.Do([&] { begins = Battles::Plan(server).begins; });
+    return begins;
+  }();
+  Time::SetUtc((begins + 2) * 1000);
+  EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
+  Time::SetUtc((begins + 20) * 1000);
+  EXPECT_EQ(Choose(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+}
+
 TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(ben.Heard<CS_PacketBattleSignInfoRes>().size(), 1u) << "he sees at once that they take part";
   EXPECT_EQ(Songs(ben)->res, ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
