@@ -37,7 +37,7 @@ int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code 
 
 void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
   auto& baby = Tend(player, request, answer);
-  auto* food = player.server.catalogue.Item(request.itemcode);
+  const auto food = player.server.catalogue.Item(request.itemcode);
   Require(IsOf(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1, ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.addfeed = Use(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.feed = baby.feed;
@@ -46,7 +46,7 @@ void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFee
 
 void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
   auto& baby = Tend(player, request, answer);
-  auto* toy = player.server.catalogue.Item(request.itemcode);
+  const auto toy = player.server.catalogue.Item(request.itemcode);
   const bool needsBoth = IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
   Require((needsBoth || IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
           ERROR_BABY_PLAY_NOMONEYNOITEM);

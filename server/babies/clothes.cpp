@@ -51,7 +51,7 @@ void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBaby
   for (int code : request.itemcode) {
     if (!code) continue;
     auto* garment = Find(nursery, code);
-    auto* thing = player.server.catalogue.Item(code);
+    const auto thing = player.server.catalogue.Item(code);
     Require(garment && IsGarment(thing) && places.insert(thing->subType).second, ERROR_OPERATE_FAILED);
     Require(!garment->babyid, kOtherBabyWearsIt);
     constexpr int kBoth = 3;

@@ -111,7 +111,8 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   const auto isShown = [&](auto& task) {
     return task->babyid || std::ranges::count(request.taskid, task->taskid);
   };
-  if (std::ranges::all_of(nursery.tasks, isShown)) {  // else the partner has just paid for new ones
+  // Else the partner has just paid for new ones. Who does not say what she was shown agrees.
+  if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
               ERROR_BABY_TASK_REFRESH_NOMONEY);
     Renew(player.server, nursery);
@@ -176,7 +177,7 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), ValueOf(server, task.taskid, "GIFT")};
   answer.itemcnt = {growth, ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
   Babies::Learn(server, Babies::Own(player, task.babyid), growth);
-  auto* gift = server.catalogue.Item(answer.itemcode[1]);
+  const auto gift = server.catalogue.Item(answer.itemcode[1]);
   if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
     GiveThing(nursery, gift->id, answer.itemcnt[1]);
   else

@@ -215,6 +215,10 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
   }
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 3);
 
+  const auto old = ada.Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>();
+  EXPECT_EQ(old->res, kYes) << "an older game does not say what it shows";
+  EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 6);
+
   const int task = Board(ada)[0]->taskid;
   auto hurry = [&](Guest& who) {
     return Task<CS_PacketBabyTaskCompleteRes, CS_PacketBabyTaskCompleteReq>(who, task);
@@ -228,7 +232,7 @@ TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
       each->babyid = id;
   });
   EXPECT_EQ(renew(ada)->res, kAllTasksTaken);
-  EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 8);
+  EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 11);
 }
 
 TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
