@@ -43,5 +43,7 @@ constexpr auto kOtherBabyWearsIt = static_cast<Qm::ret_error_code>(46);
 constexpr auto kNoLongerInRoom = static_cast<Qm::ret_error_code>(47);
 constexpr auto kUnknownRequest = static_cast<Qm::ret_error_code>(48);
 constexpr auto kAllTasksTaken = static_cast<Qm::ret_error_code>(49);
+constexpr auto kOtherRedPackets = static_cast<Qm::ret_error_code>(50);
+constexpr auto kGardenHasClosed = static_cast<Qm::ret_error_code>(51);
 
 }  // namespace Server

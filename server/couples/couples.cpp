@@ -90,8 +90,8 @@ void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketC
 void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_PacketCoupleBuyRingRes& answer) {
   answer.itemcode = request.itemcode;
   auto& couple = Couples::Own(player, ERROR_COUPLE_BUYRING_FAILED);
-  auto* ring = player.server.catalogue.Item(request.itemcode);
-  auto* offer = player.server.catalogue.OfferOf(request.itemcode);
+  const auto ring = player.server.catalogue.Item(request.itemcode);
+  const auto offer = player.server.catalogue.OfferOf(request.itemcode);
   Require(ring && ring->subType == kRing && offer, ERROR_COUPLE_BUYRING_FAILED);
   Require(!std::ranges::count(couple.rings, request.itemcode), ERROR_COUPLE_BUYRING_ALREADY);
   ShopBatch one;
@@ -236,6 +236,12 @@ void Couples::Grow(GameServer& server, int number, int closeness) {
   Climb(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
   Publish(server, number);
   Show(server, number);
+}
+
+void Couples::Write(GameServer& server, int usersn, int from, const std::string& text) {
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_couple_news");
+  Mail::Send(server, usersn, head, server.catalogue.Text(text, Players::Base(server, from).nick));
 }
 
 void Couples::Show(GameServer& server, int number) {

@@ -25,14 +25,13 @@ const std::vector<int>& Closest(GameServer& server);  // all couples, the closes
 int PlaceOf(GameServer& server, int couple);          // among them, from 1
 void RankAnew(GameServer& server);
 
+void Write(GameServer& server, int usersn, int from, const std::string& text);  // a letter
 // The push when the player is there, and otherwise a letter with this text.
 template <class Push>
 void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,
                  std::function<void(Push&)> fill) {
   if (server.FindPlayer(usersn)) return Tell<Push>(server, usersn, std::move(fill));
-  Qm::PacketNoteInfoLite head;
-  head.titile = server.catalogue.Text("server_couple_news");
-  Mail::Send(server, usersn, head, server.catalogue.Text(text, Players::Base(server, from).nick));
+  Write(server, usersn, from, text);
 }
 
 }  // namespace Server::Couples

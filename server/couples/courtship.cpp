@@ -141,7 +141,7 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
 }
 
 // A second tap, or a plain proposal behind a fine one, changes nothing and costs nothing. Whoever waits for
-// an answer may ask again after a while.
+// an answer, or has heard a no, may ask again after a while: the question lies over all else that she does.
 void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_PacketCoupleMarriageRes& answer) {
   auto& server = player.server;
   answer.itemcode = request.itemcode;
@@ -151,14 +151,15 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   Require(!couple.proposer || couple.proposer == player.usersn, ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   Require(couple.level >= server.catalogue.Value("MARRIAGE_LVL"), ERROR_COUPLE_MARRIAGE_NO_LEV);
   Require(std::ranges::count(couple.rings, request.itemcode), ERROR_COUPLE_MARRIAGE_NO_RING);
-  const bool waits = couple.proposer && (couple.isSenior || !type);
-  const bool mayAsk = player.Allows("proposal", 1, kMinute);
-  if (waits && couple.ring == request.itemcode && !mayAsk) return;
+  const bool isFine = type && !couple.isSenior;
+  const bool isAsked = couple.proposer && couple.ring == request.itemcode && !isFine;
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(server.FindPlayer(partner), ERROR_COUPLE_MARRIAGE_COUPLE_OFFLINE);
-  if (type && !couple.isSenior) {
+  if (isFine)
     Till::Pay(player, {.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST")},
               ERROR_COUPLE_MARRIAGE_APPNOMONEY);
+  if (!player.Allows("proposal", 1, kMinute)) return Require(isAsked, kTooFast);
+  if (isFine) {
     couple.isSenior = true;
     Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_MARRIAGE, Players::Base(server, player.usersn).nick,
                   Players::Base(server, partner).nick);

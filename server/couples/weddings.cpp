@@ -12,6 +12,7 @@
 #include "server/couples/gardens_kept.hpp"
 #include "server/player/boxes.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/prices.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
@@ -49,14 +50,16 @@ int RentedFor(GameServer& server, bool isVip) {
   return kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
 }
 
-void Rent(Session& player, Kept::Couple& couple, ROOMKIND kind) {
+void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
-  const bool isVip = kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+  const bool isVip = request.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+  const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
+  Require(request.price != 0 || !cost, kGardenHasClosed);  // she was shown one that is paid
+  Prices::RequireShown(request.price, cost);
   Till::Bill bill;
-  (isVip ? bill.diamonds : bill.gold) =
-      server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
+  (isVip ? bill.diamonds : bill.gold) = cost;
   Till::Pay(player, bill, ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
-  couple.gardenKind = static_cast<int>(kind);
+  couple.gardenKind = static_cast<int>(request.roomkind);
   couple.gardenUntil = Now() + RentedFor(server, isVip);
   Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
                 Players::Base(server, couple.partners[0]).nick,
@@ -73,7 +76,8 @@ int StageFor(GameServer& server, ROOMKIND kind) {
   std::vector<int> gardens;
   for (auto& scene : server.Rows<SceneInfo>("scene"))
     if (scene.jurisdiction >= kFirstGarden && scene.jurisdiction <= kLastGarden) gardens.push_back(scene.id);
-  return gardens.at(kind == ROOMKIND::ROOMKIND_VIP_WEDDING ? 1 : 0);
+  if (gardens.empty()) return 0;  // which games show as the harbour
+  return gardens[kind == ROOMKIND::ROOMKIND_VIP_WEDDING && gardens.size() > 1 ? 1 : 0];
 }
 
 // The seats beside the couple stay empty, and so do those that were not paid.
@@ -93,10 +97,16 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> Call(Room& room) {
   };
 }
 
+// A call lies over all else that she does, and the garden may be left and opened again at once.
 void TellPartner(Room& room, Session& opener) {
-  const int partner = Couples::PartnerOf(room.server, opener.usersn);
-  Couples::TellOrWrite<CS_PacketCoupleCreateRoomRes>(room.server, partner, opener.usersn,
-                                                     "server_couple_garden", Call(room));
+  const int number = Couples::PartnerOf(room.server, opener.usersn);
+  if (Session* partner = room.server.FindPlayer(number))
+    partner->Pace("garden", kMinute, [couple = Weddings::CoupleOf(room)](Session& partner) {
+      Room* room = Weddings::RoomOf(partner.server, couple);
+      if (room && Rooms::Of(partner) != room) partner.Send<CS_PacketCoupleCreateRoomRes>(Call(*room));
+    });
+  else if (opener.Allows("letter from the garden", 1, kHour))
+    Couples::Write(room.server, number, opener.usersn, "server_couple_garden");
 }
 
 // The call may have gone down with her line, or her game may have closed during the ceremony.
@@ -271,7 +281,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   else
     Require(Choices::IsName(request.roomname), kTextNotAllowed);
   Require(Choices::IsPassword(request.passwd), kTextNotAllowed);
-  if (GardenUntil(server, couple) <= Now()) Rent(player, couple, request.roomkind);
+  if (GardenUntil(server, couple) <= Now()) Rent(player, couple, request);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);
 

@@ -161,8 +161,10 @@ void CourtingWindow::onEnterRoomClick() {
       partner->remainsec >= 1)
     return couples.EnterRoom(partner->usersn);
   if (!couples.coupleInfo) return;
-  Client::Send<CS_PacketRoomCreateReq>(
-      [&](auto& request) { request.roomkind = couples.coupleInfo->roomkind; });
+  Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomkind = couples.coupleInfo->roomkind;
+    request.price = 0;
+  });
 }
 
 void CourtingWindow::onOKClick() {

@@ -27,6 +27,10 @@ constexpr const char* kReport = "createweddingroom";
 
 void Tell(UITag tag) { ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag}); }
 
+int CostOf(bool isVip) {
+  return Helper::GetGlobalConfig(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
+}
+
 void ShowPicture(Image& image, const std::shared_ptr<SceneInfo>& garden) {
   if (garden) image.SetTexture(LoadPicture("ScenePreview/" + garden->thumbnail));
 }
@@ -94,7 +98,7 @@ void CreateWeddinRoomWindow::SceneSelectVip() {
 void CreateWeddinRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateWeddinRoomWindow, OnClickOK, go);
   const bool isVip = _vipRoomToggle->Value();
-  const int cost = Helper::GetGlobalConfig(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
+  const int cost = CostOf(isVip);
   auto self = RoleManager::Instance().SelfData();
   if ((isVip ? self->Diamond : self->Gold) < cost)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(isVip ? kNightCosts : kDayCosts), cost));
@@ -108,6 +112,7 @@ void CreateWeddinRoomWindow::OnClickOK(Node* go) {
 void CreateWeddinRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> req) {
   SCRIPTED(CreateWeddinRoomWindow, OnSetParams, req);
   req->randstage = false;
+  req->price = CostOf(_vipRoomToggle->Value());
   if (auto& garden = _vipRoomToggle->Value() ? _vipInfo : _normalInfo) req->stage = garden->id;
 }
 

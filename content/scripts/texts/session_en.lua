@@ -96,6 +96,8 @@ ResultCodes.Add {
   ['47'] = 'You are no longer in this room.',
   ['48'] = 'This town cannot do that yet.',
   ['49'] = 'All of these are taken. Collect a reward first.',
+  ['50'] = 'The town has other red packets now. Start the game again to see them.',
+  ['51'] = 'The garden has just closed. You can rent one again.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend\'s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',

@@ -136,6 +136,21 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
 }
 
+TEST_F(Lovers, AQuestionAgainAndAgainLeavesTheOtherTimeToPlay) {
+  constexpr int kOtherRing = 28002, kTimes = 40;
+  MakeClose();
+  server.Do([&] { Couples::Get(server, Couples::Of(server, ada.usersn)).rings = {kRing, kOtherRing}; });
+  for (int i = 0; i < kTimes; ++i, Time::Turn(0.5)) {
+    ada.Ask<CS_PacketCoupleMarriageRes, CS_PacketCoupleMarriageReq>(
+        [&](auto& request) { request.itemcode = i % 2 ? kOtherRing : kRing; });
+    if (i == kTimes / 2) Answer(ben, false);
+  }
+  EXPECT_EQ(ben.Heard<CS_PacketCoupleMarriageRes>().size(), 1u);
+  EXPECT_EQ(Propose(ada), kTooFast) << "after a no, too";
+  Time::Turn(60);
+  EXPECT_EQ(Propose(ada), kYes);
+}
+
 TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
   MakeClose();
   Time::Turn(7 * kDay);

@@ -108,6 +108,39 @@ TEST_F(Weddings, WhoHasBlockedHerPartnerIsStillFoundInTheirGarden) {
   EXPECT_EQ(Enter(ben), kYes);
 }
 
+TEST_F(Weddings, WhoIsShownAnOpenGardenPaysForNoOther) {
+  auto enter = [&] {
+    return ada
+        .Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+          request.roomkind = kByDay;
+          request.price = 0;
+        })
+        ->res;
+  };
+  Open(ada);
+  Leave(ada);
+  EXPECT_EQ(enter(), kYes);
+  Leave(ada);
+  const int gold = Gold(ada);
+  Time::Turn(kDay + 1);
+  EXPECT_EQ(enter(), kGardenHasClosed);
+  EXPECT_EQ(Gold(ada), gold);
+}
+
+TEST_F(Weddings, AGardenThatOpensAgainAndAgainCallsThePartnerOnceAMinute) {
+  auto calls = [&] {
+    return std::ranges::count(ben.Heard<CS_PacketCoupleCreateRoomRes>(), true,
+                              [](auto& news) { return news->isopen; });
+  };
+  for (int i = 0; i < 40; ++i, Time::Turn(0.5)) {
+    Open(ada);
+    if (i < 39) Leave(ada);
+  }
+  EXPECT_EQ(calls(), 1);
+  Seconds(60);
+  EXPECT_EQ(calls(), 1) << "it is open now";
+}
+
 TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
   EXPECT_EQ(Open(ada), kYes);
@@ -245,6 +278,7 @@ TEST_F(Weddings, ToPartAndMarryAgainCostsMoreThanItBrings) {
   };
   marry();
   for (int before = wealth(), wedding = 0; wedding < 2; ++wedding) {
+    Time::Turn(kMinute);  // between two proposals
     ada.Send<CS_PacketCoupleSeprateReq>();
     ben.Send<CS_PacketCoupleSeprateReplyReq>(accept);
     ada.Send<CS_PacketCoupleConfessionReq>(
