@@ -69,20 +69,25 @@ bool IsInhabitant(GameServer& server, int usersn) {
 
 void Remark(GameServer& server) {
   Town& town = server.notes.Of<Town>();
-  town.remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
-  if (!town.remarks) return;
   if (town.rounds++ % kRoundsToAdvice == 0)
     Crier::Announce(server, Sentence(server, "server_talk_advice"));
   else if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
     Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
-  server.After(kRemarkEvery, [&server] { Remark(server); });
+}
+
+void Chat(GameServer& server) {  // while a person is there
+  bool& remarks = server.notes.Of<Town>().remarks;
+  remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
+  if (!remarks) return;
+  server.After(0, [&server] { Remark(server); });
+  server.After(kRemarkEvery, [&server] { Chat(server); });
 }
 
 void Greet(Session& visitor, const Square::Arrived&) {
   GameServer& server = visitor.server;
   if (visitor.isInhabitant || std::exchange(visitor.notes.Of<Greeted>().already, true)) return;
   Town& town = server.notes.Of<Town>();
-  if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { Remark(server); });
+  if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { Chat(server); });
   if (Session* me = Resident(server); me && town.MayTalk(kGreetsAfter))
     Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "server_talk_greeting", visitor.usersn);
 }

@@ -16,17 +16,17 @@ void Catalogue::Renew(const Qm::Catalogue& all) {
   items.merge(before.items);
 }
 
-const Qm::CatalogueItem* Catalogue::Item(int code) const {
+Maybe<const Qm::CatalogueItem> Catalogue::Item(int code) const {
   auto found = items.find(code);
   return found == items.end() ? nullptr : found->second.get();
 }
 
-const Qm::CatalogueOffer* Catalogue::Offer(int shopID) const {
+Maybe<const Qm::CatalogueOffer> Catalogue::Offer(int shopID) const {
   auto found = offers.find(shopID);
   return found == offers.end() ? nullptr : found->second.get();
 }
 
-const Qm::CatalogueOffer* Catalogue::OfferOf(int code) const {
+Maybe<const Qm::CatalogueOffer> Catalogue::OfferOf(int code) const {
   auto found = firstOffers.find(code);
   return found == firstOffers.end() ? nullptr : found->second.get();
 }
@@ -45,6 +45,12 @@ int Catalogue::Value(const std::string& name) const {
   return found->second;
 }
 
+int Catalogue::Divisor(const std::string& name) const {
+  const int value = Value(name);
+  if (value < 1) throw std::runtime_error(Format("the global value {0} is {1}", name, value));
+  return value;
+}
+
 const std::string& Catalogue::Wording(const std::string& name) const {
   auto found = texts.find(name);
   if (found == texts.end()) throw std::runtime_error("there is no text " + name);
@@ -53,7 +59,7 @@ const std::string& Catalogue::Wording(const std::string& name) const {
 
 // The table names one colour of each thing, and the others are free too.
 bool Catalogue::IsStarter(int code) const {
-  auto* item = Item(code);
+  const auto item = Item(code);
   return item && std::ranges::any_of(starters, [&](int starter) {
            return starter == code || (item->group && Item(starter) && Item(starter)->group == item->group);
          });

@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "client/config/rows/catalogue.hpp"
+#include "engine/base/object.hpp"
 #include "engine/base/text.hpp"
 
 namespace Server {
@@ -13,11 +14,13 @@ class Catalogue {
   // In place of an older one. What has been taken out is no longer for sale, but its owners keep it.
   void Renew(const Qm::Catalogue& all);
 
-  const Qm::CatalogueItem* Item(int code) const;                // none when there is no such thing
-  const Qm::CatalogueOffer* Offer(int shopID) const;            // likewise
-  const Qm::CatalogueOffer* OfferOf(int code) const;            // the first one that sells it
+  // None when there is no such thing; whoever goes on all the same throws.
+  Maybe<const Qm::CatalogueItem> Item(int code) const;
+  Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
+  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // the first one that sells it
   std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by their codes
   int Value(const std::string& name) const;                     // of GlobalConfig; throws when it has none
+  int Divisor(const std::string& name) const;                   // likewise; throws also when it is below 1
   bool IsStarter(int code) const;                               // whether a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws when there is none.
   template <class... T>

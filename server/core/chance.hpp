@@ -1,28 +1,36 @@
 #pragma once
-// One of many by chance. The lists must not be empty.
+// One of many by chance. Where there is none to draw, it throws.
+#include <stdexcept>
+#include <vector>
+
 #include "engine/base/random.hpp"
 
 namespace Server {
 
+inline std::size_t DrawFrom(std::size_t size) {
+  if (!size) throw std::out_of_range("there is nothing to draw from");
+  return static_cast<std::size_t>(Random(0, static_cast<int>(size)));
+}
+
 template <class List>
 auto& AnyOf(List& all) {
-  return all[static_cast<std::size_t>(Random(0, static_cast<int>(std::size(all))))];
+  return all[DrawFrom(std::size(all))];
 }
 
 template <class T>
 T TakeAny(std::vector<T>& all) {  // out of the list
-  const auto drawn = all.begin() + Random(0, static_cast<int>(all.size()));
+  const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawFrom(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);
   return taken;
 }
 
 template <class Row>
-const Row& AnyByOdds(const std::vector<Row>& all, int Row::* odds) {  // their sum is above 0
-  int sum = 0;
-  for (auto& row : all) sum += row.*odds;
-  int drawn = Random(0, sum);
-  return *std::ranges::find_if(all, [&](auto& row) { return (drawn -= row.*odds) < 0; });
+const Row& AnyByOdds(const std::vector<Row>& all, int Row::* odds) {
+  std::size_t sum = 0;
+  for (auto& row : all) sum += static_cast<std::size_t>(std::max(row.*odds, 0));
+  auto drawn = static_cast<std::int64_t>(DrawFrom(sum));
+  return *std::ranges::find_if(all, [&](auto& row) { return (drawn -= std::max(row.*odds, 0)) < 0; });
 }
 
 }  // namespace Server

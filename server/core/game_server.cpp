@@ -6,12 +6,13 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/strangers.hpp"
 #include "server/core/damaged_record.hpp"
+#include "server/core/every.hpp"
 #include "server/core/results.hpp"
 
 namespace Server {
 
 namespace {
-constexpr double kTick = 0.02, kMinute = 60;
+constexpr double kTick = 0.02, kTablesEvery = 1, kMinute = 60;
 constexpr int kSilentMinutes = 15;  // a client pings twice in each, but not from a pocket
 constexpr std::size_t kRecorded = 100;
 
@@ -35,7 +36,10 @@ GameServer::GameServer(ServerOptions given)
     } catch (...) {
       return opened.set_exception(std::current_exception());
     }
-    if (!options.tables.empty()) Job([&] { LoadTables(options.tables); });
+    if (!options.tables.empty()) {
+      Job([&] { LoadTables(); });
+      Job([&] { Every(*this, kTablesEvery, [](GameServer& server) { server.LoadTables(); }); });
+    }
     Session nobody(*this, nullptr);
     for (auto& handler : Handlers::Find(Handler::Starting)) Job([&] { handler.run(nobody, {}); });
     Tick();
@@ -169,7 +173,7 @@ void GameServer::Kick(Session& session) {
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   const auto before = PlaceOf(asking);
   bool isKept = false;
-  Guarded("the server", [&] {
+  try {
     job();
     try {
       store.Commit();
@@ -181,7 +185,9 @@ bool GameServer::Job(const std::function<void()>& job, Session* asking) {
     while (!outbox.empty())
       for (auto& step : std::exchange(outbox, {}))
         step.run ? step.run() : step.to->Deliver(std::move(step.body), step.isNews);
-  });
+  } catch (const std::exception& error) {  // a timer may fail each second
+    LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
+  }
   TakeBack();
   if (!isKept && PlaceOf(asking) != before && asking->line)  // which he does not know: he comes in anew
     asking->ShowTheDoor("nothing came of its way to another place.");
@@ -273,8 +279,11 @@ void GameServer::Handle(Session& session, std::string_view body) {
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(ids, refusal.code);
-  } catch (const std::exception& error) {
-    throw std::runtime_error("the answer to " + name() + ": " + error.what());
+  } catch (const std::exception& error) {  // a fault of ours, or of a row that a host has edited
+    TakeBack();
+    LogOnce(LogLevel::Exception, Format("the answer to {0}: {1}", name(), error.what()));
+    session.Refuse(ids, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+    if (PlaceOf(&session) != place) session.Close();
   }
 }
 

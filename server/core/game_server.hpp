@@ -106,7 +106,7 @@ class GameServer {
   void RunWhatIsDue();
   void Tick();
   std::string ReadContent(const std::string& file) const;
-  void LoadTables(const std::string& folder);
+  void LoadTables();
   bool LoadCatalogue();  // true when running games must hear of it
   void LogOnce(LogLevel level, const std::string& line);
 

@@ -1,7 +1,10 @@
 #pragma once
 // What a floor tells those above it, as a structure of functions. A feature fills in what it wants to hear,
 // at the top level of its source.
+#include <string_view>
 #include <vector>
+
+#include "engine/base/log.hpp"
 
 namespace Server {
 
@@ -14,6 +17,13 @@ class Listener {
   static void Call(void (*Hooks::*hook)(Parameters...), Arguments&&... arguments) {
     for (auto& hooks : All())
       if (hooks.*hook) (hooks.*hook)(arguments...);
+  }
+  // One that fails keeps nobody else from hearing it.
+  template <class... Parameters, class... Arguments>
+  static void CallEach(std::string_view place, void (*Hooks::*hook)(Parameters...),
+                       Arguments&&... arguments) {
+    for (auto& hooks : All())
+      if (hooks.*hook) Guarded(place, [&] { (hooks.*hook)(arguments...); });
   }
 
  private:

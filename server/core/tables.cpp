@@ -21,7 +21,7 @@ constexpr const char* kPriceList = "PRICES";  // among the values: the number of
 constexpr std::array kFree{"banner", "dancesong", "ksong", "loadingbg", "scene"};
 
 // Not for games: what is secret, or in the package.
-constexpr std::array<std::string_view, 4> kOwn{"drawprize", "giftcode", "outlines", "RedBag"};
+constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
 
 // What holds now.
 struct PriceList {
@@ -140,11 +140,11 @@ bool GameServer::LoadCatalogue() {
 }
 
 // Takes what is new in the folder, now and from then on: authors see their tables in the running game.
-void GameServer::LoadTables(const std::string& folder) {
+void GameServer::LoadTables() {
   bool changed = false, isPriced = false;
   Guarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
-  for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
+  for (auto& entry : std::filesystem::directory_iterator(options.tables, none)) {
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
     rows.clear();
@@ -162,7 +162,6 @@ void GameServer::LoadTables(const std::string& folder) {
   if (isPriced && NumberPrices(*this)) changed = true;
   if (changed)
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
-  After(1, [this, folder] { LoadTables(folder); });
 }
 
 }  // namespace Server

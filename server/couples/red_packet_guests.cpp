@@ -30,9 +30,10 @@ void Reach(Session& me, const CS_PacketHongbaoSendRes& push) {
 void Treat(Session& me) {
   Room* room = Rooms::Of(me);
   auto& last = me.server.notes.Of<LastGift>();
-  if (!room || !Weddings::Is(*room) || Time::Real() < last.at + kPause) return;
+  const auto& choices = me.server.Rows<RedBag>("RedBag");
+  if (!room || !Weddings::Is(*room) || choices.empty() || Time::Real() < last.at + kPause) return;
   last.at = Time::Real();
-  const auto& smallest = me.server.Rows<RedBag>("RedBag").front();
+  const auto& smallest = choices.front();
   Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // saved for this day
   me.Ask<CS_PacketHongbaoSendReq>(0, [&](auto& request) {
     request.mcash = smallest.value;

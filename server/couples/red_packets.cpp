@@ -68,7 +68,7 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
   auto& choices = server.Rows<RedBag>("RedBag");
   const auto choice = std::ranges::find(choices, request.mcash, &RedBag::value);
   Require(choice != choices.end() && request.cnt >= choice->min && request.cnt <= choice->max,
-          ERROR_OPERATE_FAILED);
+          kOtherRedPackets);  // than when her game began
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
   Wallet::Pay(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);

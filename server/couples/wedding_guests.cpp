@@ -103,7 +103,7 @@ void LeavePartsToPeople(Room& room) {
 }
 
 // While one of the two is there. A locked garden is for those whom they invite.
-void KeepCalling(Room& room) {
+void CallPeople(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
   auto& calls = room.notes.Of<Calls>();
   if (host) {
@@ -111,7 +111,6 @@ void KeepCalling(Room& room) {
     if (room.password.empty() && calls.guests < kMostCalled) CallGuest(room, calls.guests);
   }
   LeavePartsToPeople(room);
-  room.After(kCallsEvery, KeepCalling);
 }
 
 void OfferHelp(Session& me) {
@@ -132,7 +131,10 @@ void OfferHelp(Session& me) {
 
 void Arrive(Room& room, Session& player) {
   if (!Weddings::Is(room)) return;
-  if (!std::exchange(room.notes.Of<Calls>().hasBegun, true)) room.After(kOnTheWay, KeepCalling);
+  if (!std::exchange(room.notes.Of<Calls>().hasBegun, true)) {
+    room.After(kOnTheWay, CallPeople);
+    room.Every([](Room&) { return kCallsEvery; }, CallPeople);
+  }
   if (player.isInhabitant && !Weddings::IsHost(room, player.usersn)) player.After(kLooksAround, OfferHelp);
 }
 

@@ -160,7 +160,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_ENLARGE_NO_DUTY);
   auto& guild = place.guild;
   Require(place.rights.Enlarge, ERROR_GUILD_ENLARGE_NO_DUTY);
-  const int step = catalogue.Value("FAMILY_EXPAND_NUM");
+  const int step = catalogue.Divisor("FAMILY_EXPAND_NUM");
   auto& levels = player.server.Rows<GuildLevellist>("guildlevellist");
   Require(guild.room + step <= levels.at(static_cast<std::size_t>(guild.level - 1)).maxuser,
           ERROR_GUILD_ENLARGE_LIMIT);

@@ -42,7 +42,7 @@ int KaraokeStars(GameServer& server, int usersn) {
 int LevelOf(GameServer& server, int usersn) {
   auto& times = server.store.Get<Kept::Anchor>(usersn).times;
   const int sung = std::accumulate(times.begin(), times.end(), 0);
-  return std::min(1 + sung / server.catalogue.Value("ANCHOR_SONGS_PER_LEVEL"), kLevels);
+  return std::min(1 + sung / server.catalogue.Divisor("ANCHOR_SONGS_PER_LEVEL"), kLevels);
 }
 
 int PriceOf(GameServer& server, int usersn) {

@@ -32,8 +32,7 @@ struct Evening {
 };
 
 void Choose(Room& room, Session& me) {
-  auto& songs = room.server.Rows<KSongInfo>("ksong");
-  const int song = AnyOf(songs).id;
+  const int song = AnyOf(room.server.Rows<KSongInfo>("ksong")).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
@@ -95,7 +94,6 @@ void CallSinger(Room& room) {
 }
 
 void LookAround(Room& room) {
-  room.After(kLooksEvery, LookAround);
   CallSinger(room);
   const int anchor = Anchors::Of(room);
   std::vector<Session*> singers, fans;
@@ -131,7 +129,7 @@ void Welcome(Room& room, Session& player) {
   if (!room.IsForSinging()) return;
   Evening& evening = room.notes.Of<Evening>();
   if (!player.isInhabitant) evening.quietSince = Time::Real();
-  if (!std::exchange(evening.isWatched, true)) room.After(kLooksEvery, LookAround);
+  if (!std::exchange(evening.isWatched, true)) room.Every([](Room&) { return kLooksEvery; }, LookAround);
 }
 
 void Applaud(Session& me, const CS_PacketGameInGameRes& push) {

@@ -79,7 +79,7 @@ void End(Room& room, bool isWhole) {
       record.hot = std::max(0, turn.likes - turn.dislikes) * room.server.catalogue.Value("SING_PRAISE");
       if (record.hot) Experience::GivePopularity(room.server, turn.singer, record.hot);
       PayRewards(room, results->record);
-      RoomListener::Call(&RoomHooks::roundEnds, room, results->record);
+      RoomListener::CallEach("the end of a song", &RoomHooks::roundEnds, room, results->record);
     } else {
       record.star_num = record.star_desc = 0;
       TellOfStop(room);

@@ -77,7 +77,7 @@ void Feed(Session& player, const CS_PacketPetFeedReq& request, CS_PacketPetFeedR
   answer.petuid = request.petuid;
   answer.itemcode = request.itemcode;
   auto& pet = Own(player, request.petuid);
-  auto* food = player.server.catalogue.Item(request.itemcode);
+  const auto food = player.server.catalogue.Item(request.itemcode);
   Require(food && food->subType == kFood && request.itemcnt == 1, ERROR_PET_FEED_NOITEM);
   Require(pet.feed < kFull, ERROR_PET_FEED_FULL);
   Bag::Take(player, request.itemcode, 1, ERROR_PET_FEED_NOITEM);

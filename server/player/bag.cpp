@@ -24,7 +24,7 @@ constexpr int kPocket = 100008;               // makes room, and takes none
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
 
 const CatalogueItem& Known(GameServer& server, int code) {
-  auto* thing = server.catalogue.Item(code);
+  const auto thing = server.catalogue.Item(code);
   Require(thing, ERROR_OPERATE_FAILED);
   return *thing;
 }
@@ -65,7 +65,7 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
 
 // What somebody has forever brings its price instead. False when the shop has none.
 bool GiveItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
-  auto* offer = Prices::ForDays(server, thing.id, days);
+  const auto offer = Prices::ForDays(server, thing.id, days);
   if (!offer) return false;
   constexpr int kInDiamonds = 1;
   const bool inDiamonds = offer->costType == kInDiamonds, isPart = days > 0 && days < offer->times;
@@ -87,7 +87,7 @@ int Pockets(GameServer& server, int usersn) {
 bool HasRoomFor(GameServer& server, int usersn, int code) {
   if (const Session* player = server.FindPlayer(usersn); player && player->isInhabitant) return true;
   auto takesAPlace = [&](int code) {
-    auto* thing = server.catalogue.Item(code);
+    const auto thing = server.catalogue.Item(code);
     return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;
   };
   const int places =
@@ -173,7 +173,7 @@ Bag::List& Bag::Items(GameServer& server, int usersn) {
   auto& bag = server.store.Get<Kept::Bag>(usersn);
   auto& items = bag.items;
   for (auto& item : items)  // a timed thing that was put in without a date is theirs to keep
-    if (auto* thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
+    if (const auto thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
         thing && thing->isTimed)
       Prolong(*item, kForEver);
   std::erase_if(items, [&, now = Now()](auto& item) {
@@ -204,7 +204,7 @@ void Bag::Give(GameServer& server, int usersn, int code, int count, ret_error_co
 }
 
 void Bag::Reward(GameServer& server, int usersn, int code, int count) {
-  if (Put(server, usersn, code, count)) return;
+  if (!count || Put(server, usersn, code, count)) return;
   PacketNoteInfoLite head;
   Mail::Attach(head, code, count);
   Mail::Send(server, usersn, head, server.catalogue.Text("server_bag_was_full"));

@@ -3,7 +3,7 @@
 namespace Server {
 
 std::vector<Boxes::Line> Boxes::Unpacked(GameServer& server, int code, int count) {
-  auto* box = server.catalogue.Item(code);
+  const auto box = server.catalogue.Item(code);
   if (!box || box->type != static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX)) return {{code, count}};
   std::vector<Line> lines;
   for (std::size_t i = 0; i < std::min(box->subItems.size(), box->subItemNums.size()); ++i) {

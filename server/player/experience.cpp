@@ -13,7 +13,8 @@ using namespace Qm;
 namespace {
 
 int AllPoints(const std::vector<int>& sizes, int level, int points) {
-  return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
+  const auto filled = std::clamp<std::ptrdiff_t>(level - 1, 0, std::ssize(sizes));
+  return std::accumulate(sizes.begin(), sizes.begin() + filled, points);
 }
 
 int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
@@ -41,7 +42,8 @@ int Experience::Give(GameServer& server, int usersn, int points) {
     auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));
     Hearts::Give(server, usersn, rewards.heart);
     Wallet::Give(server, usersn, MONEYTYPE::GCASH, rewards.gcash);
-    if (rewards.itemcode) Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
+    if (server.catalogue.Item(rewards.itemcode))
+      Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
   }
   Players::TellValues(server, usersn);
   PlayerListener::Call(&PlayerHooks::rises, server, usersn, base.level - before);

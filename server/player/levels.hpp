@@ -5,13 +5,13 @@
 namespace Server {
 
 // `sizeOf` tells the points that fill a level; `points` lie within the level. The highest one fills and
-// stays.
+// stays. Who stands above it, since a host has taken levels out, keeps what he has.
 template <class SizeOf>
 void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
   Require(more >= 0, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+  if (level > highest || highest < 1) return;
   std::int64_t all = std::int64_t{points} + more;
-  for (level = std::clamp(level, 1, highest); level < highest && all >= sizeOf(level); ++level)
-    all -= sizeOf(level);
+  for (level = std::max(level, 1); level < highest && all >= sizeOf(level); ++level) all -= sizeOf(level);
   points = static_cast<int>(std::min<std::int64_t>(all, sizeOf(level)));
 }
 

@@ -12,7 +12,7 @@ void Looks::RenewPortrait(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   int hair = 0;
   auto consider = [&](int code) {
-    auto* thing = server.catalogue.Item(code);
+    const auto thing = server.catalogue.Item(code);
     if (thing && thing->type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVATAR) && thing->site == kHair)
       hair = code;
   };

@@ -59,7 +59,8 @@ Qm::PacketItemInfo* Find(GameServer& server, int usersn, int code);
 // points go where they belong.
 void Give(GameServer& server, int usersn, int code, int count,
           Qm::ret_error_code full = Qm::ret_error_code::ERROR_SHOP_BUY_NO_SLOT);
-void Reward(GameServer& server, int usersn, int code, int count);  // likewise, but by mail when it is full
+// Likewise, but by mail when it is full. A row may say that there is none of it.
+void Reward(GameServer& server, int usersn, int code, int count);
 void Take(Session& player, int code, int count, Qm::ret_error_code tooFew);
 }  // namespace Bag
 

@@ -4,8 +4,8 @@
 
 namespace Server {
 
-const Qm::CatalogueOffer* Prices::ForDays(GameServer& server, int code, int days) {
-  auto* offer = server.catalogue.OfferOf(code);
+Maybe<const Qm::CatalogueOffer> Prices::ForDays(GameServer& server, int code, int days) {
+  auto offer = server.catalogue.OfferOf(code);
   while (offer && offer->item == code && offer->times != Bag::kForEver &&
          (days == Bag::kForEver || offer->times < days))
     offer = server.catalogue.Offer(offer->shopID + 1);

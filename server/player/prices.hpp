@@ -6,7 +6,7 @@ namespace Server::Prices {
 
 // The shortest of the shop's leases that lasts so many days, Bag::kForEver among them. None: the shop has
 // none.
-const Qm::CatalogueOffer* ForDays(GameServer& server, int code, int days);
+Maybe<const Qm::CatalogueOffer> ForDays(GameServer& server, int code, int days);
 
 // What is paid is what the player was shown. Others may have changed it since; who does not say agrees.
 inline void RequireShown(int shown, std::int64_t cost) {

@@ -53,7 +53,7 @@ void Describe(const Catalogue& catalogue, PacketBaseInfo& base, const Request& r
 
 void ChooseLooks(const Catalogue& catalogue, PacketBaseInfo& base, const CS_PacketCreateCharReq& request) {
   Require(request.gender == GENDER::GENDER_MALE || request.gender == GENDER::GENDER_FEMALE, kLooksNotAllowed);
-  auto* skin = catalogue.Item(request.skin);
+  const auto skin = catalogue.Item(request.skin);
   Require(!request.skin || (skin && skin->subType == kSkin), kLooksNotAllowed);
   std::set<int> places;
   for (int code : request.defaultavatar)

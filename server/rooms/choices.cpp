@@ -1,5 +1,6 @@
 #include "server/rooms/choices.hpp"
 
+#include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "engine/base/signs.hpp"
@@ -16,8 +17,9 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
-constexpr int kLesson = 3;                                   // a song's `bq`
-constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
+constexpr int kLesson = 3;  // a song's `bq`
+// A scene's `jurisdiction`. Below are VIP levels, and 0 for everybody.
+constexpr int kMarkedOnly = 99, kFirstForCouples = 100, kNobodyChooses = 200;
 // By mode, where a newcomer's first song is named.
 constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
 
@@ -37,6 +39,31 @@ bool IsLent(Session& player, int stage) {
   bool may = false;
   Raise(player, Choices::WantsStage{stage, may});
   return may;
+}
+
+bool MayUse(Session& player, const auto& scene) {
+  if (scene.jurisdiction < kMarkedOnly)
+    return scene.jurisdiction <= Players::Base(player.server, player.usersn).vip || player.isInhabitant;
+  return scene.jurisdiction < kFirstForCouples ||
+         (scene.jurisdiction < kNobodyChooses && IsLent(player, scene.id));
+}
+
+bool IsFor(GameServer& server, ROOMKIND kind, int stage) {
+  return RoomKind::Of(kind).singersSeats || stage != server.catalogue.Value("KARAOKE_STAGE");
+}
+
+// The one that is asked for, by whoever may have it. Who says "any", or names one that is gone, gets the
+// first that is free to all; 0 when there is none, which games show as the harbour.
+template <class Scene>
+int Choose(Session& player, const std::vector<Scene>& scenes, int wanted, bool isAny,
+           const std::function<bool(int)>& fits) {
+  const auto asked = std::ranges::find(scenes, wanted, &Scene::id);
+  if (asked != scenes.end() && fits(wanted) && MayUse(player, *asked)) return wanted;
+  Require(isAny || asked == scenes.end(), ERROR_OPERATE_FAILED);
+  const auto free = std::ranges::find_if(scenes, [&](auto& scene) {
+    return (scene.jurisdiction == 0 || scene.jurisdiction == kMarkedOnly) && fits(scene.id);
+  });
+  return free == scenes.end() ? 0 : free->id;
 }
 
 // Games that ran before a song came can dance it only when they have started anew. For an evening nobody
@@ -73,14 +100,15 @@ bool Choices::IsDanceMode(GAMEMODE mode) {
 }
 
 bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
-  if (!RoomKind::Of(kind).singersSeats && stage == player.server.catalogue.Value("KARAOKE_STAGE"))
-    return false;
-  for (auto& scene : player.server.Rows<SceneInfo>("scene"))
-    if (scene.id == stage)
-      return scene.jurisdiction < kFirstForCouples
-                 ? scene.jurisdiction <= Players::Base(player.server, player.usersn).vip
-                 : scene.jurisdiction < kNobodyChooses && IsLent(player, stage);
-  return false;
+  auto& scenes = player.server.Rows<SceneInfo>("scene");
+  const auto scene = std::ranges::find(scenes, stage, &SceneInfo::id);
+  return scene != scenes.end() && IsFor(player.server, kind, stage) && MayUse(player, *scene);
+}
+
+int Choices::Stage(Session& player, const CS_PacketRoomCreateReq& request) {
+  return Choose(player, player.server.Rows<SceneInfo>("scene"), request.stage,
+                request.randstage || !request.stage,
+                [&](int stage) { return IsFor(player.server, request.roomkind, stage); });
 }
 
 int Choices::SocialStage(GameServer& server) {
@@ -143,8 +171,9 @@ void Choices::Dance(Session& player, const CS_PacketRoomCreateReq& request, Pack
       Song(player.server, request.musicid, mode) ? request.musicid : DrawSong(player.server, mode);
   settings.randmusic = request.randmusic;
   settings.diff = std::clamp(request.musicdiff, kEasy, kHard);
-  settings.wutai = request.wutai ? request.wutai : settings.stageid;
-  Require(MayUseStage(player, request.roomkind, settings.wutai), ERROR_OPERATE_FAILED);
+  settings.wutai =
+      Choose(player, player.server.Rows<SceneWaiting>("SceneWaiting"),
+             request.wutai ? request.wutai : settings.stageid, !request.wutai, [](int) { return true; });
 }
 
 }  // namespace Server

@@ -15,6 +15,7 @@ bool IsName(const std::string& name);
 bool IsPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // alone, in teams or as couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
+int Stage(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // of a new room
 // Some stages are nobody's, unless a feature that hears this gives them to the player.
 struct WantsStage {
   int stage;

@@ -50,7 +50,6 @@ void ComeBack(Room& room, Session& player) {
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
-  constexpr int kFirstStage = 1;
   auto& rules = RoomKind::Of(request.roomkind);
   if (rules.open) {
     Room& own = rules.open(player, request);
@@ -63,9 +62,8 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   settings.roomno = NumberFrom(player);
   settings.roomname = request.roomname;
   settings.roomkind = request.roomkind;
-  settings.stageid = request.stage ? request.stage : kFirstStage;
   settings.randstage = request.randstage;
-  Require(Choices::MayUseStage(player, request.roomkind, settings.stageid), ERROR_OPERATE_FAILED);
+  settings.stageid = Choices::Stage(player, request);
   Require(isVip || !request.bigktv, ERROR_BUYPEN_VIP);
   Require(rules.choose, ERROR_OPERATE_FAILED);
   rules.choose(player, request, settings);

@@ -54,7 +54,7 @@ void DrawGift(GameServer& server, PacketRecord& record) {
   if (TurnToToday(got.day)) got.ids.clear();
   auto gifts = server.Rows<HeartGift>("heartgift");
   std::erase_if(gifts, [&](auto& gift) {
-    const bool isOnOffer = server.catalogue.Item(gift.itemcode);
+    const bool isOnOffer = gift.count && server.catalogue.Item(gift.itemcode);
     return !isOnOffer || (gift.limit && std::ranges::count(got.ids, gift.id) >= gift.limit);
   });
   if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
@@ -71,6 +71,19 @@ void PlayForGift(GameServer& server, PacketRecord& record) {
   if (record.miss_heartgift) return;
   record.tili = -hearts;
   if (record.star_num) DrawGift(server, record);
+}
+
+// What comes of a row that a host has edited, or of a damaged record, costs only its own part.
+void Pay(GameServer& server, PacketRecord& record) {
+  const int usersn = record.usersn;
+  const auto part = [&](const std::function<void()>& pay) {
+    Guarded(Format("what player {0} earns by a round", usersn), pay);
+  };
+  RoomListener::CallEach("who helps in a round", &RoomHooks::earns, server, record);
+  part([&] { Players::CountRound(server, usersn); });
+  part([&] { PlayForGift(server, record); });  // before a new level brings another heart
+  part([&] { Wallet::Give(server, usersn, MONEYTYPE::GCASH, record.base_gcash); });
+  part([&] { Experience::Give(server, usersn, record.base_exp); });
 }
 
 bool HasPeople(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
@@ -101,15 +114,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
     if (!hasPeople) continue;  // inhabitants dance all night: they would all be masters by the morning
-    try {
-      RoomListener::Call(&RoomHooks::earns, room.server, *record);
-      Players::CountRound(room.server, record->usersn);
-      PlayForGift(room.server, *record);  // before a new level brings another heart
-      Experience::Give(room.server, record->usersn, record->base_exp);
-      Wallet::Give(room.server, record->usersn, MONEYTYPE::GCASH, record->base_gcash);
-    } catch (const Refusal& refusal) {  // the round must end for the others all the same
-      LogError(Format("Player {0} cannot take the rewards of a round: {1}", record->usersn, refusal.what()));
-    }
+    Pay(room.server, *record);
   }
 }
 

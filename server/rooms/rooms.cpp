@@ -82,6 +82,14 @@ void Room::After(double seconds, std::function<void(Room&)> job) {
   RunLater(server, seconds, {ByNumber(server).at(Number()), std::move(job)});
 }
 
+void Room::Every(double (*pause)(Room&), void (*run)(Room&)) {
+  constexpr double kShortest = 1;  // a host may have set it to nothing
+  After(std::max(pause(*this), kShortest), [pause, run](Room& room) {
+    room.After(0, run);
+    room.Every(pause, run);
+  });
+}
+
 Room* Rooms::Find(GameServer& server, int number) {
   auto found = ByNumber(server).find(number);
   return found == ByNumber(server).end() ? nullptr : found->second.get();

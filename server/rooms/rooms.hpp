@@ -65,6 +65,8 @@ struct Room {
   }
   void Tell(const Message& push, const Session* except = nullptr);
   void After(double seconds, std::function<void(Room&)> job);  // unless the room is gone by then
+  // Again and again, behind a pause each. One that fails does not end the rest.
+  void Every(double (*pause)(Room&), void (*run)(Room&));
 
  private:
   std::optional<int> FreeSlot(int from, int to) const;

@@ -70,7 +70,7 @@ void End(Room& room) {
   }
   std::ranges::stable_sort(records, std::greater(), &PacketRecord::score);
   PayRewards(room, records);
-  RoomListener::Call(&RoomHooks::roundEnds, room, records);
+  RoomListener::CallEach("the end of a round", &RoomHooks::roundEnds, room, records);
   Rounds::Close(room, results);
 }
 

@@ -20,7 +20,6 @@ struct Admired {  // of a room
 };
 
 void Admire(Room& room) {
-  room.After(Random(kShortestPause, kLongestPause), Admire);
   std::vector<Session*> givers, players;
   for (Session* each : room.sessions)
     if (each) (each->isInhabitant ? givers : players).push_back(each);
@@ -39,7 +38,7 @@ void Admire(Room& room) {
 
 void Begin(Room& room, Session& player) {
   if (!player.isInhabitant && !std::exchange(room.notes.Of<Admired>().hasBegun, true))
-    room.After(Random(kShortestPause, kLongestPause), Admire);
+    room.Every([](Room&) -> double { return Random(kShortestPause, kLongestPause); }, Admire);
 }
 
 void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {

@@ -10,7 +10,7 @@ using enum ret_error_code;
 namespace {
 
 bool IsOf(Session& player, int code, BIGTYPE type) {
-  auto* thing = player.server.catalogue.Item(code);
+  const auto thing = player.server.catalogue.Item(code);
   return thing && static_cast<BIGTYPE>(thing->type) == type;
 }
 

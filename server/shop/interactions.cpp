@@ -15,7 +15,7 @@ constexpr int kInteraction = 323;  // a thing's kind
 
 void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
   constexpr double kValuePerSecond = 10000;
-  auto* item = room.server.catalogue.Item(request.itemcode);
+  const auto item = room.server.catalogue.Item(request.itemcode);
   Require(item && item->subType == kInteraction, ERROR_OPERATE_FAILED);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),

@@ -36,7 +36,7 @@ void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketIt
 // In a room it is for somebody who is there, and all see it. Elsewhere it is between the two.
 void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_PacketItemSendPresentRes& answer) {
   auto& server = player.server;
-  auto* thing = server.catalogue.Item(request.itemcode);
+  const auto thing = server.catalogue.Item(request.itemcode);
   Room* room = Rooms::Of(player);
   Require(thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_LIWU), ERROR_SEND_PRESENT_NOITEM);
   Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn),

@@ -49,8 +49,8 @@ Kept::Sale& Today(GameServer& server) {
   return sale;
 }
 
-const CatalogueOffer* ForEver(GameServer& server, int code) {
-  auto* offer = Prices::ForDays(server, code, Bag::kForEver);
+Maybe<const CatalogueOffer> ForEver(GameServer& server, int code) {
+  const auto offer = Prices::ForDays(server, code, Bag::kForEver);
   return offer && !offer->needVipLv ? offer : nullptr;
 }
 
@@ -75,7 +75,7 @@ std::vector<ZhekouShopItem> Offers(GameServer& server, int usersn = 0) {
   int number = 0;
   for (int thing : Things(server, sale)) {
     auto& terms = kTerms[number++];
-    auto* usual = ForEver(server, thing);
+    const auto usual = ForEver(server, thing);
     if (!usual) continue;  // it has been taken off the shelves
     auto& offer = offers.emplace_back();
     offer.id = sale.day * kOffersADay + number;

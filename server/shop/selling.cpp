@@ -20,7 +20,7 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
   std::int64_t price = 0;
   for (int code : request.itemcode) {
     auto* owned = Bag::Find(server, player.usersn, code);
-    auto* offer = server.catalogue.OfferOf(code);
+    const auto offer = server.catalogue.OfferOf(code);
     const bool isLent = owned && owned->expireddate && !Till::OwnsForGood(server, player.usersn, code);
     Require(owned && offer && !isLent, ERROR_ITEM_SELL_CANNOT_DEL);
     const int count = owned->itemcnt;

@@ -42,7 +42,7 @@ Till::Bill Till::Price(GameServer& server, const ShopBatch* batch, ret_error_cod
           notForSale);
   Bill bill;
   for (std::size_t i = 0; i < batch->shopid.size(); ++i) {
-    auto* offer = server.catalogue.Offer(batch->shopid[i]);
+    const auto offer = server.catalogue.Offer(batch->shopid[i]);
     const int count = batch->buycnt[i];
     Require(offer && count > 0 && count <= (offer->times == Bag::kForEver ? 1 : kMostPieces), notForSale);
     bill.goods.push_back({offer->item, offer->times * count});
@@ -61,7 +61,7 @@ Till::Bill Till::PriceFor(Session& buyer, const ShopBatch* batch, ret_error_code
 
 void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNotApply) {
   if (!coupon) return;
-  auto* thing = payer.server.catalogue.Item(coupon);
+  const auto thing = payer.server.catalogue.Item(coupon);
   Require(thing && thing->subType == kCoupon && bill.diamonds > 0 && bill.diamonds >= thing->value2,
           doesNotApply);
   Bag::Take(payer, coupon, 1, doesNotApply);
@@ -112,7 +112,7 @@ void Till::Spend(Session& player, int code, int count, ret_error_code cannot, in
   const int fromBag = owned ? std::min(count, owned->itemcnt) : 0;
   if (fromBag) Bag::Take(player, code, fromBag, cannot);
   if (fromBag == count) return;
-  auto* offer = player.server.catalogue.OfferOf(code);
+  const auto offer = player.server.catalogue.OfferOf(code);
   Require(offer && offer->times == 1, cannot);
   ShopBatch rest;
   rest.shopid = {offer->shopID};

@@ -49,7 +49,7 @@ void PlaceInList(Room& room) {
   const int master = room.info.mastersn;
   if (!Players::Exists(room.server, master)) return;
   auto& base = Players::Base(room.server, master);
-  if (auto* card = room.server.catalogue.Item(base.roomtopcode)) Shorten(base.roomtopsec, card->value);
+  if (const auto card = room.server.catalogue.Item(base.roomtopcode)) Shorten(base.roomtopsec, card->value);
   const int left = base.roomtopsec - Now(), code = left > 0 ? base.roomtopcode : 0;
   if (std::exchange(room.info.roomtopcode, code) == code) return;
   Rooms::Announce(room);
@@ -69,7 +69,7 @@ void LiftRoom(Session& player, const CatalogueItem& card) {
 
 void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRes& answer) {
   answer.itemcode = request.itemcode;
-  auto* thing = player.server.catalogue.Item(request.itemcode);
+  const auto thing = player.server.catalogue.Item(request.itemcode);
   Require(thing && request.itemcnt == 1, ERROR_ITEM_USE_NO_ITEM);
   Bag::Take(player, thing->id, 1, ERROR_ITEM_USE_NO_ITEM);
   const auto type = static_cast<BIGTYPE>(thing->type);

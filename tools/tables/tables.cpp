@@ -35,8 +35,9 @@ void PackTables(Build& build) {
 
 void WriteServerTables(Build& build) {
   auto files = build.Files("tables/server", ".table");
-  // Players choose from it, and the server judges.
-  files.push_back(build.content / "tables/client/RedBag.table");
+  // Players choose from them, and the server judges.
+  for (const char* name : {"RedBag", "SceneWaiting"})
+    files.push_back(build.content / "tables/client" / (std::string(name) + ".table"));
   for (auto& file : files)
     if (build.Changed("table " + file.stem().string(), {file}))
       Build::Write(build.output / "server/tables" / (file.stem().string() + ".bytes"),

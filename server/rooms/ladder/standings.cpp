@@ -60,7 +60,9 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
 // others on top.
 void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   auto& all = Inhabitants::All(server);
-  const double top = server.Rows<LadderLevellist>("ladderlevellist").back().needpoint2;
+  double top = 0;
+  for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
+    top = std::max<double>(top, rung.needpoint2);
   constexpr int kRoundTo = 5;
   constexpr double kStride = 0.618034;  // spreads any stretch of the row evenly
   for (std::size_t i = 0; i < all.size(); ++i) {

@@ -84,7 +84,10 @@ void DoSomething(Room& room, Session& me) {
 void KeepBusy(Room& room, int usersn) {
   room.After(Random(kShortestRest, kLongestRest), [usersn](Room& room) {
     if (room.SlotOf(usersn) < 0) return;
-    if (!InRooms::Interacts(room, usersn)) DoSomething(room, *room.sessions[room.SlotOf(usersn)]);
+    if (!InRooms::Interacts(room, usersn))
+      room.sessions[room.SlotOf(usersn)]->After(0, [](Session& me) {
+        if (Room* room = Rooms::Of(me)) DoSomething(*room, me);
+      });
     KeepBusy(room, usersn);
   });
 }

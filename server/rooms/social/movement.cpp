@@ -129,18 +129,20 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
 }
 
 // Time spent in company is worth a little.
-void RewardStay(Room& room) {
-  const Catalogue& values = room.server.catalogue;
-  for (Session* player : room.sessions) {
-    if (!player || player->isInhabitant || room.Dancers().size() < 2) continue;
-    auto gain = Message::New<CS_PacketRoomAddExpRes>();
-    gain->usersn = player->usersn;
-    gain->exp = values.Value("LEISURE_ROOM_EXP");
-    gain->newlevel = Experience::Give(room.server, player->usersn, gain->exp);
-    Raise(*player, StayedInCompany{*gain});
-    room.Tell(*gain);
-  }
-  room.After(values.Value("LEISURE_ROOM_TIME_CD"), RewardStay);
+void RewardStay(Session& player) {
+  Room* room = Rooms::Of(player);
+  if (!room || room->Dancers().size() < 2) return;
+  auto gain = Message::New<CS_PacketRoomAddExpRes>();
+  gain->usersn = player.usersn;
+  gain->exp = player.server.catalogue.Value("LEISURE_ROOM_EXP");
+  gain->newlevel = Experience::Give(player.server, player.usersn, gain->exp);
+  Raise(player, StayedInCompany{*gain});
+  room->Tell(*gain);
+}
+
+void RewardAll(Room& room) {
+  for (Session* player : room.sessions)
+    if (player && !player->isInhabitant) player->After(0, RewardStay);
 }
 
 void Enter(Room& room, Session& player) {
@@ -149,7 +151,8 @@ void Enter(Room& room, Session& player) {
     bool run = false;
   };
   if (IsSocial(room) && !std::exchange(room.notes.Of<Rewards>().run, true))
-    room.After(room.server.catalogue.Value("LEISURE_ROOM_TIME_CD"), RewardStay);
+    room.Every([](Room& room) -> double { return room.server.catalogue.Value("LEISURE_ROOM_TIME_CD"); },
+               RewardAll);
 }
 
 void BackOntoThePads(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {

@@ -21,7 +21,7 @@ struct Offers {                                 // of a room
 // For passengers.
 int Seats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
-    if (auto* item = server.catalogue.Item(worn->itemcode);
+    if (const auto item = server.catalogue.Item(worn->itemcode);
         worn->inuse && item && item->subType == static_cast<int>(SMALLTYPE::SMALLTYPE_HIDEPET))
       return item->value - 1;
   return 0;

@@ -34,12 +34,14 @@ void ComeOut(Room& room) {
   TellAll(room);
   room.After(values.Value("BUDAOWENG_TIMELIMIT"),
              [](Room& room) { room.notes.Of<Tumblers>().holders.clear(); });
-  room.After(values.Value("BUDAOWENG_CD"), ComeOut);
 }
 
 void Begin(Room& room, Session&) {
   if (room.info.roomkind == ROOMKIND::ROOMKIND_SNS && !std::exchange(room.notes.Of<Tumblers>().run, true))
-    room.After(kFirstAfter, ComeOut);
+    room.After(kFirstAfter, [](Room& room) {
+      room.After(0, ComeOut);
+      room.Every([](Room& room) -> double { return room.server.catalogue.Value("BUDAOWENG_CD"); }, ComeOut);
+    });
 }
 
 void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUseRes& answer) {

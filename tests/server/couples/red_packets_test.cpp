@@ -102,9 +102,9 @@ TEST_F(RedPackets, GuestsHearWhenTheTimeOfOneIsOver) {
 }
 
 TEST_F(RedPackets, RefusalsCostNothing) {
-  EXPECT_EQ(HandOut(ada, 51, 3)->res, ERROR_OPERATE_FAILED);
-  EXPECT_EQ(HandOut(ada, 50, 0)->res, ERROR_OPERATE_FAILED);
-  EXPECT_EQ(HandOut(ada, 1000, 1)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(HandOut(ada, 51, 3)->res, kOtherRedPackets);
+  EXPECT_EQ(HandOut(ada, 50, 0)->res, kOtherRedPackets);
+  EXPECT_EQ(HandOut(ada, 1000, 1)->res, kOtherRedPackets);
   auto refused = HandOut(ada, 1000, 10);
   EXPECT_EQ(refused->res, ERROR_HONGBAO_SEND_NO_CHARM);
   EXPECT_EQ(refused->charmlevel, 3);

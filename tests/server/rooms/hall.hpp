@@ -13,7 +13,11 @@ struct Hall : testing::Test {
   static constexpr const char* kPassword = "sesame";
   static constexpr int kSong = 20021;
 
-  explicit Hall(const std::string& database = {}) : server({.database = database}) { Time::Turn(0); }
+  explicit Hall(const std::string& database = {},
+                const std::string& content = Server::ServerOptions().content)
+      : server({.database = database, .content = content}) {
+    Time::Turn(0);
+  }
 
   void Seconds(int seconds) {
     for (int i = 0; i < seconds * 2; ++i) {

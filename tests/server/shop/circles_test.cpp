@@ -48,7 +48,7 @@ struct Circles : Hall {
   double Worth(int code, int count) {
     if (code == kGold) return count;
     if (code == kDiamonds) return count * diamond;
-    auto* thing = server.catalogue.Item(code);
+    const auto thing = server.catalogue.Item(code);
     if (!thing || (thing->isTimed && count != Bag::kForEver)) return 0;  // nobody buys what is lent
     auto [known, isNew] = worth.try_emplace(code);
     if (isNew) {

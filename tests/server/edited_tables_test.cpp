@@ -1,0 +1,154 @@
+// What a host has edited costs whoever meets it a refusal, and never the town.
+#include "client/config/rows/catalogue.hpp"
+#include "client/config/rows/events.hpp"
+#include "client/config/rows/presentation.hpp"
+#include "client/config/rows/rankings.hpp"
+#include "client/config/rows/shops.hpp"
+#include "client/config/rows/songs.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/claw/claw_kept.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/own_content.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kNewPlace = 3, kForEverybody = 99;
+
+template <class Row>
+void Edit(const std::string& content, const char* name, const std::function<void(Row&)>& change) {
+  EditTable(content, name, [&](auto& rows) {
+    for (auto& row : rows) change(static_cast<Row&>(*row));
+  });
+}
+
+// The worst that has passed the content builder, all at once.
+std::string Edited() {
+  const std::string content = OwnContent();
+  for (const char* name : {"ksong", "RedBag", "petlevellist", "popularlevellist"})
+    Files::Write(content + "/tables/" + name + ".bytes", "");
+  Edit<WawaRewardInfo>(content, "wawarewardinfo", [](auto& row) { row.malerewardid = 0; });
+  Edit<HeartGift>(content, "heartgift", [](auto& row) { row.count = 0; });
+  Edit<PlayerLevelInfo>(content, "playerlevellist", [](auto& row) { row.itemcode = 25001, row.itemcnt = 0; });
+  Edit<SignInfo>(content, "dailysign", [](auto& row) { row.cnt = row.id == 1 ? 0 : 5; });
+  Edit<SceneInfo>(content, "scene", [](auto& row) {
+    if (row.id == 1) row.jurisdiction = 5;
+    if (row.id == 2) row.jurisdiction = kForEverybody;
+  });
+  EditTable(content, "SceneWaiting", [](auto& rows) {
+    auto place = std::make_shared<SceneWaiting>(static_cast<SceneWaiting&>(*rows.front()));
+    place->id = kNewPlace;
+    rows.push_back(place);
+  });
+  auto catalogue = Message::Read<Catalogue>(*Files::Read(content + "/catalogue.bytes"));
+  for (auto& value : catalogue->values)
+    if (value->name == "FAMILY_EXPAND_NUM" || value->name == "LEISURE_ROOM_TIME_CD") value->value = 0;
+  Files::Write(content + "/catalogue.bytes", catalogue->Encode());
+  return content;
+}
+
+struct EditedTables : Hall {
+  EditedTables() : Hall({}, Edited()) {}
+
+  int Open(ROOMKIND kind, int waiting = 0, int stage = 1) {
+    auto answer = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomname = "Ours";
+      request.roomkind = kind;
+      request.stage = stage, request.randstage = stage == 1;
+      request.wutai = waiting;
+      request.price = -1;
+    });
+    result = answer->res;
+    return number = answer->roominfo ? answer->roominfo->roomno : 0;
+  }
+  ret_error_code result{};
+};
+
+}  // namespace
+
+TEST_F(EditedTables, ARequestThatFailsIsRefusedAndTheTownGoesOn) {
+  ExpectErrors("there is no", "FAMILY_EXPAND_NUM");
+  server.Do([&] {
+    server.store.Get<Kept::ClawMachine>(ada.usersn).spent = 1000;
+    Server::Players::Base(server, ada.usersn).gender = GENDER::GENDER_MALE;
+    Server::Guilds::Found(server, ada.usersn, "Ours", "", 0);
+  });
+  for (int i = 0; i < 2; ++i)
+    EXPECT_EQ((ada.Ask<CS_PacketWawaRewardGetRes, CS_PacketWawaRewardGetReq>(
+                      [](auto& request) { request.getid = 100; })
+                   ->res),
+              ERROR_OPERATE_FAILED);
+  EXPECT_EQ((ada.Ask<CS_PacketGuildEnlargeRes, CS_PacketGuildEnlargeReq>()->res), ERROR_OPERATE_FAILED);
+  server.Do([&] { EXPECT_TRUE(server.store.Get<Kept::ClawMachine>(ada.usersn).rewards.empty()); });
+}
+
+TEST_F(EditedTables, TheTownsPeopleFindNothingToSingOrToGive) {
+  ExpectErrors("nothing to draw from");
+  Open(ROOMKIND::ROOMKIND_KTV);
+  Seconds(90);
+  Leave(ada);
+  server.Do([&] {
+    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    Server::Players::Base(server, ada.usersn).gcash = 5000;
+  });
+  Open(ROOMKIND::ROOMKIND_WEDDING);
+  Seconds(120);
+  EXPECT_GT(Slots(ada).size(), 0u) << "the party goes on";
+  Leave(ada);
+  Open(ROOMKIND::ROOMKIND_SNS);
+  Seconds(5);
+}
+
+TEST_F(EditedTables, WhatIsNotThereToGiveCostsNothingElse) {
+  Create(ada);
+  server.Do(
+      [&] { Server::Players::Base(server, ada.usersn).exp = INT32_MAX / 2; });  // the next level is near
+  auto gold = [&] {
+    int gold = 0;
+    server.Do([&] { gold = Server::Players::Base(server, ada.usersn).gcash; });
+    return gold;
+  };
+  const int before = gold();
+  Start(ada);
+  Say<CS_PacketGameSyncReq>(ada);
+  Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+    (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(100, PANJUNG::PERFECT);
+  });
+  Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+  const auto record = ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0);
+  EXPECT_TRUE(record->giftid.empty());
+  EXPECT_GT(record->base_gcash, 0);
+  EXPECT_GE(gold(), before + record->base_gcash);
+  for (int day = 0; day < 3; ++day, Time::Turn(24 * 60 * 60))
+    EXPECT_EQ((ada.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res), ERROR_NONE) << day;
+}
+
+TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
+  const struct {
+    int waiting, stage;
+    ret_error_code result;
+    int waits, dances;  // there
+  } kCases[] = {
+      {kNewPlace, 1, ERROR_NONE, kNewPlace, 2},  // "any stage" is sent as the first one
+      {0, 2, ERROR_NONE, 2, 2},
+      {77, 77, ERROR_NONE, 1, 2},  // both have been taken back
+      {1, 101, ERROR_OPERATE_FAILED, 0, 0},
+  };
+  for (auto& each : kCases) {
+    Open(ROOMKIND::ROOMKIND_NORMAL, each.waiting, each.stage);
+    EXPECT_EQ(result, each.result) << each.stage;
+    if (number) {
+      EXPECT_EQ(std::pair(Info().wutai, Info().stageid), std::pair(each.waits, each.dances));
+      Leave(ada);
+    }
+  }
+  Seconds(60);
+  EXPECT_GT(List(ada).size(), 4u) << "the town's people open theirs, too";
+}
