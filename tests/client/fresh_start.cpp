@@ -62,8 +62,8 @@ class FreshStart : public testing::EmptyTestEventListener {
 
 }  // namespace
 
-// LINE_DELAY=0.25 ctest ... tries another.
+// No player's line answers at once. LINE_DELAY=0.25 ctest ... tries another.
 double DelayOfTheLine() {
   const char* given = std::getenv("LINE_DELAY");
-  return given ? std::atof(given) : 0;
+  return given ? std::atof(given) : 0.08;
 }

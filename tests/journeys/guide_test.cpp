@@ -158,7 +158,8 @@ TEST_F(GuideJourney, ADoubleTapPassesOverNoStep) {
 TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   ComeBackAfterTheLesson();
   FollowTo(806);
-  EXPECT_EQ(Text("DanceWaitingWindow/Container/Top/Clip/LabelSongName"), "Last Tram Home");
+  Until("her song",
+        [&] { return Text("DanceWaitingWindow/Container/Top/Clip/LabelSongName") == "Last Tram Home"; });
   Guest ben(server, "Ben");
   EXPECT_EQ(Enters(ben), Server::kFirstShow) << "he is not asked for a password";
   {

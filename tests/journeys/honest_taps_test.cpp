@@ -69,5 +69,6 @@ TEST_P(HonestTaps, InTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
+  if (line) line->delay = 0;  // only the finger is timed
   Expect("Take off", "BagWindow/Right/Act", [&] { return !wears(); });
 }

@@ -58,8 +58,10 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
   Type("InputVideoReviewWindow/bg/Input", "Thank you!");
   Tap("InputVideoReviewWindow/bg/ButtonSend");
   Until("her answer", [&] { return found()[0]->comments >= 2; });
-  const auto said = UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard->GetAllComment();
-  EXPECT_TRUE(std::ranges::any_of(said, [](auto& one) { return one->content == "10001#Thank you!"; }));
+  Until("it among the others", [] {
+    const auto said = UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard->GetAllComment();
+    return std::ranges::any_of(said, [](auto& one) { return one->content == "10001#Thank you!"; });
+  });
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
 
   Until("the library", [&] { return Reaches(library.kBack); }, 60);
@@ -69,5 +71,5 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
   Tap(library.kCenter + "ButtonMana");
   library.Tap(0, "/Right/Manage/Down");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  EXPECT_TRUE(found().empty());
+  Until("its end", [&] { return found().empty(); });
 }

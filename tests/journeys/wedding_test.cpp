@@ -62,6 +62,7 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
   Tap("HongBaoListWindow/mask/ButtonOK");
   Tap("HongBaoSendWindow/mask/ButtonOK");
+  Seconds(1);  // the groom's comes, too
   Tap("HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/ButtonGet");
   Tap("CommonRewardWindow/Board/Ok");
   Seconds(30);  // the guests catch theirs

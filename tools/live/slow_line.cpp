@@ -39,7 +39,8 @@ TcpConnection::Events SlowLine::Carry(const End& from, const End& to) {
           .closed =
               [this, from, to](const std::string&) {
                 ends.erase(from);
-                Later([to] { to->CloseWhenSent(); });
+                // Both ends of a broken line know it at once, unless something is still on its way.
+                underWay.empty() ? to->CloseWhenSent() : Later([to] { to->CloseWhenSent(); });
               }};
 }
 

@@ -420,13 +420,16 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   const Vector2 first = PointOf(WaitFor(rows + "Element(Clone)/LabelName"));
   Tap(first - Vector2(0, 104));
   auto chosen = [] { return Lua("return Qm.UIManager.GetWindow 'LoversTreeRank'._curcoupleid").To<int>(); };
+  auto shown = [] {
+    return Lua("local board = Qm.UIManager.GetWindow 'CoupleBoardWindow' "
+               "return board and board.m_Data and board.m_Data.coupleid or 0")
+        .To<int>();
+  };
   const int second = chosen();
-  Until("the second", [&] {
-    return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>() == second;
-  });
+  Until("the second", [&] { return shown() == second; });
   ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
   Seconds(1);
-  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>(), second);
+  EXPECT_EQ(shown(), second);
   UIManager::CloseWindow("LoversTreeRank", true);
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   EXPECT_EQ(chosen(), second);
@@ -434,17 +437,11 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
   Seconds(1);
   Shot("ranked_on_their_page");
-  EXPECT_EQ(
-      Lua("local board = Qm.UIManager.GetWindow 'CoupleBoardWindow' return board and board.m_Data.coupleid")
-          .To<int>(),
-      second);
+  EXPECT_EQ(shown(), second);
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   Tap(rank + "BottomRight/ButtonClose");
-  Until("the own couple", [] {
-    return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>() ==
-           LoversTreeMgr::Ins().coupleInfo->coupleid;
-  });
+  Until("the own couple", [&] { return shown() == LoversTreeMgr::Ins().coupleInfo->coupleid; });
   Shot("after_ranking");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
   Open("CommunityWindow");  // as an invitation would

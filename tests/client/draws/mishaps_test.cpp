@@ -87,6 +87,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   });
   Tap(kReels + "Lottery");
   WaitFor(kFive);
+  Until("the prizes", [] { return !UIManager::GetWindow<LotteryWindow>()->ShowIds.empty(); });
   for (bool isSecond : {false, true}) {
     UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
     Tap(kFive);

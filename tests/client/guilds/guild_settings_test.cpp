@@ -105,7 +105,7 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   });
   Until("the end of the form", [&] { return !Sees(kForm); });
   EXPECT_EQ(renamings, 1) << "the window that renamed it before has no part in this";
-  EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCharter), 0);
+  Until("the charter's end", [] { return BagDataManager::Instance().GetItemNum(kCharter) == 0; });
 
   server.Do([&] { Kept().level = 4; });
   Tap(kTop + "btn_close");

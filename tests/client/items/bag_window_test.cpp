@@ -33,9 +33,7 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   EXPECT_TRUE(wears());
   Shot("worn");
   for (const bool isWorn : {false, true}) {  // a double tap changes it once
-    Tap("BagWindow/Right/Act");
-    Until("the change", [&] { return wears() == isWorn; });
-    TapBlindly(*this, act);
+    TapTwice(*this, act);
     Seconds(1);
     EXPECT_EQ(wears(), isWorn);
   }

@@ -306,6 +306,7 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Shot("whole_gifts");
   Tap(whole + "BtnOk");
   Tap(grid + "Photo1/photo1/ButtonPraise");
+  Until("the list", [&] { return Shows(logs + "Board/pinglun", "What a beach"); });
   for (auto* button : WaitFor(logs + "Board/pinglun")->AllInChildren<Button>())
     if (button->node->name == "delButton" && button->IsActive()) Tap(PointOf(button->node));
   Until("its end", [&] { return album()[0]->comments == 0 && Sees(logs + "Board/pinglun/Empty"); });
@@ -478,6 +479,7 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   Tap(comments + "Mask/BtnClose");
   Until("the news", [&] {
     Tap(grid + "Photo1/photo1/ButtonPraise");
+    Seconds(0.5);
     const bool isOpen = Sees("CommentPhotoWindow");
     if (isOpen) Tap(comments + "Mask/BtnClose");
     return !isOpen;

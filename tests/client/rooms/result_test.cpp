@@ -38,6 +38,7 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   WaitForCompany();
   PerfectPlayer hands;
   Tap(kBegin);
+  const double usual = line.value().delay.exchange(1);
   WaitFor(kResults + "Buttons/OK", 200);
   const auto own = *std::ranges::find(Window()._results, usersn, &Qm::PacketRecord::usersn);
   Seconds(1.5);
@@ -46,6 +47,8 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   EXPECT_EQ(Text(kResults + "SelfResult/Rewards/Gold"), std::to_string(own->base_gcash));
   EXPECT_EQ(Window()._items.size(), 4u);
   EXPECT_TRUE(Window()._items[0]->_selfTag->IsActive());
+  Until("the new level", [] { return Window()._items[0]->_level->Text() == "Lv.2"; }, 5);
+  line->delay = usual;
 
   Tap(kResults + "Buttons/Share");
   Tap("SelectSharePlatform/Board/OK");

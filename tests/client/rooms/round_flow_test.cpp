@@ -106,6 +106,7 @@ TEST_F(RoundFlow, WhoDancesOnHearsWhoHasLeft) {
   }
   Until("both", [] { return room().AllPlayerReady(); });
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the start", [&] { return !ada.Heard<CS_PacketGameStartRes>().empty(); });
   for (Guest* each : {&ada, &ben}) each->Send<CS_PacketGameSyncReq>();
   Until("the music", [] { return room().Game && room().Game->m_IsStart; });
   ada.Send<CS_PacketRoomLeaveReq>();

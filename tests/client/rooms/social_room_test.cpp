@@ -359,6 +359,7 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
 
   SitOn("seat_claw_0");
   Tap("WaWaJiWindow/TopLeft/Back");
+  Seconds(1);  // the server hears it
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
   Until("Ada at the machine", [&] { return other().IsPlayingAnim("clap"); }, 40);
   EXPECT_GT(apart(), 0.7f);

@@ -323,8 +323,9 @@ TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTi
     EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
     Tap("DanceSettingWindow/Left/SelectModel/" + std::string(put % 2 ? "Left" : "Right"));
   }
+  Seconds(2);  // it has just been put off once more
   UIManager::CloseWindow("DanceSettingWindow");
-  Seconds(55);
+  Seconds(50);
   Room::ChangeMusicReq(20022, 1, 1, false);
   Seconds(25);
   EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));

@@ -670,6 +670,7 @@ TEST_F(Shopping, ABoxKnowsAfterALostLineWhetherItIsPaid) {
   Until("her diamonds", [] { return Me().Diamond > 5'000; });
   const int gold = Me().Gold;
   Tap("/TopUI/Riches/Riches/Gold");
+  WaitFor(exchange);
   auto losesLine = [&](const std::function<void()>& meanwhile = [] {}) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
     Tap(exchange);

@@ -519,7 +519,7 @@ TEST_F(Pages, TheFriendsHearOfANewNameAndOfAFanWhoGoes) {
   Until("a fan", [&] { return Lists("Adela"); });
   ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
   WaitFor(kFriends + "Page/Empty");
-  EXPECT_EQ(Text(kFriends + "TopLeft/Note"), "Following 1, fans 0");
+  Until("the count", [&] { return Text(kFriends + "TopLeft/Note") == "Following 1, fans 0"; });
 }
 
 TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
