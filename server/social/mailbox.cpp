@@ -7,6 +7,7 @@
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/boxes.hpp"
+#include "server/player/news.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
@@ -95,6 +96,14 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   UpdateDot(player);
 }
 
+// What he has for good by now brings its price, but not when a friend only lends it: neighbours give too
+// gladly.
+void SayItAddsNothing(Session& player, int code) {
+  auto& catalogue = player.server.catalogue;
+  News::Tell(player.server, player.usersn, code, 0,
+             catalogue.Text("server_bag_forever_already", catalogue.Item(code)->name));
+}
+
 void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteFetchRes&) {
   auto letter = Find(player, request.noteid);
   Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
@@ -104,10 +113,10 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
         Require(code != Mail::CodeOf(money) || Wallet::HasRoomFor(player.server, player.usersn, money, count),
                 kPurseFull);
-      // Prizes bring their price when he has them for good already, presents nothing: neighbours give too
-      // gladly.
-      if (head.sendersn && Till::OwnsForGood(player.server, player.usersn, code)) continue;
-      Bag::Give(player.server, player.usersn, code, count, ERROR_NOTE_FETCH_NO_SLOT);
+      if (head.sendersn && count != Bag::kForEver && Till::OwnsForGood(player.server, player.usersn, code))
+        SayItAddsNothing(player, code);
+      else
+        Bag::Give(player.server, player.usersn, code, count, ERROR_NOTE_FETCH_NO_SLOT);
     }
   if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));
   head.pid.clear();  // the words stay for as long as others that have been read

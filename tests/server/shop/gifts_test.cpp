@@ -177,12 +177,17 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
 }
 
-TEST_F(Giving, APresentNeverTurnsIntoMoney) {
-  ASSERT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1)), kYes);
-  server.Do([&] { Bag::Give(server, ada.usersn, kHoodie, Bag::kForEver); });
-  const int gold = Gold(ada);
-  EXPECT_EQ(Fetch(ada, Letters(ada).at(0)->id), kYes);
-  EXPECT_EQ(Gold(ada), gold);
+TEST_F(Giving, APresentThatIsHersForGoodMeanwhileBringsItsPriceUnlessItWasLent) {
+  for (auto [entry, bringsMoney] : {std::pair{kHoodieForAWeek, false}, {kHoodieForAWeek + 2, true}}) {
+    Guest cleo(server, Format("Cleo{0}", entry));
+    ASSERT_EQ(Give(ben, cleo.usersn, Basket(entry, 1)), kYes);
+    server.Do([&] { Bag::Reward(server, cleo.usersn, kHoodie, Bag::kForEver); });
+    const int gold = Gold(cleo);
+    EXPECT_EQ(Fetch(cleo, Letters(cleo).at(0)->id), kYes);
+    EXPECT_EQ(Gold(cleo) > gold, bringsMoney);
+    const auto news = cleo.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
+    EXPECT_TRUE(news.at(0)->content.starts_with("You already own ")) << news.at(0)->content;
+  }
 }
 
 TEST_F(Giving, WhatAFriendHasForGoodIsNeitherGivenNorAskedFor) {
