@@ -212,10 +212,10 @@ void ThankLater(GameServer& server, int couple, double seconds) {
   });
 }
 
-// The server went down during a ceremony.
+// The server went down during a ceremony. Not at once: who is there by then reads what she gets.
 void ThankForEarlier(GameServer& server) {
   ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
-    if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kLongestCeremony);
+    if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kMinute);
   });
 }
 

@@ -243,7 +243,7 @@ TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
   }
   GameServer server({.database = file});
   server.Do([] {});
-  Time::Turn(5 * 60);
+  Time::Turn(90);
   server.Do([] {});
   server.Do([&] { EXPECT_GT(Bag::Items(server, ada).size(), owned); });
 }
