@@ -90,6 +90,7 @@ TEST_F(LoversTreeJourney, FromAProposalIntoTheGardenAndApart) {
   Tap(kOwn + "ButtonReq");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return Sees(kOwn) && !Sees(kCourting); });
+  Seconds(60);  // before he may ask again
   HearProposal();
   Tap(kCourting + "recheck/ButtonYes");
   Tap(kCourting + "create/ButtonCreate");

@@ -141,6 +141,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Shot("proposal_panel");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return LoversTreeMgr::Ins().coupleInfo->ringcode == 0; });
+  Seconds(60);  // before he may ask again
   ada.Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
     ring(request);
     request.type = 1;
