@@ -212,6 +212,7 @@ void TellWhoAsked(GameServer& server, int asker, int partner, bool accept) {
 void EndOldPartings(GameServer& server, int couple) {
   auto& wishes = Couples::Get(server, couple).partings;
   for (auto& wish : std::vector(wishes)) {
+    Shorten(wish->date, 0);
     if (Now() < wish->date + kPartingStays) continue;
     std::erase(wishes, wish);
     TellWhoAsked(server, wish->usersn, Couples::PartnerOf(server, wish->usersn), false);
@@ -219,16 +220,9 @@ void EndOldPartings(GameServer& server, int couple) {
 }
 
 // Not at once when the server starts: a partner who is there by then may answer first.
-void EndPartingLater(GameServer& server, int couple) {
-  int left = kMinute;
-  for (auto& wish : Couples::Get(server, couple).partings)
-    left = std::max(left, wish->date + kPartingStays - Now());
-  server.After(std::min(left, kPartingStays), [&server, couple] { EndOldPartings(server, couple); });
-}
-
-void EndEarlierPartings(GameServer& server) {
-  ForEach<Kept::Couple>(server, [](GameServer& server, int couple) {
-    if (!Couples::Get(server, couple).partings.empty()) EndPartingLater(server, couple);
+void LookForOldPartings(GameServer& server) {
+  server.After(kMinute, [&server] {
+    Every(server, kMinute, [](GameServer& server) { ForEach<Kept::Couple>(server, EndOldPartings); });
   });
 }
 
@@ -258,7 +252,6 @@ void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupl
   auto& wish = *couple.partings.emplace_back(std::make_shared<Kept::PartingWish>());
   wish.usersn = player.usersn;
   wish.date = Now();
-  EndPartingLater(player.server, Couples::Of(player.server, player.usersn));
   TellWish(player.server, partner);
 }
 
@@ -295,7 +288,7 @@ const Handlers kCourtship{Answer(ListLetters),
                           Answer(AnswerParting),
                           Answer(Break),
                           When(TellWishAgain),
-                          Starts(EndEarlierPartings),
+                          Starts(LookForOldPartings),
                           Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
 
 }  // namespace

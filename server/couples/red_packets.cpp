@@ -129,7 +129,8 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
 
 // A job for each: one that fails keeps nobody else's.
 void GiveBackOldOnes(GameServer& server, int couple) {
-  for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets)
+  for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
+    Shorten(old->sec, 0);
     if (old->sec + kStays <= Now())
       server.After(0, [&server, couple, id = old->id] {
         auto& packets = server.store.Get<Kept::RedPackets>(couple).packets;
@@ -140,6 +141,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
         if (Room* room = Weddings::RoomOf(server, couple))  // the number on the button would promise it
           room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = packets; });
       });
+  }
 }
 
 void LookForOldOnes(GameServer& server) { ForEach<Kept::RedPackets>(server, GiveBackOldOnes); }

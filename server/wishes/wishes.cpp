@@ -194,6 +194,7 @@ void Grant(GameServer& server, const WishInfo& wish) {
 void LookForWishes(GameServer& server) {
   constexpr int kToNotice = 10;
   for (auto& wish : Pool(server)) {
+    Shorten(wish->lastsec, 0);
     const bool isOurs = std::ranges::count(Inhabitants::All(server), wish->usersn, &Session::usersn);
     if (!isOurs && IsOpen(server, *wish) && Now() >= wish->lastsec + kToNotice)
       server.After(0, [&server, wish] { Grant(server, *wish); });

@@ -1,10 +1,13 @@
 // What the town has promised comes, once: though nobody is signed in, and over any stop of the server.
 #include <gtest/gtest.h>
 
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
@@ -123,6 +126,49 @@ const Promise kPromises[] = {
      3},
 };
 
+void HandOutARedPacket(GameServer& server, Guest& guest) {
+  const int neighbour = Neighbour(server, "Theolo");
+  server.Do([&] {
+    Players::Base(server, guest.usersn).mcash = 1000;
+    const int couple = Couples::Join(server, guest.usersn, neighbour, "Ours");
+    Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+  });
+  guest.Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
+    request.passwd = "ours";  // keeps the town out
+  });
+  guest.Send<CS_PacketHongbaoSendReq>([](auto& request) { request.mcash = 50, request.cnt = 3; });
+  server.Do([&] { EXPECT_EQ(Players::Base(server, guest.usersn).mcash, 950); });
+}
+
+void WishForRoses(GameServer&, Guest& guest) {
+  constexpr int kRoses = 250011;
+  guest.Send<CS_PacketItemWishReq>([](auto& request) {
+    request.shopbatch = std::make_shared<ShopBatch>();
+    request.shopbatch->shopid = {kRoses};
+    request.shopbatch->buycnt = {3};
+  });
+}
+
+void AskAPlayerToPart(GameServer& server, Guest& guest) {
+  const Guest partner(server, "Ben");
+  server.Do([&] { Couples::Join(server, guest.usersn, partner.usersn, "Yours"); });
+  guest.Send<CS_PacketCoupleSeprateReq>();
+}
+
+// What ends, or comes, at a time that is kept.
+const Promise kInTime[] = {
+    {"diamonds that nobody has caught", HandOutARedPacket,
+     [](GameServer& server, int usersn) { return std::ptrdiff_t{Players::Base(server, usersn).mcash}; },
+     1000},
+    {"a wish that is granted", WishForRoses, Parcels, 1},
+    {"the end of a wish to part", AskAPlayerToPart,
+     [](GameServer& server, int usersn) {
+       return std::ptrdiff_t{Couples::Get(server, Couples::Of(server, usersn)).partings.empty()};
+     },
+     1},
+};
+
 struct Stop {
   const char* how;
   int after, off;  // seconds
@@ -186,6 +232,24 @@ TEST_P(Promises, ComeOnceThoughNobodyIsThere) {
             << kPromises[i].what << " at start " << start + 1;
     });
   }
+}
+
+TEST(PromisesInTime, ComeThoughTheHostsClockRanAheadWhenTheyWereMade) {
+  constexpr std::int64_t kAhead = 40'000LL * kDay;
+  const BeginsOn noon({.year = 2026, .month = 6, .day = 2, .hour = 12});
+  Time::Turn(0);
+  GameServer server;
+  std::deque<Guest> guests;
+  Time::SetUtc(Time::Utc() + kAhead);
+  for (auto& promise : kInTime)
+    promise.ask(server, guests.emplace_back(server, Format("Ada{0}", guests.size())));
+  Time::SetUtc(Time::Utc() - kAhead);
+  for (int minute = 0; minute < 65; ++minute) Time::Turn(kMinute), server.Do([] {});
+  server.Do([&] {
+    for (std::size_t i = 0; i < guests.size(); ++i)
+      EXPECT_EQ(kInTime[i].come(server, guests[i].usersn), kInTime[i].all) << kInTime[i].what;
+  });
+  Time::Release();
 }
 
 INSTANTIATE_TEST_SUITE_P(Stops, Promises,
