@@ -21,10 +21,10 @@ struct ShownInRow : Component {
 CLASS(ShownInRow, Component);
 
 struct Written {
-  std::optional<std::string> before;  // in the last picture, when they have been written anew since
-  bool byPlayer = false;
-  double changed = -kNever, since = -kNever;  // the latter without the steps of a number that rolls
-  double priced = -kNever;                    // since when they name another price, and not by her
+  std::optional<std::string> before;           // in the last picture, when they have been written anew since
+  bool byPlayer = false, wasByPlayer = false;  // the latest change, and the one before
+  double changed = -kNever, since = -kNever;   // the latter without the steps of a number that rolls
+  double priced = -kNever;                     // since when they name another price, and not by her
 };
 std::unordered_map<Ref<Label>, Written> words;  // that have changed lately
 
@@ -116,7 +116,8 @@ void Unseen::Look(double now) {
     const Difference difference = Compare(*text.before, label->Text());
     text.before.reset();
     if (!difference.isOther) continue;
-    if (std::exchange(text.changed, now) > now - kRolls) continue;
+    const bool isHersAsBefore = std::exchange(text.wasByPlayer, text.byPlayer) == text.byPlayer;
+    if (std::exchange(text.changed, now) > now - kRolls && isHersAsBefore) continue;
     text.since = now;
     if (difference.isPrice && !text.byPlayer) text.priced = now;
   }

@@ -577,7 +577,7 @@ TEST_F(WeddingRoom, RedPacketsForEveryGuestCostWhatIsSaidAlsoWhenMoreCome) {
   Open("SendRedPackets", {ben.usersn});
   const std::string all = "SendRedPackets/Mask/ToggleAll";  // it keeps the last choice
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
-  Tap("SendRedPackets/Mask/Toggle1");
+  for (auto* size : {"Toggle2", "Toggle1"}) Tap(std::string("SendRedPackets/Mask/") + size);
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });
   const Vector2 ok = PointOf(WaitFor("SendRedPackets/Mask/ButtonOK"));
   Touch(TouchPhase::Began, ok);
