@@ -42,6 +42,8 @@ TEST(TableRules, RefuseWhatTheGameCouldNotDo) {
        ":5: 'model' names content/scenes/lighthouse.scene"},
       {"client/RedBag", "\n4 ", "\n5 ",
        "'id' names GlobalConfig.values.HONGBAO_LEVEL_5, which no script has"},
+      {"client/WeddingPlanning", "m_jinchang", "m_juggles",
+       ":7: 'maleanim' names the gesture 'm_juggles', which no figure knows"},
       // Rows and lists beside each other
       {"server/guildgift", "true, false  ", "true  ", ":5: 'always' and 'dataid' differ in length"},
       {"server/giftcode", "2   ENCORE", "2   Lanterns", ":7: line 6 has the same 'code'"},

@@ -49,7 +49,7 @@ void EachName(const std::string& text, const std::regex& pattern,
 template <class Row>
 std::vector<Row> RowsOf(const Build& build, const std::string& table,
                         const std::function<std::string(const Row&)>& faultOf = nullptr) {
-  const auto file = build.content / "tables/server" / (table + ".table");
+  const auto file = build.content / "tables" / (table + ".table");
   const auto text = TableText::Read(Build::ReadText(file), table);
   std::vector<Row> rows;
   for (std::size_t i = 0; i < text.rows.size(); ++i) {
@@ -62,19 +62,30 @@ std::vector<Row> RowsOf(const Build& build, const std::string& table,
 
 // What no single column can say.
 void RowsAreWhole(const Build& build) {
-  RowsOf<Qm::BadgeInfo>(build, "badge", [&](auto& badge) {
+  RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
     const std::string picture = Format("art/icons/Texture/pic_bgditu{0}.svg", badge.pos - 1);
     return std::filesystem::exists(build.content / picture)
                ? ""
                : Format("'pos' {0} needs content/{1}, which is not there", badge.pos, picture);
   });
   constexpr int kZodiac = 1;
-  RowsOf<Qm::ExchangeShopInfo>(build, "exchangeshop", [](auto& offer) {
+  RowsOf<Qm::ExchangeShopInfo>(build, "server/exchangeshop", [](auto& offer) {
     return offer.type == kZodiac && !offer.fragid ? "'fragid' is 0, but the zodiac shop takes shards" : "";
   });
+  RowsOf<Qm::RoleInitial>(build, "client/RoleInitial", [](auto& piece) -> std::string {
+    for (auto code : Split(piece.model, '|')) {
+      const auto thing = ItemDataManager::Instance().GetItem(ToNumber<int>(code).value_or(0));
+      if (thing->Site != piece.type)
+        return Format("'type' is {0}, but {1} goes elsewhere", piece.type, thing->Name);
+      if (thing->Gender != Gender::Both && static_cast<int>(thing->Gender) != piece.sex)
+        return Format("'sex' is {0}, but {1} is for the others", piece.sex, thing->Name);
+    }
+    return "";
+  });
   std::map<int, int> tasks;  // of each day, but for its great prize, which counts them
-  for (auto& task : RowsOf<Qm::SevenDays>(build, "sevenday")) tasks[task.day] += task.taskdirectid != 0;
-  RowsOf<Qm::SevenDays>(build, "sevenday", [&](auto& task) {
+  for (auto& task : RowsOf<Qm::SevenDays>(build, "server/sevenday"))
+    tasks[task.day] += task.taskdirectid != 0;
+  RowsOf<Qm::SevenDays>(build, "server/sevenday", [&](auto& task) {
     return task.taskdirectid || task.goal <= tasks[task.day]
                ? ""
                : Format("'goal' is {0}, but day {1} has {2} other tasks", task.goal, task.day,
@@ -84,13 +95,13 @@ void RowsAreWhole(const Build& build) {
 
 // Things and scripts ask for these rows.
 void HaveTheirRows(const Build& build) {
-  const auto pets = RowsOf<Qm::PetDetail>(build, "petinfo");
+  const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
   for (auto& item : ItemDataManager::Instance().All())
     if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET) &&
         !std::ranges::count(pets, item->ID, &Qm::PetDetail::itemcode))
       throw std::runtime_error(Format(
           "content/tables/server/petinfo.table: there is no 'itemcode' {0} for {1}", item->ID, item->Name));
-  const auto songs = RowsOf<Qm::DanceSongInfo>(build, "dancesong");
+  const auto songs = RowsOf<Qm::DanceSongInfo>(build, "server/dancesong");
   for (auto* first : {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"})
     if (const int song = Script::Run(Format("return GlobalConfig.values.{0}", first), "songs").To<int>();
         !std::ranges::count(songs, song, &Qm::DanceSongInfo::id))
@@ -185,6 +196,13 @@ void Links::OfWindows(const Build& build) {
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
   const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
   check("scripts", ".lua", R"re(\bOpenWindow(?:\(| )'(\w+)')re", hasRow, "row in WindowConfig.table for");
+  for (auto& file : build.Files("../client", ".cpp"))
+    EachName(Build::Read(file), std::regex(R"re(\bOpenWindow\("(\w+)")re"),
+             [&](const std::string& name, int) {
+               if (!hasRow(name))
+                 throw std::runtime_error(build.Place(windows, 0) +
+                                          Format("there is no 'winName' {0}, which the game opens", name));
+             });
   // Events, and the tabs of the own page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");

@@ -114,13 +114,9 @@ class World {
             file, TableText::Read(Build::ReadText(file),
                                   file.lexically_relative(build.content.parent_path()).generic_string())};
     for (auto& thing : ItemDataManager::Instance().All()) things[std::to_string(thing->ID)] = thing;
-    const std::regex sprite(R"re(<sprite name="([^"]+)")re");
-    for (auto& file : std::filesystem::directory_iterator(build.output / "assets/UI")) {
-      if (file.path().extension() != ".atlas") continue;
-      const std::string atlas = Build::Read(file.path());
-      for (std::sregex_iterator name(atlas.begin(), atlas.end(), sprite), end; name != end; ++name)
-        pictures.insert((*name)[1]);
-    }
+    for (auto& file : std::filesystem::directory_iterator(build.output / "assets/UI"))
+      if (file.path().extension() == ".atlas") pictures.merge(NamesIn(file.path(), "sprite"));
+    gestures = NamesIn(build.output / "assets/models/figure/male.controller", "state");  // she has the same
   }
 
   // What is missing, or nothing.
@@ -136,6 +132,12 @@ class World {
     }
     if (kind == "picture")
       return pictures.contains(entry) ? "" : Format("the picture '{0}', which is not there", entry);
+    if (kind == "gesture") {
+      constexpr const char* kPause = "1";
+      return entry == kPause || gestures.contains(entry)
+                 ? ""
+                 : Format("the gesture '{0}', which no figure knows", entry);
+    }
     if (kind == "colour")
       return std::regex_match(entry, std::regex("#[0-9a-fA-F]{6}"))
                  ? ""
@@ -161,6 +163,15 @@ class World {
   std::map<std::string, Table> tables;  // by the names of their files
 
  private:
+  // Of all elements of that kind.
+  static std::set<std::string> NamesIn(const Build::Path& file, const char* element) {
+    const std::string text = Build::Read(file);
+    const std::regex pattern(Format("<{0} name=\"([^\"]+)\"", element));
+    std::set<std::string> names;
+    for (std::sregex_iterator name(text.begin(), text.end(), pattern), end; name != end; ++name)
+      names.insert((*name)[1]);
+    return names;
+  }
   std::string MissingFile(const std::string& name) const {
     constexpr std::array kPictures{".svg", ".png", ".jpg"};
     Build::Path file = build.content / name;
@@ -179,7 +190,7 @@ class World {
 
   const Build& build;
   std::map<std::string, std::shared_ptr<Item>> things;
-  std::set<std::string> pictures;
+  std::set<std::string> pictures, gestures;
 };
 
 // One table against its rules
