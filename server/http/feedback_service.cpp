@@ -6,6 +6,8 @@
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture_head.hpp"
+#include "server/core/allowances.hpp"
+#include "server/core/days.hpp"
 #include "server/media/uploads.hpp"
 #include "server/service/help_desk.hpp"
 
@@ -17,12 +19,12 @@ struct Refused {  // before anything is changed
   const char* status;
 };
 constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"000003"}, kStranger{"000004"},
-    kFault{"000005"}, kEmpty{"002001"}, kTooLong{"002002"}, kStillOpen{"002011"}, kNoPicture{"023002"},
-    kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
+    kFault{"000005"}, kEmpty{"002001"}, kTooLong{"002002"}, kStillOpen{"002011"}, kEnough{"002012"},
+    kNotKept{"002013"}, kNoPicture{"023002"}, kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
 constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20;
 constexpr const char* kPicture = "ssBase64Content";
 constexpr std::size_t kPicturesOfAPlayer = 30;  // older ones make way
-constexpr int kPage = 10, kWorstQuality = 2;
+constexpr int kPage = 10, kWorstQuality = 2, kQuestionsADay = 20;
 
 void Check(bool condition, Refused otherwise) {
   if (!condition) throw otherwise;
@@ -169,15 +171,24 @@ void TakePicture(const Form& form, Json& reply) {
 void TakeQuestion(const Form& form, Json& reply) {
   const auto earlier = form.Questions();
   Check(!Trim(form.Text("content")).empty(), kEmpty);
-  for (const char* field : {"content", "name", "tel", "img_url"})
+  std::size_t bytes = 0;
+  for (const char* field : {"content", "name", "tel", "img_url"}) {
     Check(form.Text(field).size() <= kLongestField, kTooLong);
+    bytes += form.Text(field).size();
+  }
   // An open question may come again, perhaps with other pictures: its receipt was lost.
   const bool isOpen = !earlier.empty() && !form.Question(earlier[0]).rated;
   Check(!isOpen || form.Question(earlier[0]).content == form.Text("content"), kStillOpen);
+  const int player = form.Player();
+  if (!isOpen) {
+    const std::string name = Format("questions of {0}", player);
+    Check(form.game.notes.Of<Allowances>().Take(name, kQuestionsADay, kDay), kEnough);
+  }
+  Check(Uploads::HasRoom(form.game, form.request.address, bytes), kNotKept);
   const int id = isOpen ? earlier[0] : form.game.store.Highest<Kept::Question>() + 1;
   auto& question = form.Question(id);
   if (!isOpen) {
-    question.owner = form.Player();
+    question.owner = player;
     question.content = form.Text("content");
     question.date = Now();
     form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);

@@ -121,6 +121,27 @@ TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
   EXPECT_EQ(pictures(), 1u);
 }
 
+TEST_F(CustomerService, NobodyFillsTheDiskWithQuestions) {
+  const std::string ticket = TicketOf(ada), uid = Uid(ada);
+  const auto ask = [&](const std::string& words) {
+    return Post(ticket, "submit_record", words, {{"uid", uid}, {"content", words}})["status"].Text();
+  };
+  std::string status;
+  int asked = 0;
+  for (; asked < 100 && (status = ask(std::to_string(asked))) == FeedbackForm::kSuccess; ++asked)
+    server.Do([&] {
+      auto& question = server.store.Get<Kept::Question>(asked + 1);
+      question.replied = question.rated = Server::Now();
+    });
+  EXPECT_EQ(asked, 20);
+  EXPECT_EQ(status, "002012");
+  Time::SetUtc(Time::Utc() + 1000LL * 60 * 60 * 25);
+  Time::Turn(60 * 60 * 25);
+  EXPECT_EQ(ask("The next day"), FeedbackForm::kSuccess);
+  server.Do([&] { server.notes.Of<Server::MediaPlace>().ofAnAddress = 10; });
+  EXPECT_EQ(ask("The next day"), "002013");
+}
+
 TEST_F(CustomerService, PicturesNeedASenderAndRoom) {
   const auto send = [&](const std::string& ticket, const std::string& end) {
     return Post(ticket, "submit_image", "",
