@@ -134,8 +134,8 @@ void GoToFriendRoomWindow::Follow() {
   GameNetHandler::Instance().ChangeChannelReq(channel, false);
   Room::LeaveRoomReq([channel, to = _roleInfo, locked = _haspwd] {
     Room::LeaveRoomeSceneFinish();
-    if (RoleManager::Instance().Channel != channel) return;
-    if (!to->roomno) return ShowSquare();
+    const bool isThere = RoleManager::Instance().Channel == channel;  // else the line was lost on the way
+    if (isThere && !to->roomno) return ShowSquare();
     GameNetHandler::Instance().GoToPlayerRoom(locked, {to->usersn});
   });
   Leave();

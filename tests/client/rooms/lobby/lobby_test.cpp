@@ -491,11 +491,9 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
     server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), channel); });
     ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
     SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+    WaitFor("SocialSystemMenu/Actions/followit");
     const auto join = [&] { Tap("SocialSystemMenu/Actions/followit"); };
-    if (Room::CurrentRoom())
-      join();
-    else
-      LoseWithTheLine<CS_PacketChannelenterReq>(*this, join);
+    LoseWithTheLine<CS_PacketChannelenterReq>(*this, join);
     Until("her", [&] {
       return RoleManager::Instance().Channel == channel && !Room::CurrentRoom() &&
              RoleManager::Instance().GetRole(ada.usersn) && Sees("CommunityWindow");
