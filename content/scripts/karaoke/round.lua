@@ -54,12 +54,14 @@ function Room:AnchorDeleteSongRes(stream)
   takeRequest(self, stream)
 end
 
--- The list of before a lost line names a song that may be over.
+-- The list of before a lost line names a song that may be over, though another may sing the same one now.
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
+    local isNewLine = not self.knowsSongs
     self.knowsSongs = true
     take(self, stream)
+    if isNewLine and self.sungBy and self.sungBy ~= singerOf(self) then self:BackToWaiting() end
   end
 end
 
@@ -78,6 +80,7 @@ local function opener(window)
       room.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_PLAYING
       RoomVoice.Prepare(room, singer == RoleManager.Instance:UID())
     end
+    room.sungBy = singer
     stepUp(room, room:GetRole(singer))
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})

@@ -53,6 +53,7 @@ function Room:StartGame(isReplay)
   self.RoomInfo.state = states.FIELD_STATE_START
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
   self.gameHasStart, self.serverMsgGameEnd, self.quitsRound, self.missesSong = true, false, false, false
+  self.sungBy = nil
   self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports that wait for a new line
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function() self:EnterDanceGameFinish() end)

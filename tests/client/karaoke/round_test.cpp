@@ -591,13 +591,13 @@ TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
 TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
   constexpr int kFirst = 20023;
   OpenOwnRoom();
-  Guest ada(server, "Ada");
-  Join(ada, "sesame");
-  auto sing = [&](int song) {
-    ada.Send<CS_PacketRoomSelectSongReq>([=](auto& request) { request.song = song; });
-    ada.Send<CS_PacketGameStartReq>();
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  for (Guest* each : {&ada, &ben}) Join(*each, "sesame");
+  auto sing = [&](Guest& singer, int song) {
+    singer.Send<CS_PacketRoomSelectSongReq>([=](auto& request) { request.song = song; });
+    singer.Send<CS_PacketGameStartReq>();
   };
-  sing(kFirst);
+  sing(ada, kFirst);
   WaitForTheRound();
   server.Do([&] {  // the queue of songs comes behind all else
     server.between = [&](Server::Session& to, const std::string& body) {
@@ -605,16 +605,20 @@ TEST_F(InSong, AListenerWithoutALineWhileTheNextSongBeganHearsIt) {
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });
-  server.CutLines();
-  ada.Send<CS_PacketGameEndReq>();
-  sing(kSong);
-  Until(
-      "the new song",
-      [&] {
-        song = World::FindComponent<SingController>().get();
-        return song && song->_curSongId == kSong && song->_isBegin;
-      },
-      60);
+  for (Guest* now : {&ada, &ben}) {  // he sings the same one, and she is away for long
+    const Ref<SingController> over = World::FindComponent<SingController>();
+    server.CutLines();
+    if (now == &ben) Time::Turn(16);
+    ada.Send<CS_PacketGameEndReq>();
+    sing(*now, kSong);
+    Until(
+        "the new song",
+        [&] {
+          song = World::FindComponent<SingController>().get();
+          return song && song != over.get() && song->_curSongId == kSong && song->_isBegin;
+        },
+        60);
+  }
 }
 
 struct ComingLate : InSong {
