@@ -52,13 +52,14 @@ struct Company {
   auto operator<=>(const Company&) const = default;
 };
 
-std::map<int, Company> CompanyByChannel(Session& player, int gameServer) {
+// Where the others are: by channel, say, or by game server.
+std::map<int, Company> CompanyBy(Session& player, const std::function<int(Session&)>& place) {
   auto& server = player.server;
   std::map<int, Company> company;
   for (Session* other : server.Players()) {
     const bool isHimself = other->usersn == player.usersn;  // on a line that is lost
-    if (other->isInhabitant || isHimself || other->gameServer != gameServer) continue;
-    auto& there = company[other->channel];
+    if (other->isInhabitant || isHimself) continue;
+    auto& there = company[place(*other)];
     ++there.all;
     IfReadable(server, [&] {
       there.friends += Relations::Follows(server, player.usersn, other->usersn) &&
@@ -116,8 +117,18 @@ int Channels::WithRoom(GameServer& server, int gameServer) {
   return 0;
 }
 
+int Channels::GameServerFor(Session& player, int last) {
+  constexpr int kWhenNobodyIsThere = 1;
+  auto company = CompanyBy(player, [](Session& other) { return other.gameServer; });
+  const int friendsThere = company[last].friends;
+  const auto [best, most] = *std::ranges::max_element(company, {}, [](auto& each) { return each.second; });
+  if (last && most.friends <= friendsThere) return last;
+  return best ? best : kWhenNobodyIsThere;
+}
+
 int Channels::EntranceFor(Session& player, int gameServer) {
-  auto company = CompanyByChannel(player, gameServer);
+  auto company =
+      CompanyBy(player, [&](Session& other) { return other.gameServer == gameServer ? other.channel : 0; });
   const int alone = kPlanets[IsBeginner(player) ? 0 : 1].first;
   const auto draws = [&](int channel) { return std::pair(company[channel], channel == alone); };
   int best = 0;

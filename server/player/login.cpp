@@ -4,6 +4,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/kept_out.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
@@ -91,16 +92,6 @@ void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& reques
   Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);
 }
 
-// A newcomer's: there most people are.
-int FirstWorld(GameServer& server) {
-  constexpr int kWhenNobodyIsThere = 1;
-  std::map<int, int> people;
-  for (Session* player : server.Players())
-    if (!player->isInhabitant) ++people[player->gameServer];
-  const auto most = std::ranges::max_element(people, {}, [](auto& world) { return world.second; });
-  return most == people.end() ? kWhenNobodyIsThere : most->first;
-}
-
 void LetIn(Session& session, int usersn) {
   auto& login = session.server.store.Get<Kept::Login>(usersn);
   if (const auto& ban = session.server.notes.Of<KeptOut>().players[usersn]; ban.until > Now())
@@ -116,7 +107,7 @@ void LetIn(Session& session, int usersn) {
   session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
     answer.username = login.name;
     answer.gslist = login.servers;
-    answer.lastgsid = login.servers.empty() ? FirstWorld(session.server) : login.servers[0];
+    answer.lastgsid = Channels::GameServerFor(session, login.servers.empty() ? 0 : login.servers[0]);
     answer.time = static_cast<std::uint32_t>(Now());
     const auto clocks = WallClocks::Here(Now());
     answer.clocks = std::make_shared<PacketServerClocks>();

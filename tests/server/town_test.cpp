@@ -11,6 +11,7 @@
 #include "server/couples/couples_kept.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/media/opinions_kept.hpp"
+#include "server/player/relations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
@@ -270,21 +271,30 @@ TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {
   });
 }
 
-TEST(TownsServers, LeadANewcomerToWhereMostPeopleAre) {
-  constexpr int kOthers = 3;
+TEST(TownsServers, LeadWhereFriendsAreElseBackElseWhereMostPeopleAre) {
+  constexpr int kOthers = 3, kHers = 4;
   GameServer server;
-  Line host(server.Port()), newcomer(server.Port());
+  Line first(server.Port()), second(server.Port()), third(server.Port());
+  int newcomer = 0;
   const auto suggested = [&](Line& line) {
     const auto guest = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
         [](auto& request) { request.mac = "the newcomer's device"; });
+    server.Do([&] { newcomer = server.accounts.Find(guest->username); });
     return line
         .Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>(
             [&](auto& request) { request.username = guest->username, request.passwd = guest->passwd; })
         ->lastgsid;
   };
-  EXPECT_EQ(suggested(newcomer), 1);
-  host.EnterAsGuest(kOthers);
-  EXPECT_EQ(suggested(newcomer), kOthers);
+  EXPECT_EQ(suggested(first), 1);
+  Guest ada(server, "Ada");
+  server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = kOthers; });
+  EXPECT_EQ(suggested(first), kOthers);
+
+  first.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = kHers; });
+  server.Do([&] { Players::Make(*server.FindPlayer(newcomer), "Ben"); });
+  EXPECT_EQ(suggested(second), kHers) << "where she was last";
+  server.Do([&] { Relations::Link(server, newcomer, ada.usersn); });
+  EXPECT_EQ(suggested(third), kOthers) << "whom she follows";
 }
 
 }  // namespace
