@@ -29,7 +29,6 @@ using Shelves = std::vector<Weights>;              // each shows its own
 void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   std::seed_seq seed{player.usersn, draw.day, draw.redraws};
   std::mt19937 chance(seed);
-  draw.offers = draw.bought = {};
   for (Weights left : shelves) {
     std::erase_if(left, [](auto& each) { return each.second <= 0; });
     for (std::size_t shown = 0; shown < kOnShow && !left.empty(); ++shown) {
@@ -44,8 +43,8 @@ void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
 }
 
 // She has been shown others, which a new day or an earlier redraw has taken away.
-bool IsNewToHer(const Kept::Draw& draw, const std::vector<int>& shown) {
-  return !shown.empty() && shown != draw.offers;
+bool AreNewToHer(const std::vector<int>& offers, const std::vector<int>& shown) {
+  return !shown.empty() && shown != offers;
 }
 
 Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Shelves& shelves) {
@@ -82,14 +81,33 @@ void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketM
   for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
 }
 
+std::vector<int> On(const Weights& shelf, std::vector<int> offers) {
+  std::erase_if(offers,
+                [&](int offer) { return !std::ranges::count(shelf, offer, &Weights::value_type::first); });
+  return offers;
+}
+
+// Each of the two shops draws anew what it has shown, and leaves the other's alone.
 void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& request,
                    CS_PacketMysteryShopRefreshRes& answer) {
   auto& draw = Mystery(player);
   answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
-  if (IsNewToHer(draw, request.pid)) return;
-  Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
+  Kept::Draw anew;
+  anew.day = draw.day;
+  anew.redraws = draw.redraws + 1;
+  std::vector<int> replaced;
+  for (auto& shelf : MysteryShelves(player.server)) {
+    const bool isHers = request.pid.empty() || !On(shelf, request.pid).empty();
+    std::ranges::copy(On(shelf, draw.offers), std::back_inserter(isHers ? replaced : anew.offers));
+    if (isHers)
+      Draw(player, anew, Shelves{shelf});
+    else
+      std::ranges::copy(On(shelf, draw.bought), std::back_inserter(anew.bought));
+  }
+  if (AreNewToHer(replaced, request.pid)) return;
+  Require(draw.redraws < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   Wallet::Pay(player, MONEYTYPE::GCASH, answer.nextgcash, ERROR_MYSTERY_SHOP_REFRESH_NOMONEY);
-  Draw(player, draw, MysteryShelves(player.server));
+  draw = anew;
 }
 
 void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
@@ -149,10 +167,11 @@ void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketE
 void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
                   CS_PacketExchangeShopResetRes& answer) {
   auto& draw = Zodiac(player);
-  if (!IsNewToHer(draw, request.pid)) {
+  if (!AreNewToHer(draw.offers, request.pid)) {
     Prices::RequireShown(request.price, ZodiacRedrawCost(player));
     Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
     ++draw.redraws;
+    draw.offers = draw.bought = {};
     Draw(player, draw, ZodiacShelf(player.server));
   }
   answer.pid = draw.offers;

@@ -2,7 +2,7 @@
 require 'Lua.shop.lottery_shop_window'
 
 GuildShopWindow = class(LotteryShopWindow)
-GuildShopWindow.kind = 3
+GuildShopWindow.kind, GuildShopWindow.title = 3, 'guild_shop_title'
 
 function GuildShopWindow:Points() return GuildManager.Instance.selfPoint end
 

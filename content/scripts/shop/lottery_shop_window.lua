@@ -2,7 +2,7 @@
 
 LotteryShopWindow = class(WindowScript)
 
-LotteryShopWindow.kind = 2
+LotteryShopWindow.kind, LotteryShopWindow.title = 2, 'points_title'
 
 function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().LotteryJiFen end
 
@@ -54,7 +54,7 @@ function LotteryShopWindow:ShowOffer(cell, row)
 end
 
 function LotteryShopWindow:Buy(row, name)
-  Box.Ask(Text 'points_title', Text('points_ask', name, row.fragcnt), function() self:Pay(row) end)
+  Box.Ask(Text(self.title), Text('points_ask', name, row.fragcnt), function() self:Pay(row) end)
 end
 
 function LotteryShopWindow:Pay(row)

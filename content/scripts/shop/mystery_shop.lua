@@ -1,6 +1,6 @@
 -- The mystery shop and the party's: which offers each shows, and the questions before the player pays.
 
--- Both get one draw: the party's shop shows what party coins buy, the mystery shop the rest.
+-- Both get one list: the party's shop shows what party coins buy, the mystery shop the rest.
 for window, takesCoins in pairs { [MysteryShopWindow] = false, [PartyDanceShopWindow] = true } do
   function window:GetItemDetailInfoById(id)
     local offer = body(DrawnShopWindow, 'GetItemDetailInfoById')(self, id)
@@ -35,7 +35,11 @@ end
 function DrawnShopWindow:OnRefresh()
   if self.iLeftRefreshCount == 0 and #self.ShopIds == 0 then return end  -- a slow line has not told the price yet
   local redraw, name = body(DrawnShopWindow, 'OnRefresh'), self.ConfigData.winName
-  self.shownIds = self.ShopIds  -- at midnight others come by themselves
+  local shown = {}
+  for _, id in ipairs(self.ShopIds) do
+    if self:GetItemDetailInfoById(id) then shown[#shown + 1] = id end
+  end
+  self.shownIds = shown  -- at midnight others come by themselves, and the other shop's stay
   if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server says so
   local cost = self.RefreshCost or Helper.GetGlobalConfig 'REFRESH_COST'  -- the party's shop keeps none
   Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', cost), function()

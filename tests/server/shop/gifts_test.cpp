@@ -1,6 +1,7 @@
 // Mail, gifts and the shops beside the shop: nothing is paid without the goods, and nothing given twice.
 #include <gtest/gtest.h>
 
+#include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lottery.hpp"
@@ -340,4 +341,23 @@ TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
   for (int left = info->remaintimes; left >= 0; --left)
     EXPECT_EQ((ada.Ask<CS_PacketMysteryShopRefreshRes, CS_PacketMysteryShopRefreshReq>()->res),
               left ? kYes : ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
+}
+
+TEST_F(Giving, ThePartysShopAndTheMysteryShopLeaveEachOthersOffersAlone) {
+  Enrich(ada);
+  auto offers = [&](bool isPartys) {
+    auto all = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>()->pid;
+    std::erase_if(all, [&](int pid) {
+      auto& rows = server.Rows<Qm::ShenmiShopDetail>("shenmishop");
+      return (std::ranges::find(rows, pid, &Qm::ShenmiShopDetail::pid)->moneytype == MONEYTYPE::DCASH) !=
+             isPartys;
+    });
+    return all;
+  };
+  for (bool isPartys : {true, false}) {
+    const auto own = offers(isPartys), anothers = offers(!isPartys);
+    ada.Ask<CS_PacketMysteryShopRefreshRes, CS_PacketMysteryShopRefreshReq>([&](auto& r) { r.pid = own; });
+    EXPECT_NE(offers(isPartys), own);
+    EXPECT_EQ(offers(!isPartys), anothers);
+  }
 }
