@@ -26,7 +26,8 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
   ShopBatch basket;
   basket.shopid = request.pid;
   basket.buycnt.assign(request.pid.size(), 1);
-  const auto bill = Till::PriceFor(player, &basket, ERROR_OPERATE_FAILED);
+  auto bill = Till::PriceFor(player, &basket, ERROR_OPERATE_FAILED);
+  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
   for (auto& line : bill.goods) {
     Require(IsGarment(player.server.catalogue.Item(line.code)), ERROR_OPERATE_FAILED);
     Require(!Find(nursery, line.code), ERROR_BABY_AVATAR_BUY_ALREADY);

@@ -109,14 +109,18 @@ void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
   if (std::exchange(waiteMsg, true)) return;
   const auto batch = BatchOf(_AskSelectItems);
+  const int card = IsCouponApplied() ? _CutOffCardId : 0;
   if (shoptype == kOfABaby) {
-    payment.Ask<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) { request.pid = batch->shopid; });
+    payment.Ask<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) {
+      request.pid = batch->shopid;
+      request.itemcode = card;
+    });
     return;
   }
   const bool isAsked = payment.Ask<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
     basket = batch->shopid;
     request.shopbatch = batch;
-    request.itemcode = IsCouponApplied() ? _CutOffCardId : 0;
+    request.itemcode = card;
   });
   if (!isAsked) return;
   AliCollection::Instance().Push(

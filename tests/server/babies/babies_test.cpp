@@ -98,6 +98,20 @@ struct Parents : Hall {
   }
 };
 
+TEST_F(Parents, ADiscountCardCountsForABabysClothes) {
+  constexpr int kBearSuit = 9200161, kDrummer = 9200181, kButterflyWings = 9200241, kCoupon = 100009;
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 200); });
+  Adopt(ada);
+  Give(ada, kCoupon, 1);
+  const int before = Diamonds(ada);
+  const auto bought = ada.Ask<CS_PacketBabyAvatarBuyRes, CS_PacketBabyAvatarBuyReq>([&](auto& r) {
+    r.pid = {kBearSuit, kDrummer, kButterflyWings};
+    r.itemcode = kCoupon;
+  });
+  EXPECT_EQ(bought->res, kYes);
+  EXPECT_EQ(Diamonds(ada), before - (30 + 50 + 60 - 50));
+}
+
 TEST_F(Parents, TwoWhoAdoptAtOnceHaveOneBabyAndPayOnce) {
   server.Do([&] { Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 100); });
   const int before = Diamonds(ben);
