@@ -45,6 +45,7 @@ local function bind(self)
   self.OneCost, self.DoubleCost = board:Find 'OneCost', board:Find 'Cost'
   self.ticket, self.sendNeedLevel = board:Part('Toggle', 'Coupons/Use'), Helper.GetGlobalConfig 'GIVE_NEED_LEVEL'
   self.returnBtn:SetClick(function() self:OnReturn() end)
+  Listener.Get(self.Root):SetClick(function() self:OnReturn() end)  -- beside the board
   self.pay:SetClick(function() self:OnPay() end)
   self._CutoffItems = BagDataManager.Instance:GetCutoffItems()
   for _, coupon in ipairs(self._CutoffItems) do
@@ -70,8 +71,7 @@ function CheckoutWindow:UpdateCart()
   self.grid:Reposition()
   if #self.grid:ChildList() <= kLinesInView then self.grid.node:Parent():GetComponent('ScrollView'):ResetPosition() end
   self:GetChild(kBoard .. 'Empty'):SetActive(isEmpty(self))
-  self:GetChild(kBoard .. 'Coupons'):SetActive(#self._CutoffItems > 0 and self.shoptype ~= kOfABaby and
-    ShopDataManager.Instance.GermCutoffCost > 0)
+  self:GetChild(kBoard .. 'Coupons'):SetActive(#self._CutoffItems > 0 and ShopDataManager.Instance.GermCutoffCost > 0)
   CostDisplay.Show(self.OneCost:Parent(), self._CostGold, self._CostDiamond)
   if isEmpty(self) then self.OneCost:SetActive(false) end
   self.pay:SetDisabledLook(isEmpty(self))

@@ -27,7 +27,11 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   Tap(kShop + "Look");
   WaitFor(kLook + "Empty");
   Shot("look_empty");
-  Tap(kLook + "Close");
+  Tap(PointOf(WaitFor(kLook + "Empty")));
+  Seconds(1);
+  EXPECT_TRUE(Sees(kLook + "Empty"));
+  Tap(PointOf(WaitFor(kShop + "Undo")));  // beside the board, which closes by it
+  Until("the shop alone", [&] { return !Sees("CartSaveWindow"); });
   TryOn(2);
   Pick(0);
   Tap("ShopWindow/TopLeft/Back");
