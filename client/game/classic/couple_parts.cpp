@@ -19,7 +19,7 @@ constexpr unsigned kBoysSound = 2061, kGirlsSound = 2062;
 
 int ClassicDanceGame::GetCurrentStep() {
   SCRIPTED(ClassicDanceGame, GetCurrentStep);
-  const bool watches = !m_IsReplay && !Dances();
+  const bool watches = Watches();
   std::size_t steps = 0;
   for (auto& [id, results] : playerJudgedOk)
     if (watches || id == m_MyUserSn) steps = std::max(steps, results.size());

@@ -77,6 +77,8 @@ std::optional<DanceGame::TestChoice> DanceGame::Tester() {
 
 bool DanceGame::Dances() const { return mRoom && mRoom->PlayerInSofa(RoleManager::Instance().UID()); }
 
+bool DanceGame::Watches() const { return !mRoom || !mRoom->PlayerInSofa(m_MyUserSn); }
+
 bool DanceGame::IsKind(Qm::ROOMKIND kind) const {
   return mRoom && mRoom->RoomInfo && mRoom->RoomInfo->roomkind == kind;
 }

@@ -186,6 +186,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   }  // not in teams or couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                              // the player has a dancer's slot
+  bool Watches() const;                             // or, in a playback, who recorded it did
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // decoded to its end
@@ -229,7 +230,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   static void PlaySound(unsigned id);
 
  private:
-  bool ShowsNotes() const { return !IsLive() || Dances(); }
+  bool ShowsNotes() const { return m_IsTestGame || !Watches(); }
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }
   bool IsKind(Qm::ROOMKIND kind) const;
   bool HasJustMissed(int player) const;

@@ -3,7 +3,7 @@
 using namespace Qm;
 
 RECORD(LocalRecord);
-FIELDS(LocalRecord, filepath, filename, md5, type, upname, date, goals, comments, gamemode);
+FIELDS(LocalRecord, filepath, filename, md5, type, upname, date, goals, comments, gamemode, isWatched);
 RECORD(MyMedia_Info);
 FIELDS(MyMedia_Info, media_info, localRecord, dellocal, mp3url, mp3mediaurl);
 MAY_BE_NONE(MyMedia_Info, media_info);

@@ -15,6 +15,7 @@ class LocalRecord : public Object {
   std::string upname, date;  // the song's name; seconds since 1970
   int goals = 0, comments = 0;
   Qm::GAMEMODE gamemode{};
+  bool isWatched = false;  // only others danced, so it is not the player's to share
 };
 
 // One entry of the player's own recordings: shared, on this device, or both. What it tells is what the server

@@ -1,11 +1,13 @@
 // The player's own recordings in the museum, among those of others that were fetched to be watched.
 #include <filesystem>
+#include <ranges>
 
 #include "client/core/dir_container.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/media/my_media_info.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "engine/device/files.hpp"
 
@@ -55,6 +57,11 @@ std::string SongName(const PacketRoomInfo& room) {
   return danced ? danced->Name() : "";
 }
 
+bool WasInTheAudience(const RoomInfoRecord& round, int player) {
+  return std::ranges::any_of(round.players | std::views::drop(Room::kDancers),
+                             [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == player; });
+}
+
 std::shared_ptr<LocalRecord> Read(const std::string& path, const std::string& name, int owner) try {
   constexpr int kModesInFamily = 100;
   const auto info = GameRecordManager::Instance().GetRoomInfo(path);
@@ -68,6 +75,7 @@ std::shared_ptr<LocalRecord> Read(const std::string& path, const std::string& na
   record->upname = SongName(*info->roominfo);
   record->date = std::to_string(info->date);
   record->goals = info->hotdegree;
+  record->isWatched = record->type == MEDIA_TYPE::MEDIA_DANCE && WasInTheAudience(*info, owner);
   record->gamemode = static_cast<GAMEMODE>(static_cast<int>(mode) % kModesInFamily);
   return record;
 } catch (const DamagedRecording& fault) {

@@ -129,6 +129,7 @@ function MuseumWindow:setSearchCell(cell, slot) showShared(self, cell, slot) end
 function MuseumWindow:setMineCell(cell, slot)
   local entry = self:GetMyMediaInfoBySlot(slot)
   local isSong, isShared, manages = entry:type() == kKaraoke, entry.media_info ~= nil, self.managerflag
+  local isWatched = entry.localRecord and entry.localRecord.isWatched
   show(cell, slot, entry:upname(), entry:type(), entry:goals())
   cell.rankbgSprite1:SetSprite ''
   cell.rankLabel.text = tostring(slot + 1)
@@ -136,7 +137,7 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.ownId = entry.media_info and entry.media_info.mediaid
   showSecondLine(cell, Text(isSong and kSinging or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
   for path, shown in pairs { Portrait = false, ['Right/Numbers'] = not manages, ['Right/Manage'] = manages,
-                             ['Right/Manage/Up'] = not isShared, ['Right/Manage/Down'] = isShared,
+                             ['Right/Manage/Up'] = not isShared and not isWatched, ['Right/Manage/Down'] = isShared,
                              ['Right/Share'] = isSong and not manages,
                              Progress = MuseumMgr.Instance:GetUpMediaFileInfo(entry:md5()) ~= nil } do
     cell.root:Find('Row/' .. path):SetActive(shown)

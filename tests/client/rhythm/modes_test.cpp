@@ -1,4 +1,7 @@
 // What must hold in every mode. A mode joins by telling the perfect player how it is played.
+#include "client/core/dir_container.hpp"
+#include "client/model/media/my_media_info.hpp"
+#include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
@@ -256,6 +259,27 @@ TEST_F(Replaying, AnOldRecordingStrikesTheNotesOfItsOwnChart) {
     Tap("DanceResultWindow/Buttons/OK");
     Until("the way back", [this] { return !game; }, 60);
   }
+}
+
+TEST_F(Replaying, WhatWasOnlyWatchedHasNoNotesAndCannotBeShared) {
+  DanceRecorder round;
+  round.Load(Bytes(*Files::Read("tests/client/rhythm/files/falling.replay")));
+  auto& players = round.roomInfo->players;
+  players.resize(Room::kDancers);
+  players.push_back(Message::Copy(*players[0]));
+  players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // she stood among the audience
+  const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardName());
+  round.Save(path);
+  const auto own = LocalRecord::FindOwn();
+  ASSERT_EQ(own.size(), 1u);
+  EXPECT_TRUE(own[0]->isWatched);
+
+  GameRecordManager::Instance().ReplayGame(path);
+  WatchPlayback();
+  DanceTo(8);
+  Shot("watched_playback");
+  EXPECT_FALSE(game->m_Controller->IsActive());
+  EXPECT_TRUE(seen.empty());
 }
 
 TEST_F(Replaying, WhatInhabitantsHaveSharedIsOfTodaysCharts) {
