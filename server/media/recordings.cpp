@@ -51,7 +51,7 @@ bool IsOfFriends(const Shelf& shelf) {
 bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
   return Uploads::IsRecording(upload) && !Uploads::IsShare(upload) &&
          (shelf.type == MEDIA_TYPE::MEDIA_VIDEO || upload.type == static_cast<int>(shelf.type)) &&
-         (!IsOfFriends(shelf) || Relations::AreFriends(reader.server, reader.usersn, upload.owner));
+         (!IsOfFriends(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
 }
 
 // As long as there are others, a crowd at one address fills only half of the first pages. On few pages it
@@ -166,9 +166,9 @@ void TellOwner(Session& player, const Evaluated& news) {
 
 void TellFriends(Session& owner, const Uploaded& news) {
   if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
-  for (int usersn : Relations::Followed(owner.server, owner.usersn))
-    if (Relations::Follows(owner.server, usersn, owner.usersn))
-      TellReader(owner.server, usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
+  for (Session* player : owner.server.Players())
+    if (Relations::Follows(owner.server, player->usersn, owner.usersn))
+      TellReader(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
 }
 
 const Handlers kRecordings{Answer(Search), Answer(ListOfPlayer), Answer(TakeOut), Answer(GiveOne),

@@ -23,10 +23,6 @@ bool Relations::Follows(GameServer& server, int usersn, int other) {
   return std::ranges::count(Followed(server, usersn), other);
 }
 
-bool Relations::AreFriends(GameServer& server, int one, int other) {
-  return Follows(server, one, other) && Follows(server, other, one);
-}
-
 bool Relations::HasBlocked(GameServer& server, int usersn, int other) {
   return std::ranges::count(Of(server, usersn).blocked, other);
 }

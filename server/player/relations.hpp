@@ -11,7 +11,6 @@ struct StoppedFollowing {};  // likewise
 
 namespace Relations {
 bool Follows(GameServer& server, int usersn, int other);
-bool AreFriends(GameServer& server, int one, int other);  // each follows the other
 bool HasBlocked(GameServer& server, int usersn, int other);
 const std::vector<int>& Followed(GameServer& server, int usersn);
 void Link(GameServer& server, int fan, int usersn);  // without a check, and nobody is told

@@ -124,7 +124,7 @@ TEST_F(ServerRelations, AnInhabitantWithManyFriendsFollowsBackAlsoWhoComesLater)
   });
   EXPECT_EQ(Follow(ada, mika), kDone);
   for (int i = 0; i < 5; ++i) Pass(1);
-  server.Do([&] { EXPECT_TRUE(Relations::AreFriends(server, ada.usersn, mika)); });
+  server.Do([&] { EXPECT_TRUE(Relations::Follows(server, mika, ada.usersn)); });
   Unfollow(ada, mika);
   Follow(ada, mika);
   Pass(1);
@@ -149,13 +149,14 @@ TEST_F(ServerRelations, TheNearestComeFirstAndNobodyLearnsADoor) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = x, request.pos_y = y; });
   };
   auto nearest = [&] { return ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info.at(0); };
-  moveTo(ada, 10, 50);
+  moveTo(ada, 10.12f, 50);
   moveTo(ben, 10.1234f, 50);
   moveTo(ben, NAN, 1e9f);
   EXPECT_EQ(nearest()->usersn, ben.usersn);
   EXPECT_FLOAT_EQ(nearest()->xpos, 10.12f);
   Block(ben, ada.usersn);
   EXPECT_NE(nearest()->usersn, ben.usersn);
+  EXPECT_NEAR(nearest()->xpos, 10.12f, 0.01f) << "the town's people live round everybody";
 }
 
 TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
