@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "client/protocol/distance.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/guilds/guilds.hpp"
@@ -201,9 +202,15 @@ std::shared_ptr<FriendInfo> FriendLists::Entry(Session& asker, int usersn) {
   entry->roomid = status->roomno;
   entry->isfriend = Relations::Follows(asker.server, usersn, asker.usersn);
   if (entry->status == USER_STATUS::USER_STATUS_OFFLINE) return entry;
-  if (auto place = asker.server.FindPlayer(usersn)->notes.Of<Whereabouts>().place)
+  if (auto place = PlaceOf(asker, *asker.server.FindPlayer(usersn)))
     entry->xpos = place->x, entry->ypos = place->y;
   return entry;
+}
+
+std::optional<Vector2> FriendLists::PlaceOf(Session& asker, Session& other) {
+  auto place = other.notes.Of<Whereabouts>().place;
+  if (place && other.isInhabitant) *place += asker.notes.Of<Whereabouts>().place.value_or(kTownCentre);
+  return place;
 }
 
 std::vector<std::shared_ptr<FriendInfo>> FriendLists::Page(Session& asker, const std::vector<int>& players,

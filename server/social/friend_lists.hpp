@@ -6,12 +6,14 @@
 
 namespace Server {
 
-struct Whereabouts {  // a note of a session
-  std::optional<Vector2> place;
+struct Whereabouts {             // a note of a session
+  std::optional<Vector2> place;  // of an inhabitant: seen from whoever asks
 };
 
 namespace FriendLists {
 constexpr std::size_t kMostFriends = 200;
+// The town's people live round everybody, wherever a device is.
+std::optional<Vector2> PlaceOf(Session& asker, Session& other);
 std::shared_ptr<Qm::FriendInfo> Entry(Session& asker, int usersn);
 // One page of many players; the first is 0.
 std::vector<std::shared_ptr<Qm::FriendInfo>> Page(Session& asker, const std::vector<int>& players, int page);

@@ -25,7 +25,7 @@ void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_Packe
   const Vector2 here = player.notes.Of<Whereabouts>().place.value_or(kTownCentre);
   std::multimap<double, int> byDistance;
   for (Session* other : server.Players())
-    if (auto there = other->notes.Of<Whereabouts>().place;
+    if (auto there = FriendLists::PlaceOf(player, *other);
         there && other != &player && Players::Exists(server, other->usersn) &&
         !Relations::HasBlocked(server, other->usersn, player.usersn))
       byDistance.emplace(MetresBetween(here, *there), other->usersn);

@@ -1,5 +1,4 @@
 // The inhabitants as people: each has a page worth a look, a place in town and friends, and follows back.
-#include "client/protocol/distance.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
@@ -57,7 +56,7 @@ void Settle(GameServer& server) {
   for (int number = 0; number < count; ++number) {
     Session& me = *at(number);
     const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
-    me.notes.Of<Whereabouts>().place = kTownCentre + way * Vector2(std::cos(turn), std::sin(turn));
+    me.notes.Of<Whereabouts>().place = way * Vector2(std::cos(turn), std::sin(turn));
     auto& base = Players::Base(server, me.usersn);
     if (base.birthday) continue;
     WritePage(server, me.usersn, number);
