@@ -21,7 +21,7 @@ Kept::GuildBattle& Shown(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // or none: it has not signed up
 void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with those seen last
-void Pair(GameServer& server, Kept::GuildBattle& battle);               // all that have signed up
+void Pair(GameServer& server, Kept::GuildBattle& battle);               // those that have signed up
 // May dance for his guild: he is in its line-up, or has come since, and there is room.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
 // Has danced in the battle that runs, and so has to stay in his guild.

@@ -1,6 +1,8 @@
 // Who meets whom in a battle: neighbours in level, unless they have met lately.
 #include "server/guilds/battle/battles.hpp"
 
+#include <ranges>
+
 namespace Server {
 
 namespace {
@@ -48,7 +50,25 @@ void ExchangePartners(std::vector<Entrant>& row) {
         }
 }
 
-// Nobody is left out: the last of an odd number joins a pair, and the three go round in a ring.
+bool IsWithoutPeople(GameServer& server, const Kept::BattleGuild& entry) {
+  auto* guild = Guilds::Find(server, entry.guild);
+  return guild && std::ranges::all_of(guild->members, [&](auto& member) {
+           Session* one = server.FindPlayer(member->usersn);
+           return one && one->isInhabitant;
+         });
+}
+
+// Two that meet each other see the same points. So of an odd number the last one without people stays out.
+void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
+  const auto isWithoutPeople = [&](auto& one) { return IsWithoutPeople(server, *one.entry); };
+  const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPeople);
+  if (row.size() % 2 == 0 || last == row.rend()) return;
+  const int out = last->entry->guild;
+  row.erase(std::next(last).base());
+  std::erase_if(battle.guilds, [&](auto& entry) { return entry->guild == out; });
+}
+
+// Where people are in all, nobody is left out: the last joins a pair, and the three go round in a ring.
 void JoinAPair(std::vector<Entrant>& row) {
   Entrant& last = row.back();
   Entrant *first = nullptr, *second = nullptr;
@@ -70,6 +90,7 @@ void JoinAPair(std::vector<Entrant>& row) {
 
 void Battles::Pair(GameServer& server, Kept::GuildBattle& battle) {
   auto row = ByLevel(server, battle);
+  LeaveOneOut(server, battle, row);
   ExchangePartners(row);
   for (std::size_t i = 0; i + 1 < row.size(); i += 2) {
     row[i].entry->rival = row[i + 1].entry->guild;

@@ -270,7 +270,10 @@ TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
     Sign(ada);
     server.Do([&] {
       auto& battle = Battles::Current(server);
-      if (auto* mine = Battles::Find(battle, ours); mine && mine->rival) rivals[battle.signs] = mine->rival;
+      auto* mine = Battles::Find(battle, ours);
+      if (!mine || !mine->rival) return;
+      rivals[battle.signs] = mine->rival;
+      EXPECT_EQ(Battles::Find(battle, mine->rival)->rival, ours) << "else each would see other points";
     });
   }
   ASSERT_EQ(rivals.size(), 8u);
