@@ -62,7 +62,9 @@ std::vector<std::string> Suffixes() {
   return {MusicManager::SUFFIX, "-inst" + MusicManager::SUFFIX, ".bms", ".lrc"};
 }
 
-std::string HasSingPath() { return Device::persistentPath + "/serverfiles/has_sing_list.bytes"; }
+std::string HasSingPath(const std::string& whose) {
+  return Format("{0}/serverfiles/has_sing_list{1}.bytes", Device::persistentPath, whose);
+}
 
 }  // namespace
 
@@ -73,7 +75,6 @@ void MusicManager::InitDatas() {
   mDanceSongs.clear();
   for (auto [id, row] : tables._singSongDatas->GetUnits()) AddSongData(SingSongData::Create(row));
   for (auto [id, row] : tables._danceSongDatas->GetUnits()) AddDanceSongData(DanceSongData::Create(row));
-  LoadHasSingSongs();
 }
 
 Held<SongData> MusicManager::GetSongData(std::uint32_t id) {
@@ -185,10 +186,15 @@ MusicManager::SingSongs MusicManager::SearchSingSongs(Gender gender) {
   return Where(mSingSongs, [&](SingSongData& song) { return song.IsOpen() && song.Gender() == gender; });
 }
 
+// Each account has its own. Earlier versions kept one for all: it goes to whoever looks first.
 void MusicManager::LoadHasSingSongs() {
   constexpr std::size_t kChecksum = 4;
+  const int self = RoleManager::Instance().UID();
+  if (std::exchange(singer, self) == self) return;
   mHasSingSongs.clear();
-  auto file = Files::Read(HasSingPath());
+  const std::string path = HasSingPath(Format("_{0}", self)), old = HasSingPath("");
+  if (!Files::Exists(path) && Files::Exists(old)) Files::Rename(old, path);
+  auto file = Files::Read(path);
   if (!file || file->size() < kChecksum) return;
   try {
     mHasSingSongs = ReadNumbers(std::string_view(*file).substr(kChecksum));
@@ -199,6 +205,7 @@ void MusicManager::LoadHasSingSongs() {
 
 MusicManager::SingSongs MusicManager::GetHasSingSongs() {
   SCRIPTED(MusicManager, GetHasSingSongs);
+  LoadHasSingSongs();
   SingSongs songs;
   for (int id : mHasSingSongs)
     if (auto song = GetSingSongData(static_cast<std::uint32_t>(id))) songs.push_back(song);
@@ -207,11 +214,12 @@ MusicManager::SingSongs MusicManager::GetHasSingSongs() {
 
 void MusicManager::AddHasSingSongs(int id) {
   SCRIPTED(MusicManager, AddHasSingSongs, id);
+  LoadHasSingSongs();
   if (std::ranges::count(mHasSingSongs, id)) return;
   mHasSingSongs.push_back(id);
   auto list = std::make_shared<Qm::SungSongs>();
   list->ids = mHasSingSongs;
-  Common::ResourceManager::SaveProtoBin(HasSingPath(), list, false);
+  Common::ResourceManager::SaveProtoBin(HasSingPath(Format("_{0}", singer.value())), list, false);
 }
 
 float MusicManager::GetCoefficient(BpmLevel level) {

@@ -42,7 +42,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   SingSongs SearchSingSongs(int type);
   SingSongs SearchSingSongs(std::string text);
   SingSongs SearchSingSongs(Gender gender);
-  SingSongs GetHasSingSongs();  // those that the player has begun on this device
+  SingSongs GetHasSingSongs();  // those that this account has begun on this device
   void AddHasSingSongs(int id);
   static float GetCoefficient(BpmLevel level);
 
@@ -74,5 +74,6 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
 
  private:
   void LoadHasSingSongs();
+  std::optional<int> singer;  // whose mHasSingSongs are
   MethodCallback1 mOnDataLoaded;
 };
