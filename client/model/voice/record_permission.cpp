@@ -42,8 +42,11 @@ void RecordPermission::Auth(MethodCallback1 meth) {
 
 void RecordPermission::reTestAuth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, reTestAuth, meth);
+  // While somebody sings nothing is tested, so the last test counts.
+  const bool isRefused =
+      Microphone::Devices().empty() || (Upstairs::RefusesVoiceWork() && _authType == AuthType::NO);
+  if (isRefused) return meth ? TellRefused() : void();
   if (Upstairs::RefusesVoiceWork()) return meth();
-  if (Microphone::Devices().empty()) return meth ? TellRefused() : void();
   if (_mutex) return;
   if (Microphone::IsRecording()) return meth();
   _mutex = true;

@@ -3,6 +3,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/voice/mic_record.hpp"
+#include "client/model/voice/record_permission.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -180,6 +181,19 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   EXPECT_FALSE(Microphone::IsRecording());
   WaitFor(kHall + "BottomRight/Create");
   EXPECT_EQ(World::Find("__MicRecrodObj__"), nullptr);
+}
+
+TEST_F(InSong, WhoCannotBeHeardIsToldBeforeSheJoinsTheQueueOfASong) {
+  Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
+  RecordPermission::Instance().reTestAuth(nullptr);
+  Seconds(1);
+  Listen();
+  PlayUntil(2);
+  Tap(kPads + "SelectSong");
+  TapFirst("SingSelectSongWindow/Scroll View/Grid");
+  Tap("SingSelectSongWindow/OK");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), Helper::GetLanguage(4132));
+  EXPECT_EQ(std::ranges::count(room().Singers, usersn), 0);
 }
 
 TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
