@@ -88,9 +88,7 @@ void WawaJiStick::Start() { Stick = node->Find("stick"); }
 
 void WawaJiStick::OnDrag(Vector2) { MoveSpot(GetTouchPos()); }
 
-void WawaJiStick::OnPress(bool down) {
-  if (!down) MoveSpot(mCenter);
-}
+void WawaJiStick::OnPress(bool down) { MoveSpot(down ? GetTouchPos() : mCenter); }
 
 Vector2 WawaJiStick::GetTouchPos() {
   SCRIPTED(WawaJiStick, GetTouchPos);

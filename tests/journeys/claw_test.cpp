@@ -30,6 +30,21 @@ struct ClawJourney : BeginsOn, Playing {
 
 }  // namespace
 
+TEST_F(ClawJourney, AnArrowOfTheStickSteersByAPress) {
+  Open("WaWaJiWindow");
+  Until("the toys", [&] { return !Machine().WaWaGosPool.empty(); });
+  Tap("WaWaJiWindow/BottomRight/Start");
+  Seconds(1.5);
+  const Vector2 stick = PointOf(WaitFor("WaWaJiWindow/BottomLeft/Stick"));
+  for (const Vector2 arrow : {Vector2(60, 0), Vector2(0, 60)}) {
+    const Vector3 before = Machine().ZhuaZi->LocalPosition();
+    Touch(TouchPhase::Began, stick + arrow);
+    Seconds(0.5);
+    Touch(TouchPhase::Ended, stick + arrow);
+    EXPECT_GT(glm::distance(Machine().ZhuaZi->LocalPosition(), before), 0.05f);
+  }
+}
+
 TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // luck is on her side
     OnServer().grabbedAt = 0;
