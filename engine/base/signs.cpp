@@ -28,6 +28,11 @@ constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},   
 constexpr Range kOrnaments[] = {{0x25b2, 0x25b3}, {0x25bc, 0x25bd}, {0x25c6, 0x25c7}, {0x25cb, 0x25cb},
                                 {0x25ce, 0x25cf}, {0x2605, 0x2606}, {0x2660, 0x266f}};
 
+// Brackets, blanks, what stands on a letter, what joins two, and what chooses the shape of the one before.
+constexpr Range kInLines[] = {{'[', ']'},       {'{', '}'},       {0xa0, 0xa0},
+                              {0x300, 0x36f},   {0x2000, 0x200a}, {0x200c, 0x200d},
+                              {0x202f, 0x202f}, {0x3000, 0x3000}, {0xfe00, 0xfe0f}};
+
 bool IsIn(std::span<const Range> ranges, char32_t character) {
   return std::ranges::any_of(
       ranges, [=](auto& range) { return character >= range.first && character <= range.second; });
@@ -52,6 +57,12 @@ bool CanBeName(std::string_view text) {
 bool CanBeTitle(std::string_view text) {
   return std::ranges::all_of(Decode(text), [](char32_t character) {
     return IsIn(kInNames, character) || IsIn(kOrnaments, character);
+  });
+}
+
+bool CanBeRead(std::string_view text) {
+  return std::ranges::all_of(Decode(text), [](char32_t character) {
+    return IsIn(kInNames, character) || IsIn(kOrnaments, character) || IsIn(kInLines, character);
   });
 }
 

@@ -1,5 +1,6 @@
 #include "server/chat/talk.hpp"
 
+#include "engine/base/signs.hpp"
 #include "server/chat/chat_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
@@ -49,6 +50,7 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
   Require(content.size() <= kMostBytes, kTextNotAllowed);
   Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kMostBytes),
           kTextNotAllowed);
+  Require(type != kText || CanBeRead(content), kCannotBeShown);  // others would see boxes
 }
 
 void Talk::CheckCrowd(Session& player) {

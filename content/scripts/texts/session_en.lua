@@ -98,6 +98,7 @@ ResultCodes.Add {
   ['49'] = 'All of these are taken. Collect a reward first.',
   ['50'] = 'The town has other red packets now. Start the game again to see them.',
   ['51'] = 'The garden has just closed. You can rent one again.',
+  ['52'] = 'The game cannot show some of these characters.',
   ERROR_LOGIN_ALREADY_LOGIN = 'You are signed in already.',
   ERROR_INVITE_MASK_NOTEXIST = 'Nobody has this friend\'s code.',
   ERROR_ITEM_EQUIP_NOITEM = 'This is not in your bag.',
