@@ -28,6 +28,15 @@ function Prices.Of(shopID)
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
 end
 
+-- The button that pays for what somebody else has asked for: where a part is sold no more, it says so.
+function Prices.OfferToPay(button, shopIDs)
+  local areSold = true
+  for _, id in ipairs(shopIDs) do areSold = areSold and Prices.Of(id) ~= nil end
+  button:GetComponent 'Button':SetIsEnabled(areSold)
+  if not areSold then button:Part('Label', 'Face/Label').text = Text 'price_gone' end
+  return areSold
+end
+
 local function unload(cart)
   for _, code in ipairs { table.unpack(cart.CartItems) } do
     if #ShopDataManager.Instance:GetItemShops(code) == 0 then cart:RemoveCartItem(code) end

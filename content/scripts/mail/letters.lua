@@ -37,9 +37,10 @@ function EmailManager:GetContentByType(kind)
 end
 
 function EmailGiftWindow:CaculateCost()
-  local note, gold, diamonds = self.readRes.noteinfo, 0, 0
+  local note, gold, diamonds, asked = self.readRes.noteinfo, 0, 0, {}
   for i = 1, math.min(#note.pid, #note.pidcnt, #note.isitem) do
     if not note.isitem[i] then
+      asked[#asked + 1] = note.pid[i]
       local entry = ShopDataManager.Instance:GetItem(note.pid[i])
       local cost = entry.Cost * note.pidcnt[i]
       if entry.CostType == CostType.Diamond then diamonds = diamonds + cost else gold = gold + cost end
@@ -47,6 +48,7 @@ function EmailGiftWindow:CaculateCost()
   end
   self.needGoldNum, self.needDiamondsNum = gold, diamonds
   CostDisplay.Show(self.OneCost:Parent(), gold, diamonds)
+  if not Prices.OfferToPay(self.OneCost:Parent():Find 'btnAccept', asked) then self.OneCost:SetActive(false) end
 end
 
 function EmailGiftWindow:FillEmailItemInfo(slot, id)

@@ -46,7 +46,8 @@ function WishListWindow:CaculateCost()
     if entry.CostType == CostType.Diamond then diamonds = diamonds + cost else gold = gold + cost end
   end
   self.needGoldNum, self.needGermNum = gold, diamonds
-  self.labGold.text, self.labGerm.text = tostring(gold), tostring(diamonds)
+  local areSold = Prices.OfferToPay(self.btnOk.node, goods.shopid)
+  self.labGold.text, self.labGerm.text = areSold and tostring(gold) or '-', areSold and tostring(diamonds) or '-'
 end
 
 -- How to wish
