@@ -9,10 +9,11 @@ local kinds = {
   Egg = 'menu_lucky', Photo = 'menu_friends', Video = 'menu_friends', Bless = 'heart', Friend_photo = 'menu_friends',
   Friend_video = 'menu_friends', BabyTask = 'menu_tasks', BabyAdopt = 'heart', BabyEvol = 'menu_events',
 }
-local types, icons, words = {}, {}, {}
+local atHome = { BabyTask = true, BabyAdopt = true, BabyEvol = true }
+local types, icons, words, leadsHome = {}, {}, {}, {}
 for kind, icon in pairs(kinds) do
   local type = Qm.MessageType['MessageType_' .. kind]
-  types[#types + 1], icons[type], words[type] = type, icon, 'news_' .. kind
+  types[#types + 1], icons[type], words[type], leadsHome[type] = type, icon, 'news_' .. kind, atHome[kind]
 end
 
 local function words_of(entry)
@@ -40,6 +41,11 @@ end
 
 -- The festival's own news lead to its letters.
 local function follow(self, entry)
+  if leadsHome[entry.type] then
+    Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+    if CoupleHome.IsMarried() and not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(true) end
+    return
+  end
   if entry.usersn == 0 and entry.type ~= Qm.MessageType.MessageType_System then return end
   Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
   if TownNews.Follow(entry) then return end
