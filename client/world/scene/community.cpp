@@ -3,6 +3,8 @@
 #include "client/core/ui_names.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rewards.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -36,7 +38,14 @@ void CommunityFunctionTR::Wake() {
     if (button) button->onClick.Add({this, handler});
 }
 
+// A new sign-in learns from the answer whether she has paid before.
 void CommunityFunctionTR::Start() {
+  ShowCharge();
+  Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowCharge(); });
+  if (!HasPaid()) Client::Send<Qm::CS_PacketRechargeInfoReq>();
+}
+
+void CommunityFunctionTR::ShowCharge() {
   const char* sprite = HasPaid() ? "sq_btn_chongzhi" : "sq_btn_shouchong";
   if (chargeSpr) chargeSpr->SetSprite(sprite);
   if (!chargeButton) return;

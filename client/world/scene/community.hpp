@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
+#include "client/net/ears.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -12,7 +13,7 @@ class Community : public LuaBehaviour {
 class CommunityBottomWindow : public UIWindow {};  // the scripts'
 
 // The shortcuts at the upper right of the community: payment, VIP, daily sign-in, events, draw.
-class CommunityFunctionTR : public LuaBehaviour {
+class CommunityFunctionTR : public LuaBehaviour, public Ears {
  public:
   Ref<Button> vipButton, checkButton, firstButton, chargeButton, activityButton, luckyDraw;
   Ref<Sprite> chargeSpr;
@@ -23,4 +24,7 @@ class CommunityFunctionTR : public LuaBehaviour {
   void OnLuckyDraw();
   void Wake() override;
   void Start() override;
+
+ private:
+  void ShowCharge();
 };
