@@ -79,7 +79,7 @@ end
 
 function WeddingRoomCell:update()
   local wedding = self.extParam[1](self.slot)
-  local isOn = wedding.startsec ~= 0
+  local isOn = wedding.startsec ~= 0 and Client.Instance:ServerTime() < wedding.startsec + WeddingGarden.Length()
   RoleData.GetHeadIcon(wedding.creatersn, self._gongicon, wedding.createricon, wedding.createrurl, wedding.createrurlmd5)
   RoleData.GetHeadIcon(wedding.couplesn, self._shouicon, wedding.coupleicon, wedding.coupleurl, wedding.coupleurlmd5)
   self._gongname.text, self._shouname.text = wedding.creaternick, wedding.couplenick

@@ -76,8 +76,8 @@ function Room:OnStartWeddingRes(stream)
   begin(self, 0)
 end
 
-local function length()
-  local seconds = 0
+function WeddingGarden.Length()  -- of a ceremony, in seconds
+  local seconds = kCount
   for _, row in ipairs(LocalConfigFile('WeddingPlanning.csv'):GetCfg()) do seconds = seconds + row.time1 end
   return seconds
 end
@@ -87,7 +87,7 @@ function WeddingGarden.JoinCeremony(room)
   for _, wedding in ipairs(manager.Instance.weddingRoomInfoList) do
     local host = room:IDSlot(wedding.creatersn)
     local since = Client.Instance:ServerTime() - wedding.startsec
-    if (host == 0 or host == 1) and since < kCount + length() - kWorthSeeing then return begin(room, since) end
+    if (host == 0 or host == 1) and since < WeddingGarden.Length() - kWorthSeeing then return begin(room, since) end
   end
 end
 

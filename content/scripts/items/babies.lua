@@ -55,7 +55,7 @@ end
 local function addAll(first, kind, tip, things)
   for i, thing in ipairs(things) do
     add { ID = first + i - 1, Type = big.BIGTYPE_ITEM, SubType = thing.kind or kind, Name = thing[1], Avatar = thing[2],
-          Quality = thing[3], Value = thing[4], Tip = tip:format(thing[4]), Halo = thing.clip or '',
+          Quality = thing[3], Value = thing[4], Tip = (thing.tip or tip):format(thing[4]), Halo = thing.clip or '',
           gold = thing.gold, diamonds = thing.diamonds, unlisted = true }
   end
 end
@@ -68,6 +68,7 @@ local kFirstToy = 920211
 addAll(kFirstToy, small.SMALLTYPE_BABYTOY, 'For a bored baby: Joy +%d.', {
   { 'Rattle', 'baby_rattle', 1, 10, clip = 'play_rattle', gold = 60 }, { 'Ball', 'baby_ball', 1, 20, clip = 'play_ball', gold = 110 },
   { 'Blocks', 'baby_blocks', 2, 35, clip = 'play_drum', gold = 180 }, { 'Duck', 'baby_duck', 2, 35, clip = 'play_rattle', gold = 180 },
-  { 'Rocking Horse', 'baby_horse', 3, 60, kind = small.SMALLTYPE_BABYTOY2, clip = 'play_dance', gold = 260 },
+  { 'Rocking Horse', 'baby_horse', 3, 60, kind = small.SMALLTYPE_BABYTOY2, clip = 'play_dance', gold = 260,
+    tip = 'For a bored baby, when both parents are at home: Joy +%d.' },
 })
 GlobalConfig.Add { BABY_CHARMS = #kCharms, BABY_GROWTH = kGrowth, BABY_FIRST_TOY = kFirstToy }

@@ -97,11 +97,15 @@ end
 
 -- `id` is a deed, or else a page of the shop (TraceWindowType).
 function Helper.OpenTraceWindowById(id, callback)
-  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Text 'task_not_from_room', 1, nil) end
+  local room, deed = Room.CurrentRoom(), Deeds[id]
+  if room then
+    local isHere = deed and deed[2] and RoomKinds.Of(room).hall == deed[2]
+    return TopUI.Instance:ShowTip(Text(isHere and 'task_right_here' or 'task_not_from_room'), 1, nil)
+  end
   if id == kRate then return rate() end
   Helper.isTraceing = true
   local window, pars = 'ShopWindow', { id }
-  if Deeds[id] then window, pars = Deeds[id][2], {} end
+  if deed then window, pars = deed[2], {} end
   local opens, failure = pcall(Qm.UIManager.OpenWindow, window, pars)
   Helper.isTraceing = false  -- else the guide would never begin again
   if not opens then error(failure, 0) end

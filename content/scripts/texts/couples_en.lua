@@ -120,13 +120,13 @@ Texts.Add('en', {
   [2420] = 'Your partner has left you.',
   [2421] = 'Your partner has been asked.',
   [2422] = ' would like to part.\nRings, closeness, blessings and wedding garden would be gone. '
-    .. 'Babies wait with their things until one of you marries again.',
+    .. 'Whoever marries again can call one baby back, with its things.',
   [2423] = 'Your partner does not want to part.',
   [2425] = ' has opened the wedding garden. Are you coming?',
   [2435] = ' has proposed to you!',
   [2436] = 'Ask your partner, or leave at once for a Parting Card or {0} diamonds.\n'
     .. 'Rings, closeness, blessings and wedding garden will be gone. '
-    .. 'Babies wait with their things until one of you marries again.',
+    .. 'Whoever marries again can call one baby back, with its things.',
   [2437] = '{0}',
   [2438] = 'Parting Cards: {0}. Without one it costs {1} diamonds.',
   [2439] = 'Last words',

@@ -44,7 +44,7 @@ Texts.Add('en', {
   guild_cost = 'Costs',
   guild_from_level = 'From',
   guild_name = 'Guild name',
-  guild_name_hint = 'Its name, up to 12 letters',
+  guild_name_hint = 'Name, up to 12 letters, no blanks',
   guild_notice_hint = 'What others should know',
 
   guild_no_requests = 'Nobody is waiting to join.',

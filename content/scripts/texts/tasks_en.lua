@@ -7,6 +7,7 @@ Texts.Add('en', {
   task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Time here',
   task_achievements = 'Badges', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
   task_worth = '+{0} {0:point|points}', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
+  task_right_here = 'You can do that right here.',
   task_sign_in = 'Collect the daily gift', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
   task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
   task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
