@@ -12,6 +12,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/device/device.hpp"
 
 using namespace Qm;
 
@@ -112,6 +113,9 @@ void ChatWindow::OnOpen(Args pars) {
   CreatePrivateChatNameList(false);
   InitReSelectBtnValue();
   OnChannelSwitchButtonClick(channelButton[tab].get());
+  // Whoever whispers writes at once; a phone's keyboard would cover what was said before.
+  if (tab == kPrivate && !Device::IsPhone())
+    if (const auto line = GetActiveInput()) line->SetFocus(true);
   AskWhileOpen::Now(Root, {this, &ChatWindow::SendMessage});
 }
 

@@ -15,6 +15,7 @@ function GiftCode.Open(window)
   window:Part('InputField', kBox .. 'Words'):SetValue ''
   window:Part('Button', kBox .. 'Ok'):SetIsEnabled(true)
   window.window:GetChild('Code'):SetActive(true)
+  if not Device.IsPhone() then window:Part('InputField', kBox .. 'Words'):SetFocus(true) end
 end
 
 function GiftCode.Send(window)
