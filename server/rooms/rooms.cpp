@@ -42,7 +42,6 @@ void Crown(Room& room, int slot) {
   room.slots[slot]->ismaster = true;
   room.slots[slot]->ready = false;
   room.info.mastersn = room.PlayerIn(slot);
-  room.info.masternick = room.slots[slot]->baseinfo->nick;
   if (room.info.ktvpos.empty()) return;
   std::ranges::replace(room.info.ktvpos, slot, kFreeSingersSeat);
   room.info.ktvpos[0] = slot;
@@ -232,7 +231,10 @@ void Rooms::Announce(Room& room) {
 }
 
 std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
-  return std::make_shared<PacketRoomInfo>(room.info);
+  auto info = std::make_shared<PacketRoomInfo>(room.info);
+  if (Players::Exists(room.server, info->mastersn))
+    info->masternick = Players::Base(room.server, info->mastersn).nick;  // she may have changed it since
+  return info;
 }
 
 void Rooms::Describe(GameServer& server, int usersn, PacketSlotUserInfo& slot) {

@@ -116,6 +116,9 @@ end
 
 function HearOfOwnRecord()
   hear('CS_PacketRechargeInfoRes', function(me, answer) me.HasFirstPay = answer.recharge > 0 end)
+  hear('CS_PacketCoupleInfoRes', function(me, answer)  -- the partner may have a new name
+    if me.couple and answer.coupleinfo and answer.coupleinfo.coupleid == me.couple.coupleid then me.couple = answer.coupleinfo end
+  end)
   hear('CS_PacketHideInviteSettingRes', function(me, answer)
     me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
   end)

@@ -57,7 +57,7 @@ struct Hall : testing::Test {
   Qm::PacketRoomInfo Info() {
     Qm::PacketRoomInfo info;
     server.Do([&] {
-      if (auto* room = Server::Rooms::Find(server, number)) info = room->info;
+      if (auto* room = Server::Rooms::Find(server, number)) info = *Server::Rooms::Info(*room);
     });
     return info;
   }
