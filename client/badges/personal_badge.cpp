@@ -1,6 +1,5 @@
 #include "client/badges/personal_badge.hpp"
 
-#include "client/model/friends/friend_texts.hpp"
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
@@ -92,9 +91,9 @@ void PersonalBadge::FillBadgeItemInfo(Node* go, BadgeMgr::Badge info) {
 
 void PersonalBadge::OnClickItem(Node* go) {
   SCRIPTED(PersonalBadge, OnClickItem, go);
-  constexpr int kPutOn = 9121;
+  constexpr int kLook = 2144, kPutOn = 9121;
   if (!isMine) return;
-  BadgeShelves::OpenMenu(go, {Texts::kLook, {this, &PersonalBadge::OnClickMenuBtnLook}},
+  BadgeShelves::OpenMenu(go, {kLook, {this, &PersonalBadge::OnClickMenuBtnLook}},
                          {Texts::kTakeOff, {this, &PersonalBadge::OnClickTakeOff}},
                          {kPutOn, {this, &PersonalBadge::OnClickPutOn}});
 }
