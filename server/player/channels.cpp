@@ -111,6 +111,8 @@ bool Channels::HasRoom(GameServer& server, int gameServer, int channel) {
   return PlayersIn(server, gameServer, channel) < kMostPlayers;
 }
 
+bool Channels::IsForBeginners(int channel) { return channel <= kPlanets[0].last; }
+
 int Channels::WithRoom(GameServer& server, int gameServer) {
   for (int channel = 1; channel <= kLastChannel; ++channel)
     if (HasRoom(server, gameServer, channel)) return channel;

@@ -11,6 +11,7 @@ struct IsBack {};  // raised once on each line, when the game asks what has come
 
 namespace Channels {
 bool HasRoom(GameServer& server, int gameServer, int channel);
+bool IsForBeginners(int channel);
 int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are
 // The one that a player is offered: where those are whom he follows, else his last one, and for a newcomer
 // where most people are.

@@ -10,6 +10,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
@@ -31,6 +32,8 @@ const Programmes kDancing{
     {"server_room_teams", kDrum, 2, 1, 2, kTeams}, {"server_room_couples", kClassic, 2, 2, 2, kCouples},
     {"server_room_fast", kFalling, 3, 1, 4},
 };
+
+constexpr int kHardestForBeginners = Choices::kHard - 1;
 
 // Seconds.
 constexpr double kLooksEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kSulks = 20, kWaitsForReturn = 10,
@@ -120,7 +123,9 @@ void Host(GameServer& server, Place place, const Programme& programme) {
       request.roomkind = programme.kind;
       request.gamemode = static_cast<GAMEMODE>(programme.mode);
       request.teammode = programme.teams;
-      request.musicdiff = programme.diff;
+      request.musicdiff = Channels::IsForBeginners(place.channel)
+                              ? std::min(programme.diff, kHardestForBeginners)
+                              : programme.diff;
       request.stage = programme.stage;
       request.randmusic = false;
     });

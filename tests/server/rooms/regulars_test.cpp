@@ -2,6 +2,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "server/player/guide.hpp"
+#include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -12,9 +13,11 @@ using enum ret_error_code;
 TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
   Seconds(6);
   std::map<int, int> rooms;  // by mode
-  for (auto& room : List(ada))
+  for (auto& room : List(ada)) {
+    EXPECT_LT(room->diff, Server::Choices::kHard) << "this channel is for beginners";
     if (room->curmaleuser + room->curfemaleuser < room->maxuser)
       rooms[static_cast<int>(room->gamemode)] = room->roomno;
+  }
   for (int mode : {1, 2, 3, 4, 103, 201}) {
     SCOPED_TRACE(mode);
     number = rooms.at(mode);
