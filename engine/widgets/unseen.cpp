@@ -162,7 +162,8 @@ void Unseen::Wrote(Label* label, std::string before) {
     return event.kind == InputEvent::Kind::Text || event.kind == InputEvent::Kind::Key;
   };
   text.before = std::move(before);
-  text.byPlayer = InterfaceCamera::CurrentTouch() || std::ranges::any_of(Input::Events(), isTyped);
+  text.byPlayer = InterfaceCamera::CurrentTouch() || label->node->GetInParents<InputField>() ||
+                  std::ranges::any_of(Input::Events(), isTyped);
 }
 
 void Unseen::Uncover() { uncovered = kNever; }
