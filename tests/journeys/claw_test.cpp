@@ -130,6 +130,8 @@ TEST_F(ClawJourney, ADotLeadsToTheRewardForWhatWasSpent) {
                     reward = "WaWaExchangeWindow/mask/Boards/Panel/Grid/100/";
   server.Do([&] { OnServer().spent = 90; });
   Open("WaWaJiWindow");
+  Until("the toys", [] { return Machine().isGetInfo; });
+  Seconds(0.5);  // she looks at them
   Tap("WaWaJiWindow/BottomRight/Start");
   EXPECT_FALSE(Sees(machine + "Swap/Dot"));
   Tap("WaWaJiWindow/BottomRight/Grab");
