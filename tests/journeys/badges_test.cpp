@@ -91,6 +91,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Tap("PersonalWindow/Mask/TopLeft/Return");
+  Seconds(0.5);  // the counts come anew
   Tap(kCards + "1");
   Tap(kTasks + "Page/List/View/Grid/3/Go");
   Tap("HallWindow/TopLeft/Back");
