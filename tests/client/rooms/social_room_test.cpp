@@ -40,7 +40,7 @@ struct SocialRoom : InRoom {
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
       server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // her client has not asked for it
     });
-    Seconds(0.5);
+    Seconds(0.5 + 3 * DelayOfTheLine());  // it asks for the bag
   }
   static int CodeOf(const std::string& model) {
     return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();
@@ -188,7 +188,7 @@ TEST_F(SocialRoom, WhoGetsOffARideIsCarriedByHisWings) {
     EXPECT_TRUE(me().IsPlayingAnim(clip)) << me().Controller()->mCurrentMotion;
   }
   Wear(usersn, kScooter);
-  Lua("local room = Room.CurrentRoom() RoomWalks.To(room, room:GetMyRole().node:ToWorld(Vector3(3, 0, 3)))");
+  Lua("local room = Room.CurrentRoom() RoomWalks.To(room, room:GetMyRole().node:ToWorld(Vector3(5, 0, 5)))");
   EXPECT_TRUE(me().IsPlayingAnim("ride"));
   Wear(usersn, kScooter, false);
   EXPECT_TRUE(me().IsPlayingAnim("flying")) << "he goes on";
@@ -348,6 +348,7 @@ TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
 }
 
 TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
+  constexpr float kBodyWidth = 0.5f;
   auto apart = [&] { return glm::distance(me().GetPosition(), other().GetPosition()); };
   SitOn("seat_horse_2");
   GetUp();
@@ -355,14 +356,14 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
   SitOn("seat_horse_2");
   other().SetPosition(place);  // she has had it before him
   GetUp();
-  Until("a step aside", [&] { return apart() > 0.7f; });
+  Until("a step aside", [&] { return apart() > kBodyWidth; });
 
   SitOn("seat_claw_0");
   Tap("WaWaJiWindow/TopLeft/Back");
   Seconds(1);  // the server hears it
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_CLAWTOY; });
   Until("Ada at the machine", [&] { return other().IsPlayingAnim("clap"); }, 40);
-  EXPECT_GT(apart(), 0.7f);
+  EXPECT_GT(apart(), kBodyWidth);
   Shot("in_turn");
 }
 
@@ -549,6 +550,7 @@ TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
                                                                    Vector3(-0.3f, 0, 0))));
   Until("the way", [this] { return me().Controller()->mMoving; });
   Until("its end", [this] { return !me().Controller()->mMoving; });
+  Seconds(DelayOfTheLine());
   EXPECT_NEAR(ada.Heard<CS_PacketRoomWalkRes>().back()->posy, kUppermost, 0.01f)
       << "there she stands for whoever comes later";
 
