@@ -320,6 +320,7 @@ TEST_F(Notices, AProposalLikeTheLastOneIsHeardOnANewLine) {
     const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
     server.CutLines();
     Until("a new line", [&] { return isBack; });
+    Seconds(60);  // before he may ask again
   }
 }
 
