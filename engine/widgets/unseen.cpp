@@ -114,12 +114,13 @@ void Unseen::Look(double now) {
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const Difference difference = Compare(*text.before, label->Text());
+    const bool stoodThere = !text.before->empty();  // else a page gets what it has waited for
     text.before.reset();
     if (!difference.isOther) continue;
     const bool isHersAsBefore = std::exchange(text.wasByPlayer, text.byPlayer) == text.byPlayer;
     if (std::exchange(text.changed, now) > now - kRolls && isHersAsBefore) continue;
     text.since = now;
-    if (difference.isPrice && !text.byPlayer) text.priced = now;
+    if (difference.isPrice && stoodThere && !text.byPlayer) text.priced = now;
   }
   std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < now - kRemembered; });
 }

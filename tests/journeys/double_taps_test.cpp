@@ -260,6 +260,8 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   Until("the new price", [&] { return GuildManager::Instance().EnlargePrice() > price; });
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // or it comes back with the guild's next page
 }
 
 TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {

@@ -1,6 +1,8 @@
 // Whoever sees a button and taps it is heard by her first or second tap, also on a slow phone.
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
+#include "server/guilds/guilds.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/steady_finger.hpp"
 
@@ -71,4 +73,24 @@ TEST_P(HonestTaps, InTheBag) {
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
   if (line) line->delay = 0;  // only the finger is timed
   Expect("Take off", "BagWindow/Right/Act", [&] { return !wears(); });
+}
+
+TEST_P(HonestTaps, WhileAPageFills) {
+  const std::string guild = "GuildWindow/Mask/Bottom/MyGuildActive/Right/",
+                    give = guild + "buttons/btn_guild_contribution",
+                    level = guild + "Info/lab_my_Guild_Level";
+  line.value().delay = 0.4;
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  const Vector2 place = PointOf(WaitFor(give));
+  Touch(TouchPhase::Began, place);
+  EXPECT_EQ(Text(level), "");
+  Until("the guild's level", [&] { return Text(level) == "Lv.1"; });
+  Frames(1, finger.frame);
+  Touch(TouchPhase::Ended, place);
+  WaitFor("GuildContributionWindowNew");
 }
