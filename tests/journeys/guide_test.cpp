@@ -244,6 +244,7 @@ TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
 
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   FollowTo(112);
+  Seconds(0.5);
   Input::PostKey(Key::Escape);
   Until("the question alone", [&] { return Sees("QuitAppWindow") && !Sees(kHole); });
   Seconds(0.5);

@@ -110,6 +110,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kBoard + "ToggleAsk");
   WaitFor(kRating + "OK");
   Shot("service_rate");
+  Seconds(0.5);
   Input::PostKey(Key::Escape);
   Until("the form", [&] { return Reaches(kAsk + "ButtonOK") && !Sees(kRating + "OK"); });
   Tap(kBoard + "ToggleAnswer");

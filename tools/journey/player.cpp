@@ -69,8 +69,9 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
 
 // Who looks first is heard, see interface.cpp.
 void Player::Tap(Vector2 point) {
-  constexpr int kLongestLook = 30;  // frames
-  for (int frame = 0; frame < kLongestLook && !SecondTaps::Hears(point); ++frame) Frames(1);
+  constexpr double kLongestLook = 1;  // seconds, and not frames: some tests and the tour go by the real clock
+  Until("a look",
+        [&, end = Time::Real() + kLongestLook] { return SecondTaps::Hears(point) || Time::Real() >= end; });
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
     Touch(phase, point);
     Frames(1);
