@@ -4,13 +4,14 @@
 TownNews = {}
 
 local kFresh = 60  -- seconds
+local kAfterTheAnswer = 2  -- likewise: "The reward is yours" comes right behind what the town has to say of it
 local kDiamonds, kGold = 700000, 700001
 local amounts = {}
 
 -- A round is not disturbed.
 local function say(words)
   Game.Instance:StartRoutine(function()
-    while Room.IsGaming() do wait(1) end
+    repeat wait(kAfterTheAnswer) until not Room.IsGaming()
     TopUI.Instance:ShowTip(words, 0.5, nil)
   end)
 end

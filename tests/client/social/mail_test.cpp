@@ -153,6 +153,21 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCrystal), 5);
 }
 
+TEST_F(Mailbox, WhyAPresentAddsNothingIsReadBehindTheThanks) {
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    auto present = Server::Mail::From(server, ada.usersn, NOTE_TYPE_SEND);
+    Server::Mail::Attach(present, kHoodie, 7);
+    Server::Mail::Send(server, usersn, present, "");
+    Server::Bag::Reward(server, usersn, kHoodie, Server::Bag::kForEver);
+  });
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap(Latest());
+  Tap(kGift + "RewardNomalContainer/btnOk");
+  for (auto* tip : {"The reward is yours.", "You already own Teal Hoodie forever, so more days add nothing."})
+    Until(tip, [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == tip; });
+}
+
 TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
