@@ -28,7 +28,7 @@ using enum USER_STATUS;
 namespace {
 
 constexpr int kIsInNoRoom = 363, kNoRoomAsHost = 473, kIsAway = 4115, kYouAreThere = 4227, kIsDancing = 4300,
-              kHereYouAre = 9152;
+              kHereYouAre = 9152, kIsElsewhere = 9170;
 
 void AskWhere(int usersn) {
   Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
@@ -120,7 +120,10 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
     return Follow();
   }
   if (isAway || !found->roomno || (_usersn.empty() && found->status == USER_STATUS_GAME)) {
-    TopUI::Instance().ShowTip(isAway ? kIsAway : !found->roomno ? kIsInNoRoom : kIsDancing);
+    TopUI::Instance().ShowTip(isAway              ? kIsAway
+                              : found->roomno     ? kIsDancing
+                              : !found->channelno ? kIsElsewhere
+                                                  : kIsInNoRoom);
     return Leave();
   }
   _roleInfo = found;

@@ -62,6 +62,7 @@ Texts.Add('en', {
   [4115] = 'This player is not here just now.',
   [4227] = 'You are in this room already.',
   [4300] = 'Nobody else gets in there just now. You can join when they are free again.',
+  [9170] = 'This player is elsewhere: at home, or on another server.',
 
   -- Players
   lobby_players = 'Players',

@@ -505,6 +505,14 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
   }
 }
 
+TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
+  Guest ada(server, "Ada");
+  server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = 3; });
+  GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
+  Until("plain words", [&] { return Tips("This player is elsewhere: at home, or on another server."); });
+  Shot("on_another_server");
+}
+
 TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   Guest ada(server, "Ada");
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
