@@ -208,9 +208,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Tap(kPets + "Left/pet_view/Grid/pet_5/frame");
   Seconds(1);
   const Vector2 second = PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_1/frame"));
-  Tap(second);
-  Seconds(0.2);
-  Tap(second);
+  TapTwice(*this, second);
   Seconds(1);
   EXPECT_TRUE(Sees(kPets + "Left/pet_view/Grid/pet_1/chosen")) << "the list has moved between the two taps";
   Tap(second);

@@ -7,6 +7,7 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
@@ -327,6 +328,7 @@ TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
   Tap("BrocastBannerWindow/Mask/Sprite/btnEnsure");
   EXPECT_EQ(AdaHears<CS_PacketChatHengfuRes>(), "Hello");
   Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
+  Until("the banner's end", [] { return !BagDataManager::Instance().CheckHasItem(100017); });
   useFirst();
   const std::string longest(Helper::GetGlobalConfig("HORN_MAX_NUM"), 'i');
   Write(longest + "!", kHorn);
