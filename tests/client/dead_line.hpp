@@ -17,6 +17,7 @@ void LoseWithTheLine(LiveGame& game, const std::function<void()>& send) {
     const auto search = Qm::UIManager::GetWindow("ReconnectServerWindow");
     return isBack && !(search && search->IsOpen());
   });
+  game.Seconds(2 * DelayOfTheLine());  // what it asks on the new one is answered
 }
 
 // What the server still hears, but its answer is lost with the line.

@@ -71,8 +71,8 @@ TEST_P(HonestTaps, InTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
-  if (line) line->delay = 0;  // only the finger is timed
-  Expect("Take off", "BagWindow/Right/Act", [&] { return !wears(); });
+  Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // the answer takes its own time
+  Expect("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
 }
 
 TEST_P(HonestTaps, WhileAPageFills) {

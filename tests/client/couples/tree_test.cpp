@@ -218,8 +218,10 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
                              "Container/BottomRight/Panel/rank(Clone)/br/boardzhufu/Scroll Bar");
     return bar->Value();
   };
-  for (int i = 0; i < 4; ++i) Drag(row - Vector2(0, 200), row);
-  Seconds(1);
+  for (int i = 0; i < 4; ++i) {
+    Drag(row - Vector2(0, 200), row);
+    Seconds(0.7);  // the next page comes
+  }
   Tap(row - Vector2(0, 100));
   Until("another", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
   const int chosen = CoupleAvatar::getSelectCoupleId();
@@ -230,7 +232,7 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Until("the same couple", [&] { return CoupleAvatar::getSelectCoupleId() == chosen; });
-  EXPECT_NEAR(last(), place, 0.05);
+  Until("its place", [&] { return std::abs(last() - place) < 0.05; });
   Shot("back_again");
 
   Tap(kBoard + "top/Togglexingfu");

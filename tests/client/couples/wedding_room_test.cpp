@@ -470,7 +470,8 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   UIManager::CloseWindow("ChatWindow");
   Tap(kList + "TogglePangGuan");
   Seconds(0.5);
-  Tap(kRows + "player_1_04");
+  for (auto* name : WaitFor(kList + "BG/Scroll View/Grid")->AllInChildren<Label>())
+    if (name->Text() == "Juno") Tap(PointOf(name->node));
   Seconds(0.5);
   EXPECT_FALSE(Sees("PopupMenuWindow")) << "her own row";
   const auto window = UIManager::GetWindow<WeddingWaitingWindow>();

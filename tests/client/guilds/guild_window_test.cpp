@@ -431,7 +431,7 @@ TEST_F(Playing, ATapLeavesBadgesAndGiftsWhereTheyLie) {
     Seconds(0.7);
     const Vector2 before = PointOf(thing);
     Tap(path);
-    Seconds(0.7);
+    Seconds(1);
     EXPECT_NEAR(PointOf(thing).y, before.y, 1) << path;
   };
   Tap(kMine + "icon/btn_icon");

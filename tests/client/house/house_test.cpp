@@ -462,7 +462,8 @@ TEST_F(HouseForTwo, WhoCannotFetchTheHouseStandsOnTheSquare) {
   Until("the square", [this] {
     return Sees("CommunityWindow") && !CoupleHouse::CurrentHouse && RoleManager::Instance().Self();
   });
-  EXPECT_FALSE(server.Received<CS_PacketBabyInRoomReq>().back()->inRoom) << "else her partner sees her there";
+  Until("the word that her partner sees her there no more",
+        [&] { return !server.Received<CS_PacketBabyInRoomReq>().back()->inRoom; });
 }
 
 TEST_F(HouseForTwo, OnADeadLineTheWayThereAndBackAsksForPatience) {

@@ -33,7 +33,9 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   EXPECT_TRUE(wears());
   Shot("worn");
   for (const bool isWorn : {false, true}) {  // a double tap changes it once
-    TapTwice(*this, act);
+    Tap("BagWindow/Right/Act");
+    Until("the change", [&] { return wears() == isWorn; });
+    TapBlindly(*this, act);
     Seconds(1);
     EXPECT_EQ(wears(), isWorn);
   }
@@ -90,14 +92,12 @@ TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   auto me = RoleManager::Instance().SelfData();
   auto worn = [&] { return std::ranges::count_if(me->Avatar, [](int code) { return code != 0; }); };
   Tap("CommunityWindow/BottomRight/BagWindow");
-  for (auto* kind : {"Kind3", "Kind4", "Kind5"}) {
+  for (int count = 0; auto* kind : {"Kind3", "Kind4", "Kind5"}) {
     Tap(std::string("BagWindow/Right/Page/") + kind);
     Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
-    Seconds(0.5);
+    Until("it on her", [&, now = ++count] { return worn() == now; });
   }
   const auto before = me->Avatar;
-  const auto count = worn();
-  ASSERT_GT(count, 0);
   Tap("BagWindow/Right/Looks");
   Tap(look + "Free/Keep");
   Seconds(0.5);

@@ -55,6 +55,7 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   EXPECT_EQ(WaitFor(kInput + "Input")->Get<InputField>()->Value(), "Thank you, Ada") << "closed by mistake";
   server.Do([&] { Server::Talk::Ban(server, usersn, 60); });
   Tap(kInput + "ButtonSend");
+  Seconds(1);  // it is refused
   Until("the next comment", [&] {
     Tap(review + "tl/ButtonReview");
     return Sees("InputVideoReviewWindow");
@@ -147,8 +148,9 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
   Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
   Until("the sixth second", [] { return Board().time() > 6; });
-  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 11"), 1);
-  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 14"), 0);
+  const int latest = static_cast<int>(Board().time() * 2) - 1;
+  EXPECT_EQ(std::ranges::count(InFlight(), Format("10001#Step {0}", latest)), 1);
+  EXPECT_EQ(std::ranges::count(InFlight(), Format("10001#Step {0}", latest + 3)), 0);
   Shot("watching");
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };

@@ -338,7 +338,7 @@ TEST_F(LateLine, TellsWhatBecameOfAPresent) {
   HearThat(*this, "That did not work. Please try again.");
   LoseTheAnswer<CS_PacketItemSendPresentReq>(*this, [&] { Tap(send); });
   HearThat(*this, "Your present is on its way.");
-  EXPECT_FALSE(Sees(send));
+  Until("the form's end", [&] { return !Sees(send); });
 }
 
 TEST_F(LateLine, IsForgottenByWhoSignsOut) {

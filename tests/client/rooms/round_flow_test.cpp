@@ -205,5 +205,9 @@ TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("HallWindow");  // from where the room was entered
-  server.Do([&] { EXPECT_EQ(Server::Rooms::Holding(server, usersn), nullptr); });
+  Until("the server's word for it", [&] {
+    bool isIn = true;
+    server.Do([&] { isIn = Server::Rooms::Holding(server, usersn) != nullptr; });
+    return !isIn;
+  });
 }

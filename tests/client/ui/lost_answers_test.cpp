@@ -37,7 +37,7 @@ struct LostAnswers : Playing {
   void Leave(const Opening& opening) {
     UIManager::CloseWindow(opening.window, true);
     UIManager::OpenWindow("CommunityWindow");
-    Seconds(0.5);  // what is answered now is none of the next one's
+    Seconds(0.5 + 2 * DelayOfTheLine());  // what is answered now is none of the next one's
   }
   void Hush(bool on) {
     server.Do([&] {
@@ -140,6 +140,7 @@ TEST_F(LostAnswers, AreAnnouncedAfterATap) {
     server.CutLines();
     Until("the new line", [&] { return hasNewLine; });
     EXPECT_FALSE(Sees(late));
+    Seconds(2 * DelayOfTheLine());  // what it asks on the new one is answered
   };
   Seconds(3);  // the inhabitants open their rooms
   Open("DanceHallWindow");

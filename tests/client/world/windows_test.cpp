@@ -88,7 +88,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Seconds(0.5);
   Shot("riding");
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
-  EXPECT_EQ(me->MountID(), 0);
+  Until("on foot", [&] { return me->MountID() == 0; });
   Tap("MountWindow/Board/BtnSetting");
   Tap("MountSetting/Mask/Right/RefuseRequest");
   Tap("MountSetting/Mask/BtnClose");

@@ -278,11 +278,12 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   const auto scrolled = [this] { return WaitFor("RoomInviteWindow/Board/Scroll View")->LocalPosition().y; };
   const float top = scrolled();
   Drag({480, 200}, {480, 360});
-  Seconds(1);
-  EXPECT_GT(scrolled(), top + 50);
+  Seconds(2);  // it glides on
+  const float place = scrolled();
+  EXPECT_GT(place, top + 50);
   GameNetHandler::Instance().GetUserListReq();  // as on a new line
   Seconds(1);
-  EXPECT_GT(scrolled(), top + 50) << "news take nobody back to the top";
+  EXPECT_EQ(scrolled(), place) << "news take nobody back to the top";
   Tap("RoomInviteWindow/Ensure");
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "The invitations are on their way.");
   Until("her coming", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
