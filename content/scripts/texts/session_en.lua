@@ -1,6 +1,6 @@
 Texts.Add('en', {
   [366] = 'News',
-  [423] = '{0}\nYou can come back on {1}-{2:00}-{3:00} at {4:00}:{5:00}.',
+  [423] = 'You can come back on {1}-{2:00}-{3:00} at {4:00}:{5:00}.\n{0}',
   [424] = 'No entry for a while',
   [464] = 'You have signed in somewhere else, so this session has ended.',
   [466] = 'Choose a server first.',
