@@ -6,6 +6,7 @@
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -61,6 +62,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     UIWindow::OnOpen(pars);
     OnTap("mask/ButtonClose", {this, &GuildBattleSelectSoldiersWindow::onCloseClick});
     _list.clear();
+    _shown.clear();
     _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     _numlab = GetChildComponent<Label>("mask/num");
     AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
@@ -77,19 +79,21 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnClose);
     UIWindow::OnClose();
     if (_list.empty() || GuildManager::Instance().Duty < Duties::kDeputy) return;
-    Client::Send<CS_PacketBattleModifyMemberReq>([&](auto& request) {
+    AskedOnce::Ask<CS_PacketBattleModifyMemberReq>([&](auto& request) {
       for (auto& member : _list)
         if (member->issigned) request.usersn.push_back(member->usersn);
+      request.shown = _shown;
     });
   }
 
   Ref<Label> _numlab;
   Held<TableView::ScrollList> _table;
   std::vector<std::shared_ptr<GuildBattleSignedUser>> _list;
+  std::vector<int> _shown;  // who dances, as the server has last told
   int _maxnum = 10;
 };
 CLASS(GuildBattleSelectSoldiersWindow, UIWindow);
-FIELDS(GuildBattleSelectSoldiersWindow, _numlab, _table, _list, _maxnum);
+FIELDS(GuildBattleSelectSoldiersWindow, _numlab, _table, _list, _shown, _maxnum);
 
 void GuildBattleSelectSoldiersWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleSelectSoldiersWindow, onGuildBattleSignInfoRes, ms);

@@ -17,13 +17,16 @@ function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
     if member.issigned ~= told[member.usersn] then tapped[member.usersn] = member.issigned end
   end
   self._list = Messages.Read('CS_PacketBattleSignInfoRes', stream).userinfo
+  local shown = {}
   for _, member in ipairs(self._list) do
     told[member.usersn] = member.issigned
+    if member.issigned then table.insert(shown, member.usersn) end
     member.issigned = member.issigned and tapped[member.usersn] ~= false
   end
   for _, member in ipairs(self._list) do
     if tapped[member.usersn] and chosen(self) < self._maxnum then member.issigned = true end
   end
+  self._shown = shown
   self._table:Refill(#self._list, { function(cell) self:setCell(cell) end }, wasThere)
   self:SetNum()
   self:Part('Label', 'mask/Hint').text = Text(mayChoose() and 'battle_choose' or 'battle_chosen')

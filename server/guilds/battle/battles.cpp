@@ -152,12 +152,24 @@ void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignR
   TellAnew<CS_PacketBattleSignInfoReq>(server, guild);
 }
 
+// What another leader has changed since she was shown the line-up stays, as far as there is room.
+void KeepOthersChoice(GameServer& server, Kept::GuildBattle& battle, int guild, const std::vector<int>& shown,
+                      std::vector<int>& chosen) {
+  const auto isDancing = [&](int usersn) { return Battles::IsChosen(server, battle, usersn); };
+  std::erase_if(chosen, [&](int usersn) { return Has(shown, usersn) && !isDancing(usersn); });
+  for (auto& member : Guilds::Find(server, guild)->members)
+    if (!Has(shown, member->usersn) && !Has(chosen, member->usersn) && isDancing(member->usersn) &&
+        chosen.size() < kMostDancers)
+      chosen.push_back(member->usersn);
+}
+
 void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& request,
                    CS_PacketBattleModifyMemberRes&) {
   auto& server = player.server;
   const int number = Guilds::Of(server, player.usersn);
   Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
-  auto* mine = Battles::Find(Battles::Current(server), number);
+  auto& battle = Battles::Current(server);
+  auto* mine = Battles::Find(battle, number);
   constexpr int kOnItsWay = 10;  // seconds: a window that is open at the end sends what has been chosen in it
   const auto plan = Battles::Plan(server);
   const bool isOpen = plan.step == Step::Signup || plan.step == Step::Sleep ||
@@ -169,6 +181,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
     Require(chosen.size() < kMostDancers, ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY);
     if (Guilds::Of(server, usersn) == number && !Has(chosen, usersn)) chosen.push_back(usersn);
   }
+  if (!request.shown.empty()) KeepOthersChoice(server, battle, number, request.shown, chosen);
   mine->dancers = chosen;
   mine->chosen = Now();
   TellAnew<CS_PacketBattleSignInfoReq>(server, number);  // another leader may be choosing, too

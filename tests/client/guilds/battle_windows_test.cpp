@@ -129,6 +129,18 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
     return kept;
   };
   Until("the new line-up", [&] { return lineUp() == dancers; });
+
+  // Both choose at the same moment: neither has heard of the other's choice.
+  Tap(kEntry + "cc/Buttonbz");
+  WaitFor(rows + "0");
+  Tap(rows + "1");
+  auto both = dancers;
+  both.pop_back();
+  ada.Ask<Qm::CS_PacketBattleModifyMemberRes, Qm::CS_PacketBattleModifyMemberReq>(
+      [&](auto& request) { request.usersn = both; });
+  Qm::UIManager::CloseWindow("GuildBattleSelectSoldiersWindow", true);
+  both.insert(both.begin() + 1, second);
+  Until("what both have chosen", [&] { return lineUp() == both; });
   Tap(kEntry + "lt/ButtonBack");
   WaitFor(kArena + "Go");
 
