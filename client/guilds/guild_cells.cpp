@@ -1,4 +1,5 @@
 #include "client/guilds/guild_cells.hpp"
+#include "client/model/session/asked_once.hpp"
 
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
@@ -63,13 +64,14 @@ void GuildInfo::showApplyBtn(bool showApply) {
 void GuildInfo::onApplyButtonClicked() {
   SCRIPTED(GuildInfo, onApplyButtonClicked);
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetCurrent, {this});
-  Client::Send<Qm::CS_PacketGuildAppReq>([&](auto& request) { request.guildid = Data->guildid; });
+  AskedOnce::Ask<Qm::CS_PacketGuildAppReq>([&](auto& request) { request.guildid = Data->guildid; });
 }
 
 void GuildInfo::onUnapplyButtonClicked() {
   SCRIPTED(GuildInfo, onUnapplyButtonClicked);
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetCurrent, {this});
-  Client::Send<Qm::CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = Data->guildid; });
+  AskedOnce::Ask<Qm::CS_PacketGuildCancelMyAppListReq>(
+      [&](auto& request) { request.guildid = Data->guildid; });
 }
 
 void GuildMemberInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {

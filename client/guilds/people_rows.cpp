@@ -1,4 +1,5 @@
 #include "client/guilds/people_rows.hpp"
+#include "client/model/session/asked_once.hpp"
 
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -75,7 +76,7 @@ void InvitationUserInfo::onBtnRefuseClicked() {
 }
 
 void InvitationUserInfo::Decide(bool agrees) {
-  Client::Send<CS_PacketGuildAcpReq>([&](auto& request) {
+  AskedOnce::Ask<CS_PacketGuildAcpReq>([&](auto& request) {
     request.targetsn = Data->usersn;
     request.acp = agrees;
   });

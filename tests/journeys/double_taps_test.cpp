@@ -16,7 +16,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kAnswered = 1;
+constexpr double kAnswered = 1, kSlow = 0.2;  // seconds; the latter each way: the second tap is quicker
 const std::string kGuild = "GuildWindow/Mask/Bottom/";
 
 void TapTwiceOn(Player& player, const std::string& path) {
@@ -146,6 +146,7 @@ TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
   }
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_examine_application");
+  line.value().delay = kSlow;
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAcpReq>(
                 "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_refuse"),
             1);
@@ -217,6 +218,7 @@ TEST_F(DoubleTaps, DeleteOneWish) {
 }
 
 TEST_F(DoubleTaps, TakeNothingBack) {
+  line.value().delay = kSlow;
   Open("GuildWindow");
   const std::string row = kGuild + "AllGuildActive/Right/guild_list/Grid/guild_1/Functions/";
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(row + "btn_apply"), 1);

@@ -1,5 +1,6 @@
 // The lists and counts, with the requests and answers that change them.
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/session/asked_once.hpp"
 
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -28,7 +29,7 @@ constexpr float kTipSeconds = 0.5f;
 
 template <class Request>
 void SendAbout(int usersn) {
-  Client::Send<Request>([&](auto& request) { request.usersn = usersn; });
+  AskedOnce::Ask<Request>([&](auto& request) { request.usersn = usersn; });
 }
 
 void Raise(MsgAction action) { ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, action); }
