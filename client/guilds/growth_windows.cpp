@@ -118,7 +118,7 @@ class GuildExpansionWindow : public UIWindow {
   void Offer() {
     const auto& guild = GuildManager::Instance().MyGuild();
     minValue = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
-    maxValue = DataManager::Instance()._guildLevelDatas->GetUnit(guild.level - 1)->maxuser - guild.maxuser;
+    maxValue = GuildManager::LevelRow(guild.level)->maxuser - guild.maxuser;
     Step(0);
   }
   void Step(int more) {

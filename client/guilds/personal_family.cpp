@@ -108,10 +108,7 @@ class PersonalFamily : public ChildWindow {
     write("familyinfo/member/LabelFamilyMember", Format("{0}/{1}", guild.members, guild.room));
     write("familyinfo/duty/LabelFamilyDuty", GuildManager::RightsOf(guild.duty)->name);
     write("familyinfo/level/LabelFamilyLv", Format("Lv.{0}", guild.level));
-    auto& levels = *DataManager::Instance()._guildLevelDatas;
-    const int last = static_cast<int>(levels.ListTable::GetUnits()->size());
-    const int needed = levels.GetUnit(std::clamp(guild.level, 1, last) - 1)->exp;
-    const int shown = guild.level > last ? needed : guild.exp;
+    const int needed = GuildManager::LevelRow(guild.level)->exp, shown = std::min(guild.exp, needed);
     GetChildComponent<ProgressBar>("HasFamily/familyinfo/level/ProgressBarFamily")
         ->SetValue(static_cast<float>(shown) / static_cast<float>(std::max(needed, 1)));
     write("familyinfo/level/ProgressBarFamily/Label", Format("{0}/{1}", shown, needed));

@@ -162,8 +162,8 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(place.rights.Enlarge, ERROR_GUILD_ENLARGE_NO_DUTY);
   const int step = catalogue.Divisor("FAMILY_EXPAND_NUM");
   auto& levels = player.server.Rows<GuildLevellist>("guildlevellist");
-  Require(guild.room + step <= levels.at(static_cast<std::size_t>(guild.level - 1)).maxuser,
-          ERROR_GUILD_ENLARGE_LIMIT);
+  const auto level = std::min(static_cast<std::size_t>(guild.level), levels.size());  // some may be taken out
+  Require(guild.room + step <= levels.at(level - 1).maxuser, ERROR_GUILD_ENLARGE_LIMIT);
   const int bought = (guild.room - levels.at(0).maxuser) / step;
   const int cost = catalogue.Value("GUILD_EXPAND_COST") + bought * catalogue.Value("GUILD_EXPAND_GROW");
   Prices::RequireShown(request.price, cost);

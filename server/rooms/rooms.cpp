@@ -166,10 +166,10 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
       push.nick = record->baseinfo->nick;
     });
   Lobby::TellWhere(room.server, room.place, usersn, 0);
-  RoomListener::Call(&RoomHooks::left, room, usersn);
+  RoomListener::CallEach("who hears that somebody has left a room", &RoomHooks::left, room, usersn);
 
   if (std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; })) {
-    RoomListener::Call(&RoomHooks::closes, room);
+    RoomListener::CallEach("who hears of a room's end", &RoomHooks::closes, room);
     Lobby::TellGone(room);
     ByNumber(room.server).erase(int{room.Number()});
     return;

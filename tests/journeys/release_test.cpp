@@ -22,6 +22,7 @@
 #include "engine/data/json.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
@@ -95,6 +96,28 @@ TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   Until("that the shop closes", [&] { return !Sees("MessageBoxWindow") && !Sees("MysteryShopWindow"); });
   EXPECT_EQ(Me().Gold, gold);
   EXPECT_EQ(Me().Diamond, diamonds);
+}
+
+TEST_F(ReleaseJourney, AGuildAboveTheLastLevelThatIsLeftKeepsItsOwn) {
+  constexpr int kFifth = 5, kFirstRoom = 30;
+  server.Do([&] {
+    auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", ""));
+    guild.level = kFifth, guild.points = 1000;
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  ReleaseRows("guildlevellist", [](auto& rows) { rows.resize(2); });
+  Seconds(2);
+  Open("GuildWindow");
+  const std::string info = "GuildWindow/Mask/Bottom/MyGuildActive/Right/Info/";
+  WaitFor(info + "lab_my_Guild_Level");
+  EXPECT_EQ(Text(info + "lab_my_Guild_Level"), "Lv.5");
+  Tap(info + "btn_more_room");
+  Tap("GuildExpansionWindow/Mask/Bottom/btn_ensure");
+  Until("more room", [&] {
+    int room = 0;
+    server.Do([&] { room = Server::Guilds::Find(server, Server::Guilds::Of(server, usersn))->room; });
+    return room > kFirstRoom;
+  });
 }
 
 TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {

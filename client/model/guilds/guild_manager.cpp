@@ -29,7 +29,7 @@ constexpr int kLevelTooLow = 1103, kInvitation = 3040, kRoomNeedsLevel = 5001, k
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
-int RoomAt(int level) { return DataManager::Instance()._guildLevelDatas->GetUnit(level - 1)->maxuser; }
+int RoomAt(int level) { return GuildManager::LevelRow(level)->maxuser; }
 bool SellsRoom(const GuildInfoDetail& guild) {
   return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= RoomAt(guild.level);
 }
@@ -149,9 +149,15 @@ bool GuildManager::CanCreateGuild() {
   return false;
 }
 
+Held<GuildLevellist> GuildManager::LevelRow(int level) {
+  auto& levels = *DataManager::Instance()._guildLevelDatas;
+  const int highest = static_cast<int>(levels.ListTable::GetUnits()->size());
+  return levels.GetUnit(std::clamp(level, 1, std::max(highest, 1)) - 1);
+}
+
 int GuildManager::getTargetExp() {
   SCRIPTED(GuildManager, getTargetExp);
-  return DataManager::Instance()._guildLevelDatas->GetUnit(MyGuild().level - 1)->exp;
+  return LevelRow(MyGuild().level)->exp;
 }
 
 int GuildManager::getContributionTargetExp() {

@@ -54,6 +54,8 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
   bool Enlarge(int price);          // as the player was shown it; false while the last step is on its way
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
+  static Held<Qm::GuildLevellist> LevelRow(
+      int level);  // of the highest, where the town has taken this one out
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }
   static int getIconLevel(int iconId) { return iconId % 1000; }

@@ -227,6 +227,25 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   }
 }
 
+// Else the room would go on with somebody who is not there.
+TEST_F(Hall, WhoLeavesIsGoneThoughAFeatureFailsToHearIt) {
+  static bool fails = false;
+  static const Server::RoomListener kDeaf{{.left = [](Server::Room&, int) {
+    if (fails) throw std::out_of_range("a row that a host has taken out");
+  }}};
+  ExpectErrors("a row that a host has taken out");
+  Create(ada);
+  Enter(ben);
+  Enter(cleo);
+  fails = true;
+  Leave(ada);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  Leave(ben);
+  Leave(cleo);
+  fails = false;
+  server.Do([&] { EXPECT_FALSE(Server::Rooms::Find(server, number)); });
+}
+
 TEST_F(Hall, WhatARoomWouldHaveDoneLaterEndsWithIt) {
   Create(ada);
   const auto kept = std::make_shared<int>();
