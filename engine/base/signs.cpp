@@ -28,10 +28,20 @@ constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},   
 constexpr Range kOrnaments[] = {{0x25b2, 0x25b3}, {0x25bc, 0x25bd}, {0x25c6, 0x25c7}, {0x25cb, 0x25cb},
                                 {0x25ce, 0x25cf}, {0x2605, 0x2606}, {0x2660, 0x266f}};
 
-// Brackets, blanks, what stands on a letter, what joins two, and what chooses the shape of the one before.
-constexpr Range kInLines[] = {{'[', ']'},       {'{', '}'},       {0xa0, 0xa0},
-                              {0x300, 0x36f},   {0x2000, 0x200a}, {0x200c, 0x200d},
-                              {0x202f, 0x202f}, {0x3000, 0x3000}, {0xfe00, 0xfe0f}};
+// Brackets, blanks, what stands on a letter, what joins two, and what chooses the shape of the one before;
+// rarer letters, small and framed numbers.
+constexpr Range kInLines[] = {{'[', ']'},         {'{', '}'},         {0xa0, 0xa0},      {0x300, 0x36f},
+                              {0x483, 0x489},     {0x1d00, 0x1df9},   {0x2000, 0x200a},  {0x200c, 0x200d},
+                              {0x202f, 0x202f},   {0x2070, 0x2071},   {0x2074, 0x208e},  {0x2090, 0x209c},
+                              {0x2170, 0x217b},   {0x2776, 0x2793},   {0x2c60, 0x2c7f},  {0x3000, 0x3000},
+                              {0x3099, 0x309a},   {0x3200, 0x321e},   {0x3220, 0x332b},  {0x332d, 0x33ff},
+                              {0xa640, 0xa69f},   {0xa720, 0xa7bf},   {0xfb00, 0xfb06},  {0xfe00, 0xfe0f},
+                              {0xfe30, 0xfe52},   {0xfe54, 0xfe66},   {0xfe68, 0xfe6b},  {0x1f170, 0x1f1ac},
+                              {0x1f200, 0x1f202}, {0x1f210, 0x1f23b}, {0x1f250, 0x1f251}};
+// Of arrows, sums and small pictures the fonts have only some. Many a face is made of them: (≧▽≦)
+constexpr std::u32string_view kSigns =
+    U"↔↕↖↗↘↙⇄⇅⇆⇋⇌⇐⇒⇔⇦⇧⇨⇩⇵∀∂∃∅∆∇∈∉∊∋∏∑−∓∕√∝∞∟∠∣∥∦∧∨∩∪∫∬∭∮∴∵∶∷∽≃≅≈≌≠≡≢≤≥≦≧≪≫≮≯≲≳≶≷⊂⊃⊄⊅⊆⊇⊊⊋⊕⊖⊗⊘⊙⊠⊥⊿⋚⋛⋯⌒⌘⏎"
+    U"▢▣▤▥▦▧▨▩▪▫▱▶▷◀◁◉◊◌◐◑◒◓◢◣◤◥◦◯☀☁☂☃☉☎☏☖☗☜☝☞☟☯♀♁♂♲♳♴♵♶♷♸♹♺♻♼♽⚠⚽⚾✂✓✚✽✿❀❖➡⤴⤵⬅⬆⬇⮕";
 
 bool IsIn(std::span<const Range> ranges, char32_t character) {
   return std::ranges::any_of(
@@ -62,7 +72,8 @@ bool CanBeTitle(std::string_view text) {
 
 bool CanBeRead(std::string_view text) {
   return std::ranges::all_of(Decode(text), [](char32_t character) {
-    return IsIn(kInNames, character) || IsIn(kOrnaments, character) || IsIn(kInLines, character);
+    return IsIn(kInNames, character) || IsIn(kOrnaments, character) || IsIn(kInLines, character) ||
+           kSigns.find(character) != kSigns.npos;
   });
 }
 

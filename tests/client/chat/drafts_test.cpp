@@ -1,4 +1,5 @@
 // Words that are written and have not arrived.
+#include "engine/base/composed.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
@@ -70,7 +71,8 @@ struct Drafting : InChatWindow {
 TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
-  Type(input, "Are you");
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // a desktop's caret is there
+  Frames(2);
   Close();
   Open("ChatWindow", {ChatChannel::Channel});
   EXPECT_EQ(Written(input), "") << "it was for Ada";
@@ -111,6 +113,24 @@ TEST_F(Drafting, NobodyPaysForASecondHornUnawares) {
   Type(input, "Who dances?");
   LoseWithTheLine<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
   Until("what nobody got", [&] { return Written(input) == "Who dances?"; });
+}
+
+TEST_F(Drafting, WhatTheFontsDrawIsHeardAndOtherWordsComeBackWithAReason) {
+  const std::string input = kText + "InputChat";
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  for (const char* words : {"(≧▽≦)", "ʕ•ᴥ•ʔ", "(╯°□°)╯︵ ┻━┻", "\\(^∀^)/", "5 ≠ 3²", "Nguyễn ☀️ → ①",
+                            "e\u0301te\u0301", "[:(3)]"}) {
+    Write(words);
+    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == Composed(words); });
+    Seconds(2);
+  }
+  for (const char* words : {"Fun 😀", "שלום", "مرحبا"}) {
+    Write(words);
+    Until(words, [&] { return Written(input) == words; });
+    HearThat(*this, "The game cannot show some of these characters.");
+    WaitFor(input)->Get<InputField>()->SetValue("");
+    Seconds(2);
+  }
 }
 
 }  // namespace

@@ -18,9 +18,11 @@ bool IsAssigned(char32_t character) {
   return iswprint_l(static_cast<wint_t>(character), locale);
 }
 
+bool ChoosesAShape(char32_t character) { return character >= 0xfe00 && character <= 0xfe0f; }
+
 }  // namespace
 
-TEST(Fonts, DrawWhateverNamesMayHold) {
+TEST(Fonts, DrawWhateverNamesAndLinesMayHold) {
   for (std::vector<const char*> files : {std::vector{"regular.otf", "european.ttf", "asian.otf"},
                                          {"bold.otf", "europeanBold.ttf", "asian.otf"}}) {
     std::vector<std::unique_ptr<FontFile>> fonts;
@@ -34,7 +36,7 @@ TEST(Fonts, DrawWhateverNamesMayHold) {
     std::string lacking;
     for (char32_t character = '!'; character < 0x20000; ++character)
       if (const std::string name = Encode({&character, 1});
-          CanBeTitle(name) && IsAssigned(character) &&
+          CanBeRead(name) && IsAssigned(character) && !ChoosesAShape(character) &&
           std::ranges::none_of(fonts, [=](auto& font) { return font->Has(character); }))
         lacking += Format("{0:X} ", static_cast<int>(character));
     EXPECT_EQ(lacking, "");
