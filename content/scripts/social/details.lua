@@ -114,6 +114,7 @@ local function tieUp(self)
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
   self.ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)
   self.ears:Listen(MsgHandle.MH_Person, MsgAction.MA_PersonIcon, redraw)
+  self.ears:Listen('CS_PacketCoupleInfoRes', redraw)
   for answer, fans in pairs { CS_PacketFriendAddRes = 1, CS_PacketFriendDelRes = -1 } do
     self.ears:Listen(answer, function(message)
       if message.res ~= 0 or message.usersn ~= self.data.ID then return end
@@ -126,7 +127,10 @@ end
 function PersonalDetail:ShowInfo(data)
   if not self.ears then tieUp(self) end
   self.data = data
-  if Profile.IsOwn(data.ID) then SocialSystemMgr.Ins:SendFriendListReq() end  -- for the counts
+  if Profile.IsOwn(data.ID) then
+    SocialSystemMgr.Ins:SendFriendListReq()  -- for the counts
+    LoversTreeMgr.Ins:SendCoupleInfoReq()    -- the partner may have a new name
+  end
   draw(self)
 end
 

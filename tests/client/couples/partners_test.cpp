@@ -2,6 +2,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/protocol/records/media.hpp"
 #include "client/social/page/personal_detail.hpp"
@@ -647,6 +648,19 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "5");
   Tap("RecvRedPacketsTip/mask/ButtonOK");
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
+}
+
+TEST_F(InLove, HerOwnPageNamesThePartnerAsHeIsCalledNow) {
+  constexpr int kNameCard = 100030;
+  const std::string partner = "PersonalWindow/Mask/Page/Details/Partner/Value";
+  Join(100);
+  server.Do([&] {
+    auto& theolo = *server.FindPlayer(Server::Players::Find(server, "Theolo"));
+    Server::Bag::Give(server, theolo.usersn, kNameCard, 1);
+    theolo.Ask<CS_PacketChangeNickReq>(0, [](auto& request) { request.newnick = "Łukasz"; });
+  });
+  Open("PersonalWindow");
+  Until("his new name", [&] { return Text(partner) == "Łukasz"; });
 }
 
 }  // namespace
