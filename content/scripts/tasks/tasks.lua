@@ -99,7 +99,7 @@ end
 function Helper.OpenTraceWindowById(id, callback)
   local room, deed = Room.CurrentRoom(), Deeds[id]
   if room then
-    local isHere = deed and deed[2] and RoomKinds.Of(room).hall == deed[2]
+    local isHere = deed and (deed.inRooms or deed[2] and RoomKinds.Of(room).hall == deed[2])
     return TopUI.Instance:ShowTip(Text(isHere and 'task_right_here' or 'task_not_from_room'), 1, nil)
   end
   if id == kRate then return rate() end

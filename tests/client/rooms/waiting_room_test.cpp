@@ -483,3 +483,15 @@ TEST_F(WaitingRoom, TheWayBackToTheSignInEndsIt) {
   Until("no room", [] { return !Room::CurrentRoom(); });
   WaitFor("LoginWindow");
 }
+
+TEST_F(WaitingRoom, GoOfATaskTellsWhatCanBeDoneHere) {
+  constexpr int kDance = 1, kChat = 4, kPresent = 10, kSing = 27;
+  const std::string here = "You can do that right here.", tip = "TopUI/Tips/Tip(Clone)";
+  Create({.password = "sesame"});
+  for (auto& [deed, words] :
+       {std::pair{kDance, here}, {kSing, "Leave the room first."}, {kChat, here}, {kPresent, here}}) {
+    Lua(Format("Helper.OpenTraceWindowById({0}, nil)", deed));
+    Until(words.c_str(), [&] { return Sees(tip) && Text(tip) == words; });
+    Until("its end", [&] { return !Sees(tip); });
+  }
+}
