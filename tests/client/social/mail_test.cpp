@@ -208,6 +208,31 @@ TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
   EXPECT_EQ(letters[1]->type, NOTE_TYPE_TAKE_REFUSE);
 }
 
+TEST_F(Mailbox, WhatIsSoldNoMoreCannotBePaidAndTheNextLetterCan) {
+  constexpr int kSold = kHoodie * 10 + 1, kGone = kHoodie * 10 + 2;
+  const std::string button = kGift + "RewardPrayContainer/btnAccept";
+  Lua(Format("local of = Prices.Of function Prices.Of(id) if id ~= {0} then return of(id) end end", kGone));
+  Guest ada(server, "Ada");
+  for (auto& [offer, words] : {std::pair{kGone, "Sold no more"}, {kSold, "Pay"}}) {
+    ada.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
+      request.targetsn = usersn;
+      request.shopbatch = std::make_shared<ShopBatch>();
+      request.shopbatch->shopid = {offer};
+      request.shopbatch->buycnt = {1};
+    });
+    Tap("CommunityWindow/BottomRight/Email");
+    Tap(kBox + "Title/Toggle2");
+    WaitFor(Latest());
+    Tap(Latest());
+    WaitFor(kGift + "RewardPrayContainer/Item1");
+    Shot(words);
+    EXPECT_EQ(Text(button + "/Face/Label"), words);
+    EXPECT_EQ(WaitFor(button)->Get<Button>()->IsEnabled(), offer == kSold);
+    Tap(kGift + "RewardPrayContainer/btnRefuse");
+    Tap("Email/Container/TopLeft/btnClose");
+  }
+}
+
 TEST_F(Mailbox, WordsAndAgesOfEachKind) {
   const std::tuple<NOTE_TYPE, const char*, const char*> letters[] = {
       {NOTE_TYPE_TAKE, "Please {1}", "Ada (Lv.7) writes:\nPlease {1}"},
