@@ -83,6 +83,10 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   WaitFor(parcel + "/Dot");
 
   Tap("WonderfulActivities/Page/Events/Event8");
+  auto& words = *WaitFor(code + "Words")->Get<InputField>();
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "lan"});
+  Until("what a desktop writes at once", [&] { return words.Value() == "lan"; });
+  words.SetValue("");
   Tap(code + "Ok");
   reads("Enter your code first");
   Type(code + "Words", " lantern");
