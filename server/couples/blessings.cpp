@@ -28,7 +28,8 @@ void TellPrice(Session& player, const CS_PacketBlesscostReq&, CS_PacketBlesscost
 // Whoever has lost the answer on the way sends the same words again.
 bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& words) {
   return std::ranges::any_of(couple.blessings, [&](auto& blessing) {
-    return blessing->usersn == usersn && blessing->content == words && Now() < blessing->date + kSameWish;
+    return blessing->usersn == usersn && blessing->content == words &&
+           std::abs(Now() - blessing->date) < kSameWish;
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
+#include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/host_files.hpp"
 #include "server/player/mail.hpp"
@@ -44,6 +45,7 @@ void Write(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
   Guarded("a question for the host", [&] { ShowHost(server, question); });
+  Shorten(question.date, -kSecondsToAnswer);
   HelpDesk::QuestionsOf(server, question.owner);  // answers it, if nobody has asked since
   if (question.read || !question.replied) return;
   Qm::PacketNoteInfoLite head;
@@ -77,6 +79,7 @@ std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
 void HelpDesk::WriteLater(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = true;
+  Shorten(question.date, 0);
   server.After(question.date + kSecondsToAnswer + kSecondsToRead - Now(),
                [&server, id] { Write(server, id); });
 }

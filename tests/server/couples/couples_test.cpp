@@ -218,6 +218,24 @@ TEST_F(Lovers, StrangersBuryNoFriendsBlessingAndWhoIsBlockedGivesNone) {
   EXPECT_EQ(bless(stranger, "Once more"), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
+TEST_F(Lovers, WhoMetByAClockThatRanAheadAreInTheirFirstDay) {
+  constexpr std::int64_t kAhead = 40LL * kDay * 1000;
+  auto bless = [&] {
+    return cleo
+        .Ask<CS_PacketBlessRes, CS_PacketBlessReq>([&](auto& request) {
+          request.coupleid = Couples::Of(server, ada.usersn);
+          request.content = "Be happy";
+        })
+        ->res;
+  };
+  Time::SetUtc(Time::Utc() + kAhead);
+  MakeClose();
+  EXPECT_EQ(bless(), kYes);
+  Time::SetUtc(Time::Utc() - kAhead);
+  server.Do([&] { EXPECT_EQ(Couples::Info(server, Couples::Of(server, ada.usersn))->couplesec, 0); });
+  EXPECT_EQ(bless(), kYes);
+}
+
 TEST_F(Lovers, ALetterThatFindsNoRoomCostsNothing) {
   for (int i = 0; i < 60; ++i) {
     Guest fan(server, Format("Fan{0}", i));

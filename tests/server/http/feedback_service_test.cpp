@@ -99,6 +99,23 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
   EXPECT_TRUE(forTheHost.ends_with("  Ada\n    Hi,\n    Łukasz\n    01234567890\n\n")) << forTheHost;
 }
 
+TEST_F(CustomerService, AnswersWhatWasAskedByAClockThatRanAhead) {
+  constexpr std::int64_t kAhead = 40LL * 24 * 60 * 60 * 1000;
+  Time::Turn(0);
+  const std::string ticket = TicketOf(ada);
+  std::size_t letters = 0;
+  auto count = [&] { letters = server.store.Get<Kept::Mailbox>(ada.usersn).letters.size(); };
+  server.Do(count);
+  const std::size_t before = letters;
+  Time::SetUtc(Time::Utc() + kAhead);
+  Post(ticket, "submit_record", "Hi", {{"uid", Uid(ada)}, {"content", "Hi"}});
+  Time::SetUtc(Time::Utc() - kAhead);
+  Time::Turn(20);
+  server.Do([] {});
+  server.Do(count);
+  EXPECT_EQ(letters, before + 1);
+}
+
 TEST_F(CustomerService, ConfirmsNothingThatCannotBeKept) {
   ExpectErrors("disk I/O error");
   const std::string ticket = TicketOf(ada), uid = Uid(ada);
