@@ -3,6 +3,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -426,6 +427,39 @@ TEST_F(LoversTree, ScriptsLetThePlayerChooseAFriendAndListTheHallsCouples) {
          couple.m_MarryTime = Client.Instance:ServerTime() - 200000
          CoupleDataManager.Instance:AddData(4, couple))");
   EXPECT_EQ(Lua("return CoupleDataManager.Instance:GetData(4):GetMarryDay()").To<int>(), 2);
+}
+
+TEST_F(LoversTree, AWeddingIsUnderWayUntilItIsOver) {
+  constexpr double kLongerThanAny = 15 * 60;
+  Guest host(server, "Host"), bride(server, "Bride");
+  server.Do([&] {
+    const int number = Server::Couples::Join(server, host.usersn, bride.usersn, "Ours");
+    auto& couple = Server::Couples::Get(server, number);
+    couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    couple.rings = {couple.ring = 28001};
+    Server::Wallet::Give(server, host.usersn, MONEYTYPE::GCASH, 5000);
+  });
+  host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  int garden = 0;
+  server.Do([&] { garden = server.FindPlayer(host.usersn)->room; });
+  bride.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = garden; });
+  host.Ask<CS_PacketCoupleStartWeddingRes, CS_PacketCoupleStartWeddingReq>();
+  auto reads = [&](const std::string& words) {
+    Open("LoversTreeWindow");
+    Tap(kBoard + "top/Togglexingfu");
+    Until(words, [&] {
+      return std::ranges::any_of(WaitFor(kBoard + "boardxingfu")->AllInChildren<Label>(), [&](Label* label) {
+        return label->node->IsActive() && label->Text() == words;
+      });
+    });
+    Shot(words);
+    UIManager::ReturnOpenWindow();
+    WaitFor("CommunityWindow");
+  };
+  reads("Under way");
+  Time::Turn(kLongerThanAny);
+  reads("Come in");
 }
 
 TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {
