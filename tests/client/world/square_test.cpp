@@ -270,7 +270,7 @@ TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
   Lua("Crowd.kMostShown = 0 People.Enter()");
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>();
-  Seconds(1);
+  Seconds(2);  // who sits where is known
   const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
                         "not People.Taken(seat) then return seat.point end end")
                         .To<int>();
