@@ -156,7 +156,7 @@ TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
   EXPECT_EQ(Text(kResults + "Applause/anim/Hot"), "120");
   Tap(kResults + "Buttons/Save");
   WaitFor("MessageBoxWindow");
-  EXPECT_EQ(recorder->getHotGoals(), 120);
+  EXPECT_EQ(recorder->getHotGoals(), records[0]->score) << "by which the library ranks it";
   EXPECT_FLOAT_EQ(recorder->ktvGameRecord->reverbNum, 0.65f);
   EXPECT_TRUE(recorder->ktvGameRecord->embellish);
 }
