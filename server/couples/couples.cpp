@@ -4,7 +4,6 @@
 #include "server/babies/babies.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
-#include "server/core/days.hpp"
 #include "server/couples/house.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/levels.hpp"
@@ -190,8 +189,7 @@ std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
   info->notice = couple.notice;
   info->closeexp = couple.closeness;
   info->ringid = couple.rings;
-  Shorten(couple.since, 0);
-  info->couplesec = Now() - couple.since;
+  info->couplesec = std::max(Now() - couple.since, 0);
   info->babyinfo = Babies::Of(server, number);
   info->bless = couple.blessed;
   info->appmarriagesn = couple.proposer;
