@@ -22,9 +22,12 @@ int LastDay(GameServer& server) {
 }
 
 int Today(GameServer& server, int usersn) {
-  auto& born = Players::Base(server, usersn).buildsec;
-  born = std::min(born, static_cast<std::uint32_t>(Now()));  // it may be by a clock that ran ahead
-  return 1 + DayOf(Now()) - DayOf(static_cast<int>(born));
+  int since = static_cast<int>(Players::Base(server, usersn).buildsec);
+  if (since > Now()) {  // the clock ran ahead then, or is behind now and will be set right
+    int& seen = server.store.Get<Kept::SevenDayTasks>(usersn).since;
+    since = seen = seen ? std::min(seen, Now()) : Now();
+  }
+  return 1 + DayOf(Now()) - DayOf(since);
 }
 
 Kept::TaskProgress& Progress(GameServer& server, int usersn, const SevenDays& task) {

@@ -85,7 +85,10 @@ TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
   Time::SetUtc(Time::Utc() - kAhead);
   EXPECT_EQ(Sign(), ERROR_NONE);
   EXPECT_EQ(tokens(), before + 1);
-  EXPECT_EQ((early.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday), 1);
+  auto dayOf = [](Guest& guest) {
+    return guest.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday;
+  };
+  EXPECT_EQ(dayOf(early), 1);
   auto letters = [&] {
     std::size_t count = 0;
     server.Do([&] { count = server.store.Get<Kept::Mailbox>(mia.usersn).letters.size(); });
@@ -96,6 +99,12 @@ TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
   Pass(1);
   mia.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>();
   EXPECT_EQ(letters(), paid + 1) << "the card's next day";
+  EXPECT_EQ(dayOf(early), 2);
+
+  Time::SetUtc(Time::Utc() - kAhead);
+  EXPECT_EQ(dayOf(mia), 1);
+  Time::SetUtc(Time::Utc() + kAhead);
+  EXPECT_EQ(dayOf(mia), 2) << "a clock that was behind takes none of her first days, either";
 }
 
 TEST_F(Days, AFestivalParcelComesEveryFewHours) {
