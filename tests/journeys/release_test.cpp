@@ -208,7 +208,7 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   Until("the news", [&] { return Sees(news + "Text"); });
   Until("the log of presents", [] { return Lua("return hasLog == true").To<bool>(); });
   Shot("news_of_a_kite");
-  EXPECT_EQ(Text(news + "Text"), "Ada has a present for you: " + unknown);
+  Until("her present", [&] { return Text(news + "Text") == "Ada has a present for you: " + unknown; });
   Tap(news + "Back");
   Until("the own presents", [&] { return Sees(gifts + "btn_gift_log"); });
   Seconds(0.5);
