@@ -205,7 +205,7 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   const std::string news = "DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/";
   Lua("hasLog = false Ears():Listen('CS_PacketItemPresentLogRes', function() hasLog = true end)");
   Tap("CommunityWindow/TopLeft/News");
-  Until("the news", [&] { return Sees(news + "Text"); });
+  Until("the news", [&] { return Sees(news + "Text") && Text(news + "Text").starts_with("Ada"); });
   Until("the log of presents", [] { return Lua("return hasLog == true").To<bool>(); });
   Shot("news_of_a_kite");
   Until("her present", [&] { return Text(news + "Text") == "Ada has a present for you: " + unknown; });
