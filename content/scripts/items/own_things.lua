@@ -7,6 +7,7 @@ local kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 301, 302, 330, 2,
 local big = Qm.BIGTYPE
 local seen, seenBy  -- item codes, and whose they are
 local wore           -- by the server's last word
+local ride, rideChoices = 0, 0  -- the latest one chosen, and how many choices the server has not answered yet
 
 local function looksOf(me)
   local codes = { me:DefaultColor() }
@@ -22,6 +23,8 @@ function OwnThings.Take(owned)
   end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
+  if seenBy ~= me.ID then rideChoices = 0 end
+  if rideChoices > 0 then me:SetMountID(ride) end  -- the record is older than her choice
   bag.BagLimit = BagRoom.Count(infos)
   bag:ResetBag(infos)
   bag:RemoveItem(ItemID.BagExpansionCard)  -- a part of the bag, and nothing in it
@@ -37,7 +40,16 @@ function OwnThings.Take(owned)
 end
 
 -- A ride carries her before the server has agreed: whatever the record says next is shown.
-Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function() wore = nil end)
+Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
+  wore, ride, rideChoices = nil, pars[2], rideChoices + 1
+end)
+Ears():Listen('CS_PacketItemEquipRes', function(answer)
+  local isRide = ItemDataManager.Instance:GetItem(answer.itemcode).Type == big.BIGTYPE_QICHONG
+  if isRide then rideChoices = math.max(rideChoices - 1, 0) end
+end)
+Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
+  if pars[2] then rideChoices = 0 end  -- the answers went with the line
+end)
 
 function OwnThings.IsNew(code) return not seen[code] end
 function OwnThings.See(code) seen[code] = true end
