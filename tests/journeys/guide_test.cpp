@@ -38,7 +38,8 @@ struct GuideJourney : AtKaraoke {
         "the guide",
         [&] {
           if (Step() == 0) CloseNews();
-          return Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow");
+          return Step() != 0 &&
+                 (Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow"));
         },
         kLongestSong);
   }
@@ -46,6 +47,7 @@ struct GuideJourney : AtKaraoke {
     WaitForTheGuide();
     const auto step = Guide().curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
+    if (Step() != step->id) return;  // an answer that came late has ended it
     Shot(Format("guide_{0}", step->id));
     if (Sees("GuideWindow")) {
       Tap("GuideWindow/Mask");

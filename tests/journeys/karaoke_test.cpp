@@ -125,6 +125,7 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   Tap(screen + "LifeBg/ButtonLike");
   Tap(screen + "LifeBg/ButtonLike");
   Shot("anchor_sings");
+  Until("her praise", [&] { return !server.Received<CS_PacketRoomPraiseReq>().empty(); });
   EXPECT_EQ(server.Received<CS_PacketRoomPraiseReq>().size(), 1u);
 
   WaitFor(kStudio + "BottomRight/SelectSong", 120);

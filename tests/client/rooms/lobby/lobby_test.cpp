@@ -576,6 +576,7 @@ TEST_F(Lobby, TheOpenListOfFriendsFollowsThem) {
   const int room = Create(ada, "");
   Until("her room", [&] { return Text(state) == Format("In room {0:000}", room); });
   Shot("friend_in_room");
+  Seconds(0.5);  // she reads it before she taps
   const Vector2 place = PointOf(WaitFor(card));
   Touch(TouchPhase::Began, place);
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
