@@ -21,6 +21,7 @@
 #include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"
+#include "tools/journey/double_tap.hpp"
 #include "tools/journey/player.hpp"
 
 namespace {
@@ -467,7 +468,7 @@ TEST_F(SignInJourney, ASecondTapAsksForNothing) {
   player.Tap("LoginWindow/Board/SignIn");
   Reads("Name or password is wrong.");
   player.Tap("LoginWindow/Board/Guest");
-  player.Tap(Player::PointOf(player.WaitFor("LoginWindow/Board/Guest")));
+  TapBlindly(player, Player::PointOf(player.WaitFor("LoginWindow/Board/Guest")));
   MakesAnAvatar();
   EXPECT_EQ(server->Received<CS_PacketLoginAutoRegisterReq>().size(), 1u);
 }

@@ -17,7 +17,7 @@ struct LostAnswers : Playing {
   std::multiset<std::string> Reads(const Opening& opening) {
     std::multiset<std::string> texts;
     for (auto* label : UIManager::GetWindow(opening.window)->Root->AllInChildren<Label>())
-      if (label->IsActive()) texts.insert(label->Text());
+      if (label->IsActive() && !label->Text().ends_with(" ago")) texts.insert(label->Text());
     return texts;
   }
   void Enter(const Opening& opening) {
