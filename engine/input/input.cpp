@@ -127,7 +127,7 @@ void Step() {
   std::deque<Waiting> later;
   std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
   // Behind a press or release that waits, all fingers do, for a while: on a drum their order counts.
-  constexpr double kLongestTurn = 0.5;  // seconds; two stalls in a row cost no notes
+  constexpr double kLongestTurn = 0.3;  // seconds; then they come at once, and none is lost
   bool inTurn = false;
   // What is typed reaches the field that was chosen before it, and is there before the next press.
   bool hasTyped = false, typesLater = false;

@@ -146,7 +146,8 @@ TEST_F(InputTest, SlowFramesLoseNoTap) {
     tap(3, isMouse);
     EXPECT_EQ(shown(5), "11100") << "one after the other";
     tap(12, isMouse);
-    EXPECT_EQ(shown(6), "111900") << "but nobody is heard tapping long after they have stopped";
+    EXPECT_EQ(shown(6), "1110000")
+        << "then all at once: nobody is heard tapping long after they have stopped";
   }
 }
 
