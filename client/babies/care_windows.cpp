@@ -16,6 +16,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/base/let_go.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(BabyThingInfo, ChildWindow);
 FIELDS(BabyThingInfo, item);
@@ -104,6 +105,7 @@ bool BabyThingInfo::BabyIsFree() {
 
 template <class Request>
 void BabyThingInfo::Use() {
+  SecondTaps::Ignore();  // it would use up another
   use.Ask<Request>([&](auto& request) {
     request.babyid = CoupleHouse::CurrentHouse->m_CurrentBabyId;
     request.itemcode = item->ID;

@@ -11,9 +11,8 @@ inline void TapBlindly(Player& player, Vector2 point) {
 }
 
 // As an impatient finger does. What the first half has asked for is there by the second.
-inline void TapTwice(Player& player, Vector2 point) {
-  constexpr double kBetween = 0.15;
+inline void TapTwice(Player& player, Vector2 point, double between = 0.15) {
   player.Tap(point);
-  player.Until("the second half", [end = Time::Real() + kBetween] { return Time::Real() >= end; });
+  player.Until("the second half", [end = Time::Real() + between] { return Time::Real() >= end; });
   TapBlindly(player, point);
 }

@@ -4,6 +4,7 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couple_house.hpp"
@@ -324,6 +325,22 @@ TEST_F(HouseForTwo, WhoIsAskedAboutOneBabyTakesOutNoOther) {
   Until("the reason", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
   EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Your baby is out with your partner.");
   EXPECT_EQ(House().CurrentBabyData()->usersn, 0);
+}
+
+TEST_F(HouseForTwo, ADoubleTapFeedsTheBabyOnce) {
+  constexpr int kPorridge = 920201, kPacked = 5;
+  constexpr double kAnswered = 0.25;  // seconds: the first tap has its answer by the second
+  Marry();
+  Adopt();
+  server.Do([&] { Server::Bag::Give(server, usersn, kPorridge, kPacked); });
+  GoHome();
+  Tap(kWindow + "TopRight/BabyFeed/button");
+  const std::string use = "BabyFeedWindow/Mask/Board/item_list/Grid/a_920201/btn_use";
+  WaitFor(use);
+  Seconds(1);
+  TapTwice(*this, PointOf(World::Find(use)), kAnswered);
+  Seconds(1);
+  EXPECT_EQ(BagDataManager::Instance().CountItem(kPorridge), std::to_string(kPacked - 1));
 }
 
 TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
