@@ -230,6 +230,7 @@ TEST_F(NewRows, ANewTaskForBabiesIsDoneAndMayBeTakenBackMeanwhile) {
   Join(5000, "Ada");
   Marry();
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // before there is another to draw
   Release([](Catalogue& all) {
     auto add = [&](const std::string& name, int value) {
       std::erase_if(all.values, [&](auto& each) { return each->name == name; });
@@ -247,7 +248,6 @@ TEST_F(NewRows, ANewTaskForBabiesIsDoneAndMayBeTakenBackMeanwhile) {
       add(Format("BABY_TASK_{0}_{1}", kNewTask, what), value);
   });
   Until("its values", [] { return Lua("return GlobalConfig.values.BABY_TASKS").To<int>() == kNewTask; });
-  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();
   server.Do([&] {
     auto& tasks = server.store.Get<Kept::Nursery>(Server::Couples::Of(server, usersn)).tasks;
     tasks.resize(1), tasks[0]->taskid = kNewTask;
