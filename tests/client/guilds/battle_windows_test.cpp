@@ -221,9 +221,7 @@ TEST_F(GuildBattlePages, TheFrontPageEndsWithTheStep) {
   Tap(kArena + "Go");
   Tap(kEntry + "rt/btnbisgz");
   WaitFor("GuildBattleRuleWindow/mask/ButtonClose");
-  Until(
-      "the arena alone", [&] { return Reaches(kArena + "Go") && !Sees("GuildBattleRuleWindow"); },
-      2 * kSecondsBefore);
+  Until("the arena alone", [&] { return Reaches(kArena + "Go") && !Sees("GuildBattleRuleWindow"); });
 }
 
 TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
