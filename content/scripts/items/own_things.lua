@@ -23,7 +23,6 @@ function OwnThings.Take(owned)
   end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
-  if seenBy ~= me.ID then rideChoices = 0 end
   if rideChoices > 0 then me:SetMountID(ride) end  -- the record is older than her choice
   bag.BagLimit = BagRoom.Count(infos)
   bag:ResetBag(infos)
@@ -50,6 +49,7 @@ end)
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
   if pars[2] then rideChoices = 0 end  -- the answers went with the line
 end)
+Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() rideChoices = 0 end)  -- she signs out
 
 function OwnThings.IsNew(code) return not seen[code] end
 function OwnThings.See(code) seen[code] = true end

@@ -17,6 +17,7 @@
 #include "server/pets/pets.hpp"
 #include "server/tasks/deeds.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tests/client/signing_in.hpp"
 
 namespace {
 
@@ -279,6 +280,19 @@ TEST_F(Worn, OnASlowLineTheRideThatWasChosenLastCarriesHer) {
     EXPECT_EQ(me->MountID(), ride);
     EXPECT_TRUE(World::Find(rides + "Item2")->Need<Toggle>()->Value());
   }
+}
+
+TEST_F(Worn, ARideWhoseChoiceWasLostCarriesNobodyAfterTheNextSignIn) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
+  Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
+  Open("MountWindow");
+  server.CutLines();
+  Tap("MountWindow/Board/Rides/View/Grid/Item1");
+  EXPECT_EQ(RoleManager::Instance().SelfData()->MountID(), kScooter);
+  SignInAs(*this, usersn);
+  Until("the square", [this] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); });
+  Seconds(1);
+  EXPECT_EQ(RoleManager::Instance().Self()->MountID(), 0);
 }
 
 }  // namespace

@@ -291,6 +291,23 @@ TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
     }
 }
 
+TEST_F(Interface, ADoubleTapThatClosesABoxTapsNothingBelowItInALongFrame) {
+  std::string taps;
+  for (const char* name : {"below", "box"})
+    Listener::Get(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node)->onClick.Set([&](Node* node) {
+      taps += node->name + ' ';
+      node->SetActive(false);
+    });
+  Tap({0, 0});
+  Frame();  // without the box
+  const double gone = Time::Real();
+  Time::Turn(0.7);
+  for (auto phase : {TouchPhase::Began, TouchPhase::Ended})
+    Input::Post({.phase = phase, .position = Pixels({0, 0}), .time = gone + 0.1});
+  Frame(3);
+  EXPECT_EQ(taps, "box ");
+}
+
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   std::map<std::string, int> down;
   for (int i = 0; i < 3; ++i) {
