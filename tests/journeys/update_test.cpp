@@ -105,11 +105,11 @@ class UpdateJourney : public testing::Test {
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
     };
-    constexpr int kStillComing = 3;  // pictures that the first look asked for
+    constexpr int kNextSong = 1;  // the music may go on meanwhile
     const auto [filesBefore, partsBefore] = visit(4);
     EXPECT_GT(filesBefore, 0) << "those of the open window stay";
     const auto [files, parts] = visit(100);
-    EXPECT_LE(files, filesBefore + kStillComing);
+    EXPECT_LE(files, filesBefore + kNextSong);
     EXPECT_EQ(parts, partsBefore);
   }
   // A table of the package gets lost in the new release.
