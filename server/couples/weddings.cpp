@@ -290,7 +290,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   CloseSpareSlots(room);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
-  CloseInTime(room);
+  room.After(0, CloseInTime);  // behind her: the clock may jump, or a host rent it out for no time
   TellPartner(room, player);
   TellAll(server);
   return room;

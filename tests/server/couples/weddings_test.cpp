@@ -1,11 +1,13 @@
 #include "server/couples/weddings.hpp"
 
+#include "client/config/rows/catalogue.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -150,6 +152,15 @@ TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
   Time::Turn(kDay + 1);
   server.Do([] {});
   EXPECT_EQ(SlotOf(ada), -1);
+}
+
+TEST_F(Weddings, AGardenWhoseTimeIsOverAtOnceClosesBehindWhoeverOpensIt) {
+  auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
+  for (auto& value : all->values)
+    if (value->name == "MARRIAGE_ROOM_TIME_N") value->value = 0;
+  server.Do([&] { server.catalogue.Renew(*all); });
+  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_FALSE(IsOpen());
 }
 
 TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
