@@ -167,8 +167,10 @@ void TellOwner(Session& player, const Evaluated& news) {
 void TellFriends(Session& owner, const Uploaded& news) {
   if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
   for (Session* player : owner.server.Players())
-    if (Relations::Follows(owner.server, player->usersn, owner.usersn))
-      TellReader(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
+    IfReadable(owner.server, [&] {
+      if (Relations::Follows(owner.server, player->usersn, owner.usersn))
+        TellReader(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
+    });
 }
 
 const Handlers kRecordings{Answer(Search), Answer(ListOfPlayer), Answer(TakeOut), Answer(GiveOne),

@@ -21,6 +21,7 @@
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
+#include "tests/server/uploading.hpp"
 
 namespace {
 
@@ -148,6 +149,14 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
       EXPECT_FALSE((line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo.empty())) << kind;
       auto takeOff = [](auto& request) { request.itemcode = kCap; };
       EXPECT_EQ((line.Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>(takeOff)->res), ERROR_NONE) << kind;
+      const auto share = [&] {
+        server.notes.Of<MediaPlace>().folder = Device::persistentPath;
+        Kept::Upload dance;
+        dance.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+        dance.name = "Song", dance.md5 = Format("{0} {1}", kind, number);
+        AddUpload(*server.FindPlayer(usersn), dance, kind);
+      };
+      EXPECT_TRUE(server.Do(share)) << kind;
     }
     Damage(kind, number, false);
   }
