@@ -28,6 +28,13 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
+// Without what a terminal would obey: the host may read it in one.
+std::string Visible(std::string_view line) {
+  auto signs = Decode(Trim(line));
+  std::erase_if(signs, [](char32_t sign) { return sign < ' ' || (sign >= 0x7f && sign < 0xa0); });
+  return Encode(signs);
+}
+
 // For the town's host, who may have a better answer.
 void ShowHost(GameServer& server, const Kept::Question& question) {
   const std::string file = HostFile(server, "questions.txt");
@@ -36,7 +43,7 @@ void ShowHost(GameServer& server, const Kept::Question& question) {
                              Players::Base(server, question.owner).nick);
   for (auto* part : {&question.content, &question.name, &question.tel, &question.pictures})
     for (auto line : Split(*part, '\n'))
-      if (!Trim(line).empty()) entry += Format("    {0}\n", Trim(line));
+      if (const std::string words = Visible(line); !words.empty()) entry += Format("    {0}\n", words);
   Files::Append(file, entry + "\n");
 }
 

@@ -82,8 +82,9 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
     Service before;
     ada = before.ada.usersn;
     const std::string ticket = before.TicketOf(before.ada);
-    before.Post(ticket, "submit_record", "Hi,\nŁukasz",
-                {{"uid", Service::Uid(before.ada)}, {"content", "Hi,\nŁukasz"}, {"tel", "01234567890"}});
+    before.Post(
+        ticket, "submit_record", "Hi,\nŁukasz",
+        {{"uid", Service::Uid(before.ada)}, {"content", "Hi,\nŁukasz"}, {"tel", "\x1b[2J0123\u009b4567890"}});
   }
   for (const bool isWritten : {true, false}) {
     Service later;
@@ -96,7 +97,8 @@ TEST(CustomerServiceAfterARestart, WritesTheLetterThatItOwes) {
     EXPECT_EQ(letters, before + isWritten);
   }
   const auto forTheHost = Files::Read(Device::persistentPath + "/questions.txt").value_or("");
-  EXPECT_TRUE(forTheHost.ends_with("  Ada\n    Hi,\n    Łukasz\n    01234567890\n\n")) << forTheHost;
+  EXPECT_TRUE(forTheHost.ends_with("  Ada\n    Hi,\n    Łukasz\n    [2J01234567890\n\n"))
+      << "what a terminal would obey is left out: " << forTheHost;
 }
 
 TEST_F(CustomerService, AnswersWhatWasAskedByAClockThatRanAhead) {
