@@ -1,6 +1,5 @@
 #include "server/chat/talk.hpp"
 
-#include "engine/base/signs.hpp"
 #include "server/chat/chat_kept.hpp"
 #include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
@@ -22,10 +21,10 @@ struct Flooded {
   int until = 0;
 };
 
-bool Fits(std::string text, int longest) {
-  if (Trim(text).empty()) return false;
+void CheckLine(std::string text, int longest) {
+  Require(!Trim(text).empty(), kTextNotAllowed);
   for (int face = 1; face <= kFaces; ++face) text = Replace(std::move(text), Format("[:({0})]", face), "o");
-  return IsPlainText(text, static_cast<std::size_t>(longest));
+  RequireReadable(text, static_cast<std::size_t>(longest));
 }
 
 }  // namespace
@@ -48,9 +47,8 @@ void Talk::Check(Session& player, const std::string& content, int type, const ch
     throw Refusal(kTalksTooFast);
   }
   Require(content.size() <= kMostBytes, kTextNotAllowed);
-  Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kMostBytes),
-          kTextNotAllowed);
-  Require(type != kText || CanBeRead(content), kCannotBeShown);  // others would see boxes
+  if (type == kText) return CheckLine(content, value(longest));
+  Require(type == kVoice && IsPlainText(content, kMostBytes), kTextNotAllowed);
 }
 
 void Talk::CheckCrowd(Session& player) {

@@ -4,6 +4,8 @@
 
 #include "engine/base/signs.hpp"
 #include "engine/base/text.hpp"
+#include "server/core/handlers.hpp"
+#include "server/core/results.hpp"
 
 namespace Server {
 
@@ -20,8 +22,6 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
 constexpr Range kJoiners[] = {{0x200c, 0x200d}};
 constexpr std::size_t kMostJoined = 3;  // joiners of a family of four
-constexpr char32_t kFlag = 0x1f3f4;
-constexpr std::size_t kLongestLand = 7;  // six letters and their end: England has "gbeng"
 
 bool IsIn(std::span<const Range> ranges, char32_t character) {
   return std::ranges::any_of(
@@ -81,14 +81,14 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
     while (first > 0 && IsIn(kJoiners, letters[first - 1])) --first;
     return end > at && end - first <= kMostJoined && ((first > 0 && isSign(first - 1)) || isSign(end));
   };
-  const auto namesLand = [&](std::size_t at) {  // on a flag: few enough to hide no words
-    std::size_t first = at;
-    while (first > 0 && IsTag(letters[first])) --first;
-    return letters[first] == kFlag && at > first && at - first <= kLongestLand;
-  };
   for (std::size_t i = 0; i < letters.size(); ++i)
-    if (isUnseen(i) && !joins(i) && !namesLand(i)) return false;
+    if (isUnseen(i) && !joins(i)) return false;
   return Units(text) <= longest;
+}
+
+void RequireReadable(std::string_view text, std::size_t longest) {
+  Require(IsPlainText(text, longest), kTextNotAllowed);
+  Require(CanBeRead(text), kCannotBeShown);
 }
 
 bool IsCallable(std::string_view name, std::size_t longest) {

@@ -51,7 +51,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
           ERROR_COUPLE_NO_EXISTS);
   for (int partner : couple.partners)
     Require(!Relations::HasBlocked(server, partner, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Require(IsPlainText(request.content, kLongest), ERROR_COUPLE_MODIFY_FAILED);
+  RequireReadable(request.content, kLongest);
   Require(!HasJustWished(couple, player.usersn, request.content), ERROR_SOCIAL_OPERATE_REPEAT);
   Till::Pay(player, {.gold = server.catalogue.Value("BLESS_PRICE")}, ERROR_COUPLE_BLESS_NOMONEY);
   couple.blessed += server.catalogue.Value("BLESS_GOT");

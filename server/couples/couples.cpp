@@ -73,9 +73,8 @@ void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketC
   answer.name = couple.name;
   answer.notice = couple.notice;
   answer.ring = couple.ring;
-  Require((request.samename || IsCallable(request.name, kLongestName)) &&
-              (request.samenotice || IsPlainText(request.notice, kLongestNotice)),
-          ERROR_COUPLE_MODIFY_FAILED);
+  Require(request.samename || IsCallable(request.name, kLongestName), ERROR_COUPLE_MODIFY_FAILED);
+  if (!request.samenotice) RequireReadable(request.notice, kLongestNotice);
   // Before the wedding, a ring is chosen by proposing with it.
   Require(request.samering || request.ring == couple.ring ||
               (couple.status == COUPLE_STATUS_MARRIAGE && std::ranges::count(couple.rings, request.ring)),

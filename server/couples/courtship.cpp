@@ -78,8 +78,8 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   Require(!server.store.Get<Kept::Character>(target).refusesLoveLetters &&
               !Relations::HasBlocked(server, target, player.usersn),
           ERROR_COUPLE_CONFESSION_U_REFUSE);
-  Require(!Trim(request.content).empty() && IsPlainText(request.content, kLongestLetter),
-          ERROR_COUPLE_CONFESSION_INTRO);
+  Require(!Trim(request.content).empty(), ERROR_COUPLE_CONFESSION_INTRO);
+  RequireReadable(request.content, kLongestLetter);
   auto& letters = LettersTo(server, target);
   Require(!std::ranges::count(letters, player.usersn, [](auto& letter) { return letter->from; }),
           ERROR_SOCIAL_OPERATE_REPEAT);

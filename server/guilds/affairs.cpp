@@ -66,7 +66,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
-  Require(IsPlainText(request.notice, Guilds::kLongestNotice), ERROR_GUILD_MODIFY_INVALID_PARA);
+  RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
   Guilds::TellMembers(player.server, place.guild, player.usersn);
 }

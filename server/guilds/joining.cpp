@@ -168,8 +168,8 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!player.My<Kept::Membership>().guild, ERROR_GUILD_CREATE_ALREADY);
   Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("CREATE_GUILD_LEVEL"),
           ERROR_GUILD_CREATE_NO_LEVEL);
-  Require(IsCallable(name, Guilds::kLongestName) && IsPlainText(request.notice, Guilds::kLongestNotice),
-          ERROR_GUILD_MODIFY_INVALID_PARA);
+  Require(IsCallable(name, Guilds::kLongestName), ERROR_GUILD_MODIFY_INVALID_PARA);
+  RequireReadable(request.notice, Guilds::kLongestNotice);
   Require(!Names::Owner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
   Till::Pay(player, {.diamonds = server.catalogue.Value("CREATE_GUILD")}, ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);

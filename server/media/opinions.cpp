@@ -130,8 +130,8 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       if (!isOwn) ++Of(player.server, id).plays;
       break;
     case EVALUATE_TYPE::EVALUATE_COMMENT:
-      Require(!Trim(request.content).empty() && IsPlainText(request.content, kLongestComment),
-              kTextNotAllowed);
+      Require(!Trim(request.content).empty(), kTextNotAllowed);
+      RequireReadable(request.content, kLongestComment);
       Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
       Require(player.Allows("media comment", kCommentsAMinute, 60), kTooFast);
       if (Uploads::IsRecording(player.server.store.Get<Kept::Upload>(id))) {

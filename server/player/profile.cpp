@@ -40,8 +40,8 @@ void Describe(const Catalogue& catalogue, PacketBaseInfo& base, const Request& r
   // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
   Require(request.birthday >= -kDay && request.birthday - kDay <= Now(), kNoBirthday);
   Require(request.constellation >= 0 && request.constellation <= kStarSigns, kNoBirthday);
-  Require(IsPlainText(request.location, kLongestPlace) && IsPlainText(request.sign, kLongestSignature),
-          kTextNotAllowed);
+  if (request.location != base.location) RequireReadable(request.location, kLongestPlace);
+  if (request.sign != base.sign) RequireReadable(request.sign, kLongestSignature);
   const int hair = Likeness::Of(request.icon).hair;
   Require(request.icon >= 0 && (!hair || catalogue.Item(hair)), kLooksNotAllowed);
   base.icon = request.icon;

@@ -29,9 +29,9 @@ constexpr int kAsksAMinute = 5;
 void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const std::string& words,
                  ret_error_code unknown) {
   Require(Players::Exists(sender.server, receiver) && bill.goods.size() <= kPlacesInALetter &&
-              Till::FitsABag(sender.server, bill) &&
-              (words.empty() || IsPlainText(words, Gifts::kLongestWords)),
+              Till::FitsABag(sender.server, bill),
           unknown);
+  RequireReadable(words, Gifts::kLongestWords);
   Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 

@@ -228,9 +228,7 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
               std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
                   request.shopbatch->shopid.size(),
           ERROR_WISH_NO_ITEM);
-  Require(
-      request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords) || IsSpoken(request.title),
-      kTextNotAllowed);
+  if (!IsSpoken(request.title)) RequireReadable(request.title, Gifts::kLongestWords);
   for (auto& line : bill.goods)
     Require(!Till::HasForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))

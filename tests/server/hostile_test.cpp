@@ -319,6 +319,7 @@ TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
       {[](auto& request) { request.birthday = Now() + 1'000'000; }, kNoBirthday},
       {[](auto& request) { request.location = "a\nb"; }, kTextNotAllowed},
       {[](auto& request) { request.location = " \u200d "; }, kTextNotAllowed},
+      {[](auto& request) { request.sign = "😀"; }, kCannotBeShown},
       {[](auto& request) { request.invitemask = "T77"; }, ERROR_INVITE_MASK_NOTEXIST},
       {[&](auto& request) { request.invitemask = Format("t{0}", ada.usersn); }, ERROR_NONE},
       {[](auto& request) { request.nick = "Again"; }, ERROR_OPERATE_FAILED},

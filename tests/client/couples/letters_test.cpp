@@ -6,6 +6,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "tests/client/couples/in_love.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tools/journey/double_tap.hpp"
 
 namespace {
@@ -29,15 +30,18 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
   Tap("SocialSystemMenu/Actions/kissit");
-  // Copied elsewhere, with another system's line end and signs of several characters. Some have lost a part.
   const std::string letter = "ConfessReCheckWindow/Mask/Background/Board/Input",
-                    astronauts = "\U0001F469\u200D\U0001F680 \U0001F469\u200D \u200D\U0001F680",
-                    family = "\U0001F468\u200D\u200D\u200D\U0001F466",
-                    england = "\U0001F3F4\U000E0067\U000E0062\U000E0065\U000E006E\U000E0067\U000E007F";
+                    send = "ConfessReCheckWindow/Mask/Background/OKOne";
   WaitFor(letter)->Get<InputField>()->SetValue("");
-  Type(letter, "Dance\r\nwith me, " + astronauts + family + england);
+  Type(letter,
+       "Dance\r\nwith me \u2600\uFE0F\U0001F600");  // copied elsewhere, with another system's line end
   Shot("letter_to_write");
-  Tap("ConfessReCheckWindow/Mask/Background/OKOne");
+  Tap(send);
+  HearThat(*this, "The game cannot show some of these characters.");
+  Tap("SocialSystemMenu/Actions/kissit");
+  Tap(letter);
+  for (Key key : {Key::End, Key::Backspace}) Input::PostKey(key);
+  Tap(send);
   Until("the kiss", [&] { return WaitFor("SocialSystemMenu/Card/Kiss")->ChildCount() > 0; });
   Seconds(0.5);
   Shot("letter_sent");
