@@ -29,7 +29,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "rose' } Goods.Add { ID = 25001, Type = 0, Avatar = 'rose' }",
        "the scripts do not start"},
       {goods, before + thing + "rose', price = 5 }", "the scripts do not start"},
-      {goods, before + thing + "rose', gold = -50 }", "Lua.zz:1: 'gold' of Kite (999999) is -50"},
+      {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
+      {goods, before + "\nGoods.terms[25001].gold = 'five'", "the scripts do not start"},
+      {goods, before + "Goods.terms[25001].gold = nil", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
@@ -50,7 +52,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "\xEF\xBB\xBFtable Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",
        "content/tables/server/heartgift.table:4: 'itemcode' names the thing 424242"},
       {goods, "require 'Lua.tasks.lists' TaskLists.daily[2].item = 424242",
-       "content/scripts/tasks/lists.lua: task 2 of 'daily' needs a goal, a thing that is there"},
+       "content/scripts/tasks/lists.lua: task 2 of 'daily' needs a number of its own"},
+      {goods, "require 'Lua.tasks.lists' TaskLists.daily[7].id = 1",
+       "lists.lua: task 7 of 'daily' needs a number"},
       {"tables/client/RoleInitial.table",
        "table Qm.RoleInitial by id\n\nid  type  sex  model\n1  1  1  20269\n2  4  1  20269",
        "content/tables/client/RoleInitial.table:5: 'type' is 4, but"},
@@ -65,6 +69,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
   ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
+               "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is five",
                "Lua.zz:1: the text shop_new is there twice");
   const fs::path folder = Device::persistentPath + "/links";
   for (auto& wrong : cases) {

@@ -1,20 +1,27 @@
 -- The server sells and gives what these scripts name: the content builder asks here, and writes the answer down for it.
 
--- Else a task would be refused when somebody has done it.
+local function isWhole(value, least) return math.type(value) == 'integer' and value >= least end
+
+-- Else a task would be refused when somebody has done it. Prizes and gifts for time come by themselves, so they name no deed.
 local function checkTasks()
+  local ids = {}
   for name, tasks in pairs(TaskLists) do
+    local isDone = name == 'daily' or name == 'growth' or name == 'plan'
     for i, task in ipairs(tasks) do
+      local id = isDone and task.id or name .. task.id
       local isGivenForGood = task.count == -1 and ItemDataManager.Instance:GetItem(task.item).BagType == BagType.TIME
-      if not Goods.Knows(task.item) or not (task.count > 0 or isGivenForGood) or task.goal < 1 then
-        error(("content/scripts/tasks/lists.lua: task %d of '%s' needs a goal, a thing that is there, and how many")
-          :format(i, name), 0)
+      if ids[id] or isDone and not Deeds[task.deed] or not isWhole(task.goal, 1) or not Goods.Knows(task.item) or
+          not (isWhole(task.count, 1) or isGivenForGood) or not isWhole(task.points, 0) or
+          not Texts.languages.en[task.text] then
+        error(("content/scripts/tasks/lists.lua: task %d of '%s' needs a number of its own, a deed, a goal, a thing that is there, "
+          .. "how many, points, and a text of content/scripts/texts"):format(i, name), 0)
       end
+      ids[id] = true
     end
   end
 end
 
 function CatalogueForServer()
-  Goods.CheckTerms()
   checkTasks()
   local all = Qm.Catalogue()
   for _, item in ipairs(ItemDataManager.Instance:All()) do

@@ -20,7 +20,27 @@ require 'Lua.items.values'
 Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
 local places = {}  -- of each thing in the sources, by its code
 
-local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted', 'pieces' }
+-- With the least of those that are whole numbers.
+local kTerms = { gold = 0, diamonds = 0, vip = 0, pieces = 1, status = false, order = false, class = false, shop = false,
+                 unlisted = false }
+local kMost = 0x7fffffff
+
+-- A mistake is told with the line that wrote it, which may be one of your own scripts.
+local function check(item, key, value, level)
+  local least = kTerms[key]
+  if least == nil then error(("a thing has no '%s'"):format(key), level + 1) end
+  if value and least and (math.type(value) ~= 'integer' or value < least or value > kMost) then
+    error(("'%s' of %s (%d) is %s"):format(key, item.Name, item.ID, value), level + 1)
+  end
+end
+
+local function termsOf(item, terms)
+  return setmetatable({ item = item }, { __index = terms, __newindex = function(_, key, value)
+    check(item, key, value, 2)
+    if value and (key == 'gold' or key == 'diamonds') then terms.gold, terms.diamonds = nil, nil end  -- it has one price
+    terms[key] = value
+  end })
+end
 
 function Goods.Add(fields)
   local terms, from = {}, debug.getinfo(2, 'Sl')
@@ -29,30 +49,22 @@ function Goods.Add(fields)
     error(('%s: the code %d is taken at %s'):format(place, fields.ID, places[fields.ID]), 0)
   end
   places[fields.ID] = place
-  for _, key in ipairs(kTerms) do terms[key], fields[key] = fields[key], nil end
-  for key in pairs(fields) do
-    if key:find '^%l' then error(("%s: a thing has no '%s'"):format(place, key), 0) end
+  for key, value in pairs(fields) do
+    if key:find '^%l' then
+      check(fields, key, value, 2)
+      terms[key] = value
+    end
   end
+  for key in pairs(terms) do fields[key] = nil end
   fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
   local item = Item(fields)
   ItemDataManager.Instance:AddItem(item)
   if terms.gold or terms.diamonds then
-    terms.item, Goods.terms[fields.ID] = fields, terms
+    terms = termsOf(fields, terms)
+    Goods.terms[fields.ID] = terms
     if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
   end
   return item
-end
-
--- Before they are released: your own scripts may have changed them since.
-function Goods.CheckTerms()
-  for code, terms in pairs(Goods.terms) do
-    for key, least in pairs { gold = 0, diamonds = 0, vip = 0, pieces = 1 } do
-      local value = terms[key] or least
-      if math.type(value) ~= 'integer' or value < least then
-        error(("%s: '%s' of %s (%d) is %s"):format(places[code], key, terms.item.Name, code, value), 0)
-      end
-    end
-  end
 end
 
 -- A game that was open when a thing came does not know it until it starts anew.

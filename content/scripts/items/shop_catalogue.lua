@@ -15,18 +15,17 @@ local function entryOf(terms, choice)
   local item = terms.item
   local duration = (item.BagType == BagType.TIME and kDurations or kOnePiece)[choice]
   if not duration then return end
-  local id = item.ID * 10 + choice
+  local id, price = item.ID * 10 + choice, terms.gold or terms.diamonds
   if entries[id] then return entries[id] end
   local entry, offer = ShopItem {
-    ID = item.ID, ShopID = id, Name = item.Name, Times = terms.pieces or duration.days, Sale = true, IsShow = not terms.unlisted,
-    Cost = ((terms.gold or terms.diamonds) * duration.percent + 99) // 100,
+    ID = item.ID, ShopID = id, Name = item.Name, Times = terms.pieces or duration.days, Sale = price ~= nil, IsShow = not terms.unlisted,
+    Cost = ((price or 0) * duration.percent + 99) // 100,
     CostType = terms.gold and CostType.Gold or CostType.Diamond, NeedVipLv = terms.vip or 0,
     Status = terms.status or SaleStatus.Common, Order = terms.order or 0, ShopType = terms.shop or kNormalShop }, Prices.Of(id)
   if offer then
     entry.Cost, entry.CostType, entry.Times, entry.NeedVipLv = offer.cost, offer.costType, offer.times, offer.needVipLv
-  elseif offer == nil then
-    entry.Sale = false
   end
+  if offer ~= false then entry.Sale = offer ~= nil end
   entries[id] = entry
   return entry
 end
