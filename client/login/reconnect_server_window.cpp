@@ -26,8 +26,6 @@ void ReconnectServerWindow::OnInit() {
 void ReconnectServerWindow::OnOpen(Args pars) {
   SCRIPTED(ReconnectServerWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  // What a finger holds just now would be asked over the new line before she has signed in there.
-  for (auto& touch : Input::Touches()) InterfaceCamera::GetTouch(touch.finger).stopsList = true;
   trying = refused = hasEntered = false;
   shown = 0;
   onlySignsIn = pars.Get<bool>(0, false);
