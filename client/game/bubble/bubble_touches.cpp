@@ -13,7 +13,6 @@ using enum NOTESTATE;
 
 namespace {
 
-constexpr int kMouseFinger = 0;
 constexpr int kKeys[] = {'Z', 'Y', 'X', 'C'};  // Z and Y trade places on many keyboards
 int FingerOfKey(int key) { return -key; }
 
@@ -61,7 +60,7 @@ void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLas
   if (!isLast && event.time - moves[finger] < kOften) return;
   // A mouse is on its way to the next bubble before its button is up. It must not pick up a slide there,
   // only to drop it.
-  const bool isMouse = keysDown.contains(finger) || (finger == kMouseFinger && !Device::IsPhone());
+  const bool isMouse = keysDown.contains(finger) || !Device::IsPhone();
   if (isMouse && m_TouchIdRecorded[finger] && !m_LongNote[finger]) return;
   moves[finger] = event.time;
   const AtTouch then(*this, event.time);

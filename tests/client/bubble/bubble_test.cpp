@@ -123,6 +123,24 @@ TEST_F(Bubbles, KeysAreFingersAtTheMouse) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
+// Its button is still down when it arrives there, and in a long frame it may have been pressed twice.
+TEST_F(Bubbles, AMousePicksUpNoSlideOnItsWay) {
+  auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
+  for (const bool isSecondPress : {false, true}) {
+    Chart("64,60,26,1,0;" + kSlide);
+    GoTo(25.6f);
+    if (isSecondPress) post(Began, {450, 350}), post(Ended, {450, 350});
+    post(Began, {64, 60});
+    GoTo(28), post(Moved, {64, 192});
+    GoTo(29), post(Ended, {64, 192});
+    GoTo(32), post(Began, {64, 192});
+    for (float point = 1; point <= 3; ++point) GoTo(32 + 8 * point), post(Moved, {64 + 128 * point, 192});
+    DanceToLine(70);
+    EXPECT_EQ(judged, std::vector(5, DS_Perfect)) << isSecondPress;
+    Input::Reset();
+  }
+}
+
 TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   std::string notes = "256,192,16,1,0;256,192,48,1,0;";
   for (int i = 0; i < 10; ++i) notes += Format("256,192,{0},1,0;", 100 + 10 * i);
