@@ -201,9 +201,16 @@ void Announce(GameServer& server, int usersn, Deed deed, int times) {
   ShowDots(server, usersn);
 }
 
-// The gifts for time online come due by themselves.
-void AwaitGift(Session& player) {
+int KeepTimeOnline(Session& player) {
   const int seconds = SecondsOnline(player);
+  Today(player.server, player.usersn).secondsOnline = seconds;
+  player.notes.Of<Visit>().began = Now();
+  return seconds;
+}
+
+// The gifts for time online come due by themselves. What has been reached outlasts a fall of the server.
+void AwaitGift(Session& player) {
+  const int seconds = KeepTimeOnline(player);
   int left = static_cast<int>(Midnight(1) - Now());
   for (auto& gift : TimeOnline(player).tasks)
     if (const int due = gift.goal * kMinute - seconds; due > 0) left = std::min(left, due);
@@ -226,8 +233,7 @@ void BeginDay(Session& player, const NewDay&) { ShowDots(player.server, player.u
 
 void EndVisit(Session& player) {
   if (!player.notes.Of<Visit>().began) return;
-  const int seconds = SecondsOnline(player);
-  Today(player.server, player.usersn).secondsOnline = seconds;
+  KeepTimeOnline(player);
   player.notes.Of<Visit>() = {};
 }
 

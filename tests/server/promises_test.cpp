@@ -5,6 +5,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -14,6 +15,7 @@
 #include "server/guilds/guilds.hpp"
 #include "server/media/opinions_kept.hpp"
 #include "server/player/relations.hpp"
+#include "server/tasks/tasks_kept.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/server/guest.hpp"
@@ -90,6 +92,11 @@ void ShareADance(GameServer& server, Guest& guest) {
   });
 }
 
+void StayForSixMinutes(GameServer& server, Guest& guest) {
+  guest.Send<CS_PacketUserlistReq>();
+  for (int i = 0; i < 6; ++i) Time::Turn(kMinute), server.Do([] {});
+}
+
 struct Promise {
   const char* what;
   void (*ask)(GameServer&, Guest&);
@@ -97,6 +104,11 @@ struct Promise {
   std::ptrdiff_t all;
 };
 const Promise kPromises[] = {
+    {"a gift for five minutes in the game", StayForSixMinutes,
+     [](GameServer& server, int usersn) {
+       return std::ptrdiff_t{server.store.Get<Kept::TasksOfDay>(usersn).secondsOnline >= 5 * kMinute};
+     },
+     1},
     {"a group's goods, or its money", JoinAGroup, Parcels, 1},
     {"a gift that was asked for", AskForAHoodie, Parcels, 1},
     {"a place in a guild of the town", ApplyToTheBells,
