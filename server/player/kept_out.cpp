@@ -24,7 +24,9 @@ std::optional<std::int64_t> Morning(const std::string& day) {
 }
 
 void Read(GameServer& server, KeptOut& keptOut) {
-  static const std::regex kLine(R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
+  static const std::regex kLine(
+      "(?:\xEF\xBB\xBF)?"  // some editors begin a file with it
+      R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
   keptOut.players.clear();
   for (auto part : Split(keptOut.lines, '\n')) {
     const std::string line(Trim(part));

@@ -45,7 +45,7 @@ TEST_F(KeptOutTest, ALineOfTheHostsReachesWhoIsInPlayUntilItIsTakenOut) {
       "ago.\n");
   ASSERT_TRUE((inPlay.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>()));
 
-  Write("łukasz b  2099-01-31  Too loud, at night.\r\n");
+  Write("\xEF\xBB\xBFłukasz b  2099-01-31  Too loud, at night.\r\n");
   EXPECT_FALSE(inPlay.Hear<CS_PacketKickRes>()) << "the line is closed, and no other has taken the place";
   Line next(server.Port());
   const auto refusal = SignIn(next);
