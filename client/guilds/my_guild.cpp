@@ -9,7 +9,6 @@
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/asked_once.hpp"
-#include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -348,13 +347,11 @@ void GuildWindow::onGuildSignRes(const Bytes& ms) { SCRIPTED(GuildWindow, onGuil
 
 void GuildWindow::onGuildQuitRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildQuitRes, ms);
-  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
-  GuildManager::Instance().SelfGuildId = 0;
+  if (Message::Read<CS_PacketGuildQuitRes>(ms)->res != ret_error_code{}) return;
   memberscrollview->setData(0);
   members.reset();
   sendGuildListRequest();
   checkPanel2Show();
-  GameNetHandler::Instance().GetSelfUserInfoReq();
 }
 
 void GuildWindow::onGuildNotice(const Bytes& ms) {

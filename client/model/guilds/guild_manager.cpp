@@ -71,6 +71,7 @@ GuildManager::GuildManager()
   Listen<CS_PacketGuildNotcieRes>({this, &GuildManager::onGuildNotice});
   Listen<CS_PacketGuildAppRes>({this, &GuildManager::onGuildAppRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildManager::onGuildEnlargeRes});
+  Listen<CS_PacketGuildQuitRes>({this, &GuildManager::onGuildQuitRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     const bool isNewLine = news.Get<bool>(1, false);
     if (SelfGuildId && !isNewLine) MyInfoReq();   // another day may have begun
@@ -313,6 +314,15 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
     MyInfoReq();
     GameNetHandler::Instance().GetSelfUserInfoReq();
   }
+}
+
+// He may have left the guild's house by then.
+void GuildManager::onGuildQuitRes(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildQuitRes, ms);
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
+  SelfGuildId = 0;
+  CloseWindowsOfMembers();
+  GameNetHandler::Instance().GetSelfUserInfoReq();
 }
 
 // The price is that of the limit before it: as the player has confirmed it.

@@ -65,6 +65,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void onGuildNotice(const Bytes& ms);
   void onGuildAppRes(const Bytes& ms);
   void onGuildEnlargeRes(const Bytes& ms);
+  void onGuildQuitRes(const Bytes& ms);
 
  private:
   AwaitedAnswer enlargement;

@@ -110,6 +110,29 @@ TEST_F(Joining, AWelcomeThatWentWithTheLineIsSaidOnTheNext) {
   HearThat(*this, "Welcome to Roof Cats!");
 }
 
+TEST_F(Joining, WhoLeavesAGuildAndItsHouseAtOnceMayBeInvitedAgain) {
+  constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
+  Guest ada(server, "Ada");
+  const int cats = Found(ada, "Roof Cats");
+  server.Do([&] {
+    Server::Guilds::Enroll(server, cats, usersn);
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Tap(kHouse);
+  Tap(kMine + "buttons/btn_quit");
+  line->delay = 0.5;  // seconds
+  Tap(kYes);
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+  Until("the end", [&] {
+    bool isOut = false;
+    server.Do([&] { isOut = !Server::Guilds::Of(server, usersn); });
+    return isOut;
+  });
+  ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+  WaitFor(kYes);
+}
+
 TEST_F(Joining, TheOpenListGetsANewGuildAndStaysWhereItIsRead) {
   const std::string row = kAll + "Right/guild_list/Grid/guild_", name = "/Content/lab_name",
                     chosen = kAll + "Left/Information/lab_guild_name";
