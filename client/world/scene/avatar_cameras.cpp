@@ -58,6 +58,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
   viewport->sourceCamera = sourceCamera;
   viewport->topLeft = topleft;
   viewport->bottomRight = bottomright;
+  viewport->LateUpdate();  // what opens late in a frame is drawn in it, too
   auto* camera = item->Need<Camera>();
   cameras.insert(camera->Id());
   if (m_CameraGrid) m_CameraGrid->Reposition();
@@ -67,6 +68,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
 void AvatarCameras::DelCamera(Camera* camera) {
   SCRIPTED(AvatarCameras, DelCamera, camera);
   cameras.erase(camera->Id());
+  camera->node->SetActive(false);  // else it is drawn once more, over what comes next
   Destroy(camera->node);
 }
 

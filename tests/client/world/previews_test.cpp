@@ -3,6 +3,7 @@
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
 
 struct Previews : Playing {};
@@ -63,4 +64,13 @@ TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
   }
   EXPECT_NEAR(turns[0], -40, 1);
   EXPECT_NEAR(turns[1], turns[0], 1);
+}
+
+// As in a frame, which draws what it finds.
+TEST_F(Previews, AFigureIsSeenInItsWindowAlone) {
+  Qm::UIManager::OpenWindow("BagWindow");
+  const Ref<Camera> camera = World::Find("Double")->GetInParents<Camera>();
+  EXPECT_LT(camera->viewport.width, 0.5);
+  Qm::UIManager::ReturnOpenWindow();
+  EXPECT_FALSE(camera->IsActive());
 }
