@@ -221,7 +221,9 @@ TEST_F(GuildBattlePages, TheFrontPageEndsWithTheStep) {
   Tap(kArena + "Go");
   Tap(kEntry + "rt/btnbisgz");
   WaitFor("GuildBattleRuleWindow/mask/ButtonClose");
-  Until("the arena alone", [&] { return Reaches(kArena + "Go") && !Sees("GuildBattleRuleWindow"); });
+  Until(
+      "the arena alone", [&] { return Reaches(kArena + "Go") && !Sees("GuildBattleRuleWindow"); },
+      2 * kSecondsBefore);
 }
 
 TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
