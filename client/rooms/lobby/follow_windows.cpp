@@ -69,7 +69,7 @@ void ChannelCrossingWindow::EnterChannelRes(const Bytes& ms) {
   const bool isAnother = GameNetHandler::Instance().isEntering || (isIn && answer->channelno != crossing);
   if (!crossing || isAnother) return;
   crossing = 0;
-  if (isIn) OnEnterChannelFinish();
+  isIn ? OnEnterChannelFinish() : OnRefused();
 }
 
 void ChannelCrossingWindow::Leave() {

@@ -15,6 +15,7 @@ class ChannelCrossingWindow : public UIWindow {
   void OnClose() override;
   void EnterChannelRes(const Bytes& ms);
   virtual void OnEnterChannelFinish() {}
+  virtual void OnRefused() { Leave(); }
 
  protected:
   void GoToChannel(int channel);

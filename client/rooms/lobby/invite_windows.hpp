@@ -64,6 +64,7 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
   void OnClickCancel(Node* go);
   void OnClickSwitch(Node* go);  // between receiving and refusing all invitations
   void OnEnterChannelFinish() override;
+  void OnRefused() override {}  // she may try again, for as long as it asks
   void WaitClose(Args pars);
 
   Ref<Label> _tip;

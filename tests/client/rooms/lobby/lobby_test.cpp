@@ -456,10 +456,13 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   Until("the tip", [&] { return Tips(Helper::GetLanguage(473)) && !Sees("on_the_way"); });
   anchor->channelno = 9999;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
-  Seconds(0.5);
-  Shot("anchor_refused");
+  Until("the refusal, which ends it", [&] { return !Sees("on_the_way"); });
+  const double usual = line.value().delay.exchange(1);
+  UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Tap("on_the_way/Cancel");
   Until("it has gone", [&] { return !Sees("on_the_way"); });
+  Seconds(2);  // it is refused
+  line->delay = usual;
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   EXPECT_EQ(Arrive().roomno, anchor->roomno);
