@@ -12,7 +12,7 @@ std::string Spans::OnClock(const std::string& text, std::int64_t seconds) {
 std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
   auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
   if (unit == largestFirst.end()) --unit;
-  return {seconds / unit->seconds, unit->text};
+  return {std::max(seconds, 0) / unit->seconds, unit->text};
 }
 
 std::string Spans::UnitOfDays(std::int64_t days) {
@@ -23,5 +23,5 @@ std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText,
   if (seconds >= kDay) return Format(Helper::GetLanguage(daysText), seconds / kDay, seconds % kDay / kHour);
   if (seconds >= kHour)
     return Format(Helper::GetLanguage(hoursText), seconds / kHour, seconds % kHour / kMinute);
-  return Format(Helper::GetLanguage(minutesText), seconds / kMinute + 1);
+  return Format(Helper::GetLanguage(minutesText), std::max<std::int64_t>(seconds, 0) / kMinute + 1);
 }

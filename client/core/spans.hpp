@@ -4,7 +4,8 @@
 #include <string>
 #include <utility>
 
-// How long something lasts, or how long ago it was, as the game's texts say it.
+// How long something lasts, or how long ago it was, as the game's texts say it. By a clock that has run ahead
+// it may lie in the future, and is then new.
 namespace Spans {
 
 constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;  // seconds

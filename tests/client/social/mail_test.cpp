@@ -250,7 +250,7 @@ TEST_F(Mailbox, WordsAndAgesOfEachKind) {
   }
   Open("Email");
   const auto box = UIManager::GetWindow<Email>();
-  EXPECT_EQ(box->EmailSendTime(59), "");
+  for (int seconds : {59, -86400}) EXPECT_EQ(box->EmailSendTime(seconds), "");
   EXPECT_EQ(box->EmailSendTime(90 * 60), "1 h ago");
   EXPECT_EQ(box->LeftDelTime(3 * 86400 + 1), "1 d left");
 }
