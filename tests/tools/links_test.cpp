@@ -44,6 +44,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "Kite has no model content/world/Avatar/rose.prefab"},
       {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
+      {goods, "return { window = 'KiteWindow' }", "zz.lua:1: there is no row in WindowConfig.table"},
       {goods, "require 'Lua.babies.tasks' table.insert(BabyTasks, { minutes = 5, gift = 920101, gifts = 1 })",
        "content/scripts/babies/tasks.lua: the task 9 needs 'growth'"},
       {goods, "return { text = 'Sing a song', minutes = 5 }", "zz.lua:1: there is no text 'Sing a song'"},

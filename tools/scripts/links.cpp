@@ -195,7 +195,8 @@ void Links::OfWindows(const Build& build) {
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
   const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
-  check("scripts", ".lua", R"re(\bOpenWindow(?:\(| )'(\w+)')re", hasRow, "row in WindowConfig.table for");
+  check("scripts", ".lua", R"re(\b(?:OpenWindow(?:\(| )|window = )'(\w+)')re", hasRow,
+        "row in WindowConfig.table for");
   for (auto& file : build.Files("../client", ".cpp"))
     EachName(Build::Read(file), std::regex(R"re(\bOpenWindow\("(\w+)")re"),
              [&](const std::string& name, int) {
