@@ -4,6 +4,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/guilds/guilds.hpp"
@@ -233,6 +234,15 @@ TEST_F(DoubleTaps, GiveOnce) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+}
+
+TEST_F(DoubleTaps, OpenOneStore) {
+  Open("RechargeWindow", {1});
+  line.value().delay = kSlow;
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCPOrderIDReq>(
+                "RechargeWindow/Mask/Board/RechargePanel/item_list/Grid/item_2"),
+            1);
+  EXPECT_TRUE(Reaches("StandInStoreWindow/Board/Pay"));
 }
 
 TEST_F(DoubleTaps, AnswerNoQuestionThatTheyOpen) {

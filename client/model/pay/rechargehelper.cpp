@@ -8,6 +8,7 @@
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -44,6 +45,7 @@ void rechargehelper::Init() {
 
 void rechargehelper::Recharge(std::shared_ptr<RechargeInfo> data) {
   SCRIPTED(rechargehelper, Recharge, data);
+  SecondTaps::Ignore();  // the store would ask for the money again
   if (HasWaitingWindow()) {
     if (watingCharge) return;
     UIManager::OpenWindow("RechargeWaiteWindow");
