@@ -79,9 +79,12 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnClose);
     UIWindow::OnClose();
     if (_list.empty() || GuildManager::Instance().Duty < Duties::kDeputy) return;
+    std::vector<int> chosen;
+    for (auto& member : _list)
+      if (member->issigned) chosen.push_back(member->usersn);
+    if (chosen == _shown) return;  // she has only looked
     AskedOnce::Ask<CS_PacketBattleModifyMemberReq>([&](auto& request) {
-      for (auto& member : _list)
-        if (member->issigned) request.usersn.push_back(member->usersn);
+      request.usersn = chosen;
       request.shown = _shown;
     });
   }

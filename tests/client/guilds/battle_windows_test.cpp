@@ -101,6 +101,11 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   const std::string list = "GuildBattleSelectSoldiersWindow/mask/";
   const std::string rows = list + "Scroll View/Container/member_";
   WaitFor(rows + "0");
+  Tap(list + "ButtonClose");
+  Seconds(1);
+  EXPECT_TRUE(server.Received<Qm::CS_PacketBattleModifyMemberReq>().empty()) << "she has only looked";
+  Tap(kEntry + "cc/Buttonbz");
+  WaitFor(rows + "0");
   Look("line_up");
   auto chosen = [&] { return ToNumber<int>(Text(list + "num").substr(0, Text(list + "num").find('/'))); };
   const int before = chosen().value();
