@@ -1,5 +1,6 @@
 #pragma once
-// Open lists follow: whoever has asked for one not long ago may have it open, and is told what changes in it.
+// Open lists follow: whoever has asked for one within an hour may have it open, and is told what changes in
+// it, at the pace of Session::Pace.
 #include "engine/base/time.hpp"
 #include "server/core/days.hpp"
 
@@ -9,7 +10,7 @@ namespace Server {
 template <class List>
 class Reading {
  public:
-  void Begins() { until = Time::Real() + 10 * kMinute; }
+  void Begins() { until = Time::Real() + kHour; }
   bool GoesOn() const { return Time::Real() < until; }
 
  private:

@@ -135,6 +135,7 @@ TEST_F(RelationsInRooms, AFriendHearsWhereSheIsHoweverFastSheChangesRooms) {
     const auto news = ben.Heard<CS_PacketGetUserStatusRes>();
     return news.empty() ? USER_STATUS{} : news.back()->info.at(0)->status;
   };
+  Seconds(1800);  // his list stays open
   EXPECT_EQ(Start(ada), ERROR_NONE);
   EXPECT_EQ(state(), USER_STATUS::USER_STATUS_GAME);
   ada.Send<CS_PacketGameEndReq>();
