@@ -17,7 +17,8 @@ function FillRows(original, entries, fill, layout)
   if arranging then arranging:Reposition() end
 end
 
--- A long one, of which only the rows in view exist: self.list = LongList(row, bar), then self.list:setData(count, { fill }), and in
+-- A long one, of which only the rows in view exist: self.list = LongList(row, bar), where `row` is the `element` of the piece
+-- `table`. self.list:setData(count, { fill }) begins at the top; Refill, for what changes as she reads, keeps her place. In
 -- OnDestroy destroy(self.list).
 function LongList(original, bar)
   local list = TableView.ScrollList()
