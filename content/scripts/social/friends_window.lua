@@ -145,6 +145,8 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
+local leftAt = false  -- where the list stood
+
 local function openingPage()
   local number = relations():PreOpenType()
   return pages[number] and number ~= kFound and number or 1
@@ -206,13 +208,15 @@ function SocialSystemWindow:OnOpen()
   self:ShowDots()
   self.page = openingPage()
   self:AskWhileOpen(function() self:Ask() end)
+  if leftAt then self.list:SetProgress(leftAt) end
 end
 
 function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
--- Who comes back from a player's page finds the same tab.
+-- Who comes back from a player's page finds the same tab, and of friends the same place.
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
+  leftAt = not self.isLeaving and self.list:GetProgress()
 end
 
 function SocialSystemWindow:OnDestroy()

@@ -602,6 +602,26 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
   });
 }
 
+TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
+  server.Do([&] {
+    for (Session* one : Server::Inhabitants::All(server))
+      Server::Relations::Link(server, usersn, one->usersn);
+  });
+  Open("SocialSystemWindow");
+  Until("the friends", [&] { return Lists("Mikuli"); });
+  for (int i = 0; i < 3; ++i) Drag({480, 150}, {480, 500}, 0.2);
+  Seconds(1);
+  ASSERT_FALSE(Lists("Mikuli"));
+  Look("deep_in_the_friends");
+  Tap(Vector2(300, 300));
+  const std::string friendOfHers = Text(kDetails + "Name");
+  Tap(kBack);
+  WaitFor(kFriends + "Page");
+  Seconds(1);
+  Look("back_in_the_friends");
+  EXPECT_TRUE(Lists(friendOfHers));
+}
+
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   Open("RankingWindow");
   WaitFor("RoleBoardWindow");
