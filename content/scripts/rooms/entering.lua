@@ -16,6 +16,9 @@ local kAnswers = 3  -- seconds: later than that, the server's word may have been
 local knockedAt = -kAnswers
 
 function RoomFlow.IsKnocking() return Time.Real() < knockedAt + kAnswers end
+Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
+  if pars[2] then knockedAt = -kAnswers end  -- on a new line nobody answers what went out on the old one
+end)
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
 -- room. Only the server knows its password: who comes from a list (`known`) knocks first, since the room may expect him,

@@ -509,6 +509,15 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
   }
 }
 
+TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsAtItsDoor) {
+  Guest ada(server, "Ada");
+  const int number = Create(ada, "");
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  WaitFor("SocialSystemMenu/Actions/followit");
+  LoseWithTheLine<CS_PacketRoomEtnerReq>(*this, [&] { Tap("SocialSystemMenu/Actions/followit"); });
+  EXPECT_EQ(Arrive().roomno, number);
+}
+
 TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
   Guest ada(server, "Ada");
   server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = 3; });
