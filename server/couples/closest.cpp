@@ -1,5 +1,6 @@
 // The ranking of couples.
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/social/rankings.hpp"
@@ -68,7 +69,7 @@ const std::vector<int>& Couples::Closest(GameServer& server) {
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
   std::erase_if(couples, [&](int couple) {
     bool isThere = false;  // a damaged record has no place, and takes nobody else's
-    Guarded("a couple's record", [&] { isThere = !Get(server, couple).partners.empty(); });
+    IfReadable(server, [&] { isThere = !Get(server, couple).partners.empty(); });
     return !isThere;
   });
   std::ranges::stable_sort(couples, std::greater(), [&](int number) {
