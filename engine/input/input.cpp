@@ -179,7 +179,7 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
           (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
-std::vector<SDL_FingerID> fingers;  // their places are the numbers that the game sees
+std::vector<SDL_FingerID> fingers;  // by the numbers with which they are posted
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
