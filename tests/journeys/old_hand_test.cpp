@@ -4,6 +4,7 @@
 #include "engine/widgets/label.hpp"
 #include "server/core/days.hpp"
 #include "server/core/names.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -26,6 +27,9 @@ struct OldHand : Playing {
       auto& character = server.store.Get<Kept::Character>(usersn);
       character.partyCoins = kGold;
       Server::Bag::Give(server, usersn, kRose, kSomething);
+      auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", "Meow"));
+      guild.level = 8, guild.exp = 31'000;
+      Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
       auto next = std::begin(kNames);
       for (auto* one : Server::Inhabitants::All(server))
         if (next != std::end(kNames))
@@ -65,9 +69,9 @@ struct OldHand : Playing {
 
 TEST_F(OldHand, ReadsHerNumbersInEveryWindow) {
   const std::pair<int, int> kSizes[] = {{960, 640}, {960, 720}, {1280, 590}};
-  for (const char* window :
-       {"BagWindow", "PartyDanceShopWindow", "RankingWindow", "PresentWindow", "PersonalWindow", "ShopWindow",
-        "FriendShipWindow", "ChatWindow", "DanceHallWindow", "RechargeWindow"}) {
+  for (const char* window : {"BagWindow", "PartyDanceShopWindow", "RankingWindow", "PresentWindow",
+                             "PersonalWindow", "ShopWindow", "FriendShipWindow", "ChatWindow",
+                             "DanceHallWindow", "RechargeWindow", "GuildWindow", "GuildBattleRankWindow"}) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
     Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // she has risen at once

@@ -73,7 +73,7 @@ Texts.Add('en', {
   -- Fireworks and tumblers of a social room
   fire_title = 'Rockets',
   fire_price = '{0}: {1} gold',
-  fire_owned = '{0} (you have {1})',
+  fire_owned = '{0} ({1} left)',
   fire_where = 'Light it in a social room.',
   fire_lit = '{0} lights fireworks!',
   fire_gift = 'Your fireworks bring you: {0}',

@@ -1,3 +1,4 @@
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -447,6 +448,11 @@ TEST_F(SocialRoom, AMatchSendsRocketsUpThatEverybodySees) {
   EXPECT_EQ(Owns(usersn, kRose), roses + 1);
 
   server.Do([&] { Server::Bag::Give(server, usersn, kTorch, 1); });
+  Until("the torch", [] { return BagDataManager::Instance().CheckHasItem(kTorch); });
+  Tap(kWindow + "BottomRight/Fireworks");
+  EXPECT_EQ(WaitFor("PopupMenuWindow/Container/BL/BG/Grid/btn_01")->GetInChildren<Label>()->ProcessedText(),
+            "Torch (1 left)");
+  UIManager::CloseWindow("PopupMenuWindow");
   Tap(kWindow + "BottomRight/Grid/Item");
   Tap("BagWindow/Right/Page/Others");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice2");
