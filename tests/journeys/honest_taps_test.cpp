@@ -57,6 +57,7 @@ TEST_P(HonestTaps, OnALockedRoomAgain) {
   Tap(cell);
   Tap("PasswordWindow/ButtonCancel");
   Until("the hall", [this] { return !Sees("PasswordWindow"); });
+  line.value().delay = 0;  // the answer takes its own time
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
