@@ -613,8 +613,13 @@ TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
   Seconds(1);
   ASSERT_FALSE(Lists("Mikuli"));
   Look("deep_in_the_friends");
-  Tap(Vector2(300, 300));
-  const std::string friendOfHers = Text(kDetails + "Name");
+  const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
+  const auto one = std::ranges::find_if(words, [](Label* label) {
+    const float height = PointOf(label->node).y;
+    return label->node->name == "Name" && height > 200 && height < 450;
+  });
+  const std::string friendOfHers = (*one)->Text();
+  Tap(PointOf((*one)->node));
   Tap(kBack);
   WaitFor(kFriends + "Page");
   Seconds(1);
