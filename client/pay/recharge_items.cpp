@@ -4,6 +4,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/pieces/picture.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(RechargeWindowItemInfo, ChildWindow);
 FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
@@ -34,6 +35,7 @@ std::vector<RechargeWindowItemInfo::Product> RechargeWindowItemInfo::Products() 
 }
 
 void RechargeWindowItemInfo::BuyTapped(const List& cards) {
+  SecondTaps::Ignore();  // the store would ask for the money again
   for (auto& card : cards)
     if (card->btn.get() == Button::Current()) return sdkhelper::Instance().Recharge(card->Data);
 }

@@ -8,7 +8,6 @@
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
-#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -45,7 +44,6 @@ void rechargehelper::Init() {
 
 void rechargehelper::Recharge(std::shared_ptr<RechargeInfo> data) {
   SCRIPTED(rechargehelper, Recharge, data);
-  SecondTaps::Ignore();  // the store would ask for the money again
   if (HasWaitingWindow()) {
     if (watingCharge) return;
     UIManager::OpenWindow("RechargeWaiteWindow");

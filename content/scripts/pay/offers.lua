@@ -48,7 +48,10 @@ function Pay:OnInit()
   self:OnTap('Mask/All', openProducts)
 end
 
-function PayManager:RequestPay(payLevel) sdkhelper.Instance:Recharge(products[payLevel]) end
+function PayManager:RequestPay(payLevel)
+  SecondTaps.Ignore()  -- the store would ask for the money again
+  sdkhelper.Instance:Recharge(products[payLevel])
+end
 
 -- Adverts
 
