@@ -139,6 +139,10 @@ WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std
 // In turn, so that each day has others with other wishes.
 void LetInhabitantsWish(GameServer& server) {
   constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
+  std::vector<int> presents;  // shop ids; a host may have taken some out of the shop
+  for (int code = kFirstPresent; code < kFirstPresent + kPresents; ++code)
+    if (const auto offer = server.catalogue.OfferOf(code)) presents.push_back(offer->shopID);
+  if (presents.empty()) return;
   const std::string sentences = server.catalogue.Text("server_wishes");
   const auto titles = Split(sentences, '|');
   auto& people = Inhabitants::All(server);
@@ -152,8 +156,8 @@ void LetInhabitantsWish(GameServer& server) {
     const Session* wisher = people[turn % people.size()];
     if (hasWished(wisher)) continue;
     ShopBatch goods;
-    for (std::size_t good = 0; good <= turn % 3; ++good) {
-      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (turn + good) % kPresents)->shopID);
+    for (std::size_t good = 0; good < std::min(turn % 3 + 1, presents.size()); ++good) {
+      goods.shopid.push_back(presents[(turn + good) % presents.size()]);
       goods.buycnt.push_back(1);
     }
     auto& wish = Post(server, wisher->usersn, goods, std::string(titles[turn % titles.size()]));

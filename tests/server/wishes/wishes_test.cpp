@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "client/config/rows/catalogue.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/files.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -79,6 +81,19 @@ TEST(Wishes, OfTheTownAreOthersTheNextDay) {
   const auto tomorrow = wishers();
   EXPECT_EQ(tomorrow.size(), today.size());
   for (int usersn : today) EXPECT_FALSE(tomorrow.contains(usersn)) << usersn;
+}
+
+TEST(Wishes, OfTheTownNameWhatTheHostSells) {
+  constexpr int kPresent = 25003;
+  for (const bool sellsNothing : {false, true}) {
+    GameServer server;
+    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
+    std::erase_if(all->offers, [&](auto& offer) { return sellsNothing || offer->item == kPresent; });
+    server.Do([&] { server.catalogue.Renew(*all); });
+    Guest ada(server, "Ada");
+    const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
+    EXPECT_EQ(pool->wishinfo.size(), sellsNothing ? 0u : 5u);
+  }
 }
 
 TEST(Wishes, OfTheTownAreFollowedByOthersWhenTheyAreGranted) {
