@@ -30,7 +30,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "the scripts do not start"},
       {goods, before + thing + "rose', price = 5 }", "the scripts do not start"},
       {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
-      {goods, before + "\nGoods.terms[25001].gold = 'five'", "the scripts do not start"},
+      {goods, before + "\nGoods.terms[25001].gold = false", "the scripts do not start"},
       {goods, before + "Goods.terms[25001].gold = nil", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
@@ -70,7 +70,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
   ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
-               "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is five",
+               "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is false",
                "Lua.zz:1: the text shop_new is there twice");
   const fs::path folder = Device::persistentPath + "/links";
   for (auto& wrong : cases) {

@@ -29,7 +29,7 @@ local kMost = 0x7fffffff
 local function check(item, key, value, level)
   local least = kTerms[key]
   if least == nil then error(("a thing has no '%s'"):format(key), level + 1) end
-  if value and least and (math.type(value) ~= 'integer' or value < least or value > kMost) then
+  if value ~= nil and least and (math.type(value) ~= 'integer' or value < least or value > kMost) then
     error(("'%s' of %s (%d) is %s"):format(key, item.Name, item.ID, value), level + 1)
   end
 end
