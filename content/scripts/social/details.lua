@@ -5,6 +5,8 @@ require 'Lua.social.profile'
 local kSomeBirthday = { year = 2000, month = 1, day = 1 }
 local kPause = 1  -- seconds between two looks whether somebody has signed in again
 
+local refused = {}  -- by player: the motto that was not taken, which she finds in the field to mend it
+
 local function write(self, path, text) self:Part('Label', path).text = tostring(text) end
 
 local function draw(self)
@@ -31,7 +33,7 @@ local function draw(self)
   write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Text 'page_single')
   write(self, 'Motto/Label', Profile.Motto(data.Sign))
   local motto = self:Part('InputField', 'OwnMotto')
-  if not self.isWritten then motto:SetValue(isOwn and data.Sign or '') end
+  if not self.isWritten then motto:SetValue(isOwn and (refused[data.ID] or data.Sign) or '') end
   self.m_Root:Find 'Motto':SetActive(not isOwn)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
@@ -56,7 +58,10 @@ local function send(player)
         for field, value in pairs(asked) do
           local one = changes[field]
           if isTaken then one.kept = value end
-          if one.value == value then me[field], changes[field] = one.kept, nil end
+          if one.value == value then
+            me[field], changes[field] = one.kept, nil
+            if field == 'Sign' then refused[player] = not isTaken and value or nil end
+          end
         end
       end
       send(player)
@@ -97,7 +102,9 @@ local function keepMotto(self)
   self.isWritten = nil
   if not Profile.IsOwn(self.data.ID) then return end
   local motto = Helper.ValidateText(self:Part('InputField', 'OwnMotto'):Value(), false)
-  if motto ~= self.data.Sign then change(self, { Sign = motto }) end
+  local before = refused[self.data.ID] or self.data.Sign
+  refused[self.data.ID] = nil
+  if motto ~= before then change(self, { Sign = motto }) end
 end
 
 local function tieUp(self)

@@ -220,6 +220,18 @@ TEST_F(Pages, EachAnswerBelongsToItsOwnMotto) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Sign, "Two left feet") << "as the server has it";
 }
 
+TEST_F(Pages, AMottoThatTheGameCannotShowIsThereToBeMended) {
+  Open("PersonalWindow");
+  Type(kDetails + "OwnMotto", "Two left feet!\U0001F600");
+  Tap(kBack);
+  HearThat(*this, "The game cannot show some of these characters.");
+  Open("PersonalWindow");
+  Tap(kDetails + "OwnMotto");
+  for (Key key : {Key::End, Key::Backspace}) Input::PostKey(key);
+  Tap(kBack);
+  Until("the motto", [&] { return Kept().sign == "Two left feet!"; });
+}
+
 TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
   Open("PersonalWindow");
