@@ -2,6 +2,7 @@
 // released.
 #include <gtest/gtest.h>
 
+#include "client/config/rows/catalogue.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "tests/errors.hpp"
@@ -18,6 +19,32 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
     const auto place = to / file.path().lexically_relative(from);
     file.is_directory() ? void(fs::create_directories(place)) : fs::create_symlink(file.path(), place);
   }
+}
+
+// A copy of the content with one file of its own, and what is made of its scripts and tables.
+fs::path BuildWith(const std::string& file, const std::string& text) {
+  const fs::path folder = Device::persistentPath + "/links";
+  fs::remove_all(folder);
+  fs::create_directories(folder / "content");
+  for (auto part : {"scripts", "tables", "ui"})
+    fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
+  for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
+    fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
+  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
+  fs::create_directories(folder / "out/assets");
+  LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
+  Files::Write((folder / "content" / file).string(), text);
+  Build build(folder / "content", folder / "out");
+  build.Run("scripts");
+  build.Run("catalogue");
+  return folder / "out";
+}
+
+TEST(ContentBuilder, TellsTheServerWhatAHostHasMadeOfATask) {
+  const auto made = BuildWith("scripts/zz.lua", "require 'Lua.tasks.lists' TaskLists.daily[2].count = 512");
+  const auto catalogue = Message::Read<Qm::Catalogue>(*Files::Read((made / "catalogue.bytes").string()));
+  const auto count = std::ranges::find(catalogue->values, "TASKS_daily_2_count", &Qm::CatalogueValue::name);
+  EXPECT_EQ((*count)->value, 512);
 }
 
 TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
@@ -72,28 +99,15 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
                "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is false",
                "Lua.zz:1: the text shop_new is there twice");
-  const fs::path folder = Device::persistentPath + "/links";
   for (auto& wrong : cases) {
-    fs::remove_all(folder);
-    fs::create_directories(folder / "content");
-    for (auto part : {"scripts", "tables", "ui"})
-      fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
-    for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
-      fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
-    fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
-    fs::create_directories(folder / "out/assets");
-    LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
-    Files::Write((folder / "content" / wrong.file).string(), wrong.text);
     std::string told = "nothing";
     try {
-      Build build(folder / "content", folder / "out");
-      build.Run("scripts");
-      build.Run("catalogue");
+      BuildWith(wrong.file, wrong.text);
     } catch (const std::exception& error) {
       told = error.what();
     }
     EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
-    EXPECT_FALSE(fs::exists(folder / "out/server")) << "nothing is released";
+    EXPECT_FALSE(fs::exists(Device::persistentPath + "/links/out/server")) << "nothing is released";
   }
 }
 

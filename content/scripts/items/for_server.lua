@@ -2,27 +2,32 @@
 
 local function isWhole(value, least) return math.type(value) == 'integer' and value >= least end
 
--- Else a task would be refused when somebody has done it. Prizes and gifts for time come by themselves, so they name no deed.
-local function checkTasks()
+-- As values: TASKS_daily_1_item. A task with a mistake would be refused when somebody has done it. Prizes and gifts for time
+-- come by themselves, so they name no deed.
+local function addTasks(values)
   local ids = {}
+  local function add(name, value) values:Add(Qm.CatalogueValue { name = name, value = value }) end
   for name, tasks in pairs(TaskLists) do
+    add('TASKS_' .. name, #tasks)
     local isDone = name == 'daily' or name == 'growth' or name == 'plan'
     for i, task in ipairs(tasks) do
-      local id = isDone and task.id or name .. task.id
+      local id = (isDone and '' or name) .. tostring(task.id)
       local isGivenForGood = task.count == -1 and ItemDataManager.Instance:GetItem(task.item).BagType == BagType.TIME
-      if ids[id] or isDone and not Deeds[task.deed] or not isWhole(task.goal, 1) or not Goods.Knows(task.item) or
+      if ids[id] or not isWhole(task.id, 0) or isDone and not Deeds[task.deed] or not isWhole(task.goal, 1) or not Goods.Knows(task.item) or
           not (isWhole(task.count, 1) or isGivenForGood) or not isWhole(task.points, 0) or
           not Texts.languages.en[task.text] then
         error(("content/scripts/tasks/lists.lua: task %d of '%s' needs a number of its own, a deed, a goal, a thing that is there, "
           .. "how many, points, and a text of content/scripts/texts"):format(i, name), 0)
       end
       ids[id] = true
+      for _, column in ipairs { 'id', 'deed', 'goal', 'item', 'count', 'points' } do
+        add(('TASKS_%s_%d_%s'):format(name, i, column), task[column])
+      end
     end
   end
 end
 
 function CatalogueForServer()
-  checkTasks()
   local all = Qm.Catalogue()
   for _, item in ipairs(ItemDataManager.Instance:All()) do
     all.items:Add(Qm.CatalogueItem { id = item.ID, type = item.Type, subType = item.SubType, site = item.Site,
@@ -40,6 +45,7 @@ function CatalogueForServer()
     if value < 0 then error(("'%s' of GlobalConfig is %d"):format(name, value), 0) end
     all.values:Add(Qm.CatalogueValue { name = name, value = value })
   end
+  addTasks(all.values)
   for name, text in pairs(Texts.languages.en) do
     if tostring(name):find '^server_' then all.texts:Add(Qm.CatalogueText { name = name, text = text }) end
   end

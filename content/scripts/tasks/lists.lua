@@ -1,4 +1,4 @@
--- What there is to do, and what it brings. The server reads these as global values.
+-- What there is to do, and what it brings.
 
 require 'Lua.core.global_config'
 
@@ -21,7 +21,7 @@ local kLearnFallingNotes, kLearnDrum, kLearnBubbles, kRate = 37, 38, 39, 40
 local kGold, kDiamonds, kHorn, kRose, kWoodenChest, kSilverChest, kGoldenChest = 700001, 700000, 100051, 25001, 27101, 27102, 27103
 local prize = Qm.GlobalConfigEnum
 
-local kColumns = { 'id', 'deed', 'goal', 'item', 'count', 'points' }
+local kColumns = { 'id', 'deed', 'goal', 'item', 'count', 'points', 'text' }
 local rows = {
   daily = {
     { 1, kSignIn, 1, kGold, 100, 10, 'task_sign_in' },
@@ -71,20 +71,17 @@ local rows = {
   },
 }
 
-TaskLists = {}
+GlobalConfig.Add { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3, FUNDS_COST = 100, FUNDS_VIP = 0 }
 
-local values = { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3, FUNDS_COST = 100, FUNDS_VIP = 0 }
+TaskLists = {}
 for name, list in pairs(rows) do
-  TaskLists[name], values['TASKS_' .. name] = {}, #list
+  TaskLists[name] = {}
   for i, row in ipairs(list) do
-    local task = { text = row[#kColumns + 1] }
-    for k, column in ipairs(kColumns) do
-      task[column], values[('TASKS_%s_%d_%s'):format(name, i, column)] = row[k], row[k]
-    end
+    local task = {}
+    for k, column in ipairs(kColumns) do task[column] = row[k] end
     TaskLists[name][i] = task
   end
 end
-GlobalConfig.Add(values)
 
 -- The plan as it is offered: one task with all that it brings.
 TaskLists.offer = { id = 0, deed = kLevel, goal = 1, item = kDiamonds, count = 0, points = 0, text = 'task_plan' }
