@@ -3,10 +3,12 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/login.hpp"
 
 namespace {
 
-// On the same root: says that the answers are late, until the first of them comes or the line ends.
+// On the same root: says that the answers are late, until the first of them comes or the line ends. A server
+// that has failed to answer still answers a ping.
 class LateAnswers : public Component, public Ears {
  public:
   void Await(const std::vector<Frames::Ids>& questions) {
@@ -20,7 +22,10 @@ class LateAnswers : public Component, public Ears {
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
     if (!Client::Instance().tcpClient->IsConnected()) return Stop();
-    if (!plate) plate = PrefabManager::Load("UI/boxes/late", node);
+    if (plate) return;
+    plate = PrefabManager::Load("UI/boxes/late", node);
+    Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
+    Client::Instance().ping();
   }
   void OnDisable() override { Stop(); }
 

@@ -1,6 +1,7 @@
 // Windows that were asking when the line dropped: afterwards each shows what it would have shown. Until it
 // knows, it says that it waits, and none says that there is nothing.
 #include "client/core/helper.hpp"
+#include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/playing.hpp"
@@ -123,6 +124,14 @@ TEST_F(LostAnswers, AreNotTakenForNoneOnAnotherTab) {
     EXPECT_FALSE(Sees(window + "/" + none)) << window;
     Leave({window, "", ""});
   }
+}
+
+TEST_F(LostAnswers, AreAwaitedNoLongerWhenTheServerCannotGiveThem) {
+  ExpectErrors("on purpose");
+  server.Replace<CS_PacketRankInfoReq>([](auto&, const auto&) { throw std::runtime_error("on purpose"); });
+  Open("RankingWindow");
+  WaitFor("RankingWindow/Late", 3);
+  Until("the end of the wait", [&] { return !Sees("RankingWindow/Late"); }, 3);
 }
 
 // The line is dead, but nobody has noticed yet.
