@@ -68,9 +68,6 @@ void GuildBattleEnteredWindow::OnInit() {
   SCRIPTED(GuildBattleEnteredWindow, OnInit);
   Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignInfoRes});
   Listen<CS_PacketBattleSignRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignRes});
-  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the line-up has closed by then
-    Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
-  });
 }
 
 void GuildBattleEnteredWindow::OnOpen(Args pars) {

@@ -22,6 +22,9 @@ GuildBattleMgr::GuildBattleMgr() {
   Listen<CS_PacketBattleUploadFileRes>({this, &GuildBattleMgr::onBattleUpLoadFileRes});
   Listen<CS_PacketBattleReplayRes>({this, &GuildBattleMgr::onBattleFileDownRes});
   Listen<CS_PacketBattleRankInfoRes>({this, &GuildBattleMgr::onBattleRankInfoRes});
+  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the line-up is sent as it closes
+    Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
+  });
 }
 
 std::int64_t GuildBattleMgr::GetCurDateTime() {

@@ -161,6 +161,20 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   Until("what she had chosen", [&] { return lineUp().size() != dancers.size(); });
 }
 
+TEST_F(GuildBattlePages, ALeaderHearsThatHerLineUpCameTooLate) {
+  GoTo(1, 12);
+  Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
+  server.Replace<Qm::CS_PacketBattleModifyMemberReq>([](Session& player, const auto&) {
+    player.Send<Qm::CS_PacketBattleModifyMemberRes>(
+        [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME; });
+  });
+  Open("GuildBattleEnteredWindow");
+  Tap(kEntry + "cc/Buttonbz");
+  Tap("GuildBattleSelectSoldiersWindow/mask/Scroll View/Container/member_0");
+  Qm::UIManager::OpenWindow("DanceGameArenaStageWindow");  // as at the end of the sign-up
+  WaitFor("TopUI/Tips/Tip(Clone)", 3);
+}
+
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   GoTo(6, 12);     // Saturday: the battle is on
   server.Do([&] {  // whichever guild comes second, it has to be asked
