@@ -5,6 +5,8 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "engine/widgets/toggle.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -36,6 +38,18 @@ TEST_F(OnASlowLine, SheProposesWithARingThatSheHasJustBought) {
   const auto& couple = LoversTreeMgr::Ins().coupleInfo;
   Until("the yes", [&] { return couple->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
   EXPECT_EQ(couple->ringcode, kRing);
+}
+
+TEST_F(OnASlowLine, ASettingHoldsWhenSheLooksAtItAgainAtOnce) {
+  const std::string letters = "SysSet/Board/RefuseLover";
+  Open("SysSet");
+  Tap(letters);
+  Tap("SysSet/Board/Close");
+  Open("SysSet");
+  EXPECT_FALSE(WaitFor(letters)->Need<Toggle>()->Value());
+  Seconds(5);
+  EXPECT_EQ(server.Received<CS_PacketAcceptBillReq>().size(), 1);
+  EXPECT_FALSE(WaitFor(letters)->Need<Toggle>()->Value());
 }
 
 TEST_F(OnASlowLine, LettersThatCrossMakeACoupleOnce) {

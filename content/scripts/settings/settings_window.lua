@@ -29,8 +29,11 @@ function SysSet:OnInit()
     toggle:SetValue(Settings.GetInt(key, 0) ~= 1)
     toggle:SetChange(function() Settings.SetInt(key, toggle.value and 0 or 1) end)
   end
-  for name in pairs(letters) do
-    self:Part('Toggle', 'Board/' .. name):SetChange(function() self:ChooseLetters() end)
+  for name, field in pairs(letters) do
+    local toggle = self:Part('Toggle', 'Board/' .. name)
+    toggle:SetChange(function()  -- a new one tells how it stands, too
+      if toggle.value == RoleManager.Instance:SelfData()[field] then self:ChooseLetters() end
+    end)
   end
   self:InitOffset()
   self:InitService()
@@ -43,15 +46,19 @@ function SysSet:ShowLetters()
   for name, field in pairs(letters) do self:Part('Toggle', 'Board/' .. name):SetSilently(not me[field]) end
 end
 
+-- The own record has her choice at once, also for who closes the settings and comes back before the answer.
 function SysSet:ChooseLetters()
-  local function takes(name) return self:Part('Toggle', 'Board/' .. name).value end
-  local bills = takes 'RefuseOrder'
-  AskServer('CS_PacketAcceptBillReq', { acceptbill = bills, acceptconfess = takes 'RefuseLover' }, function(answer)
+  local me, takes, before = RoleManager.Instance:SelfData(), {}, {}
+  for name, field in pairs(letters) do
+    takes[name], before[field] = self:Part('Toggle', 'Board/' .. name).value, me[field]
+    me[field] = not takes[name]
+  end
+  AskServer('CS_PacketAcceptBillReq', { acceptbill = takes.RefuseOrder, acceptconfess = takes.RefuseLover }, function(answer)
     if answer and Helper.CheckServerErrorCode(answer.res) then
-      Settings.SetInt('RefuseOrder', bills and 0 or 1)
-    elseif self.isOpen then
-      self:ShowLetters()  -- as they are still
+      return Settings.SetInt('RefuseOrder', takes.RefuseOrder and 0 or 1)
     end
+    for field, refuses in pairs(before) do me[field] = refuses end
+    if self.isOpen then self:ShowLetters() end
   end)
 end
 

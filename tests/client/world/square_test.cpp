@@ -473,9 +473,13 @@ TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
     Tap("CommunityWindow/BottomRight/More");
     Tap("CommunityWindow/Drawer/Plate/Settings");
   };
-  auto refuses = [] {
-    auto me = RoleManager::Instance().SelfData();
-    return std::pair(me->RefuseOrderEmail, me->RefuseLover);
+  auto refuses = [&] {
+    std::pair<bool, bool> kept;
+    server.Do([&] {
+      auto& character = server.store.Get<Kept::Character>(usersn);
+      kept = {character.refusesBills, character.refusesLoveLetters};
+    });
+    return kept;
   };
   openSettings();
   Tap("SysSet/Board/RefuseOrder");
