@@ -43,7 +43,8 @@ Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
   wore, ride, rideChoices = nil, pars[2], rideChoices + 1
 end)
 Ears():Listen('CS_PacketItemEquipRes', function(answer)
-  local isRide = ItemDataManager.Instance:GetItem(answer.itemcode).Type == big.BIGTYPE_QICHONG
+  local code = answer.itemcode  -- none when the server has failed
+  local isRide = code == 0 or ItemDataManager.Instance:GetItem(code).Type == big.BIGTYPE_QICHONG
   if isRide then rideChoices = math.max(rideChoices - 1, 0) end
 end)
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)

@@ -134,8 +134,8 @@ function HearOfOwnRecord()
   hear('CS_PacketUserinfoSelfRes', function() isAsking = false end)
   hear('CS_PacketBadgeEquipRes', ask)
   hear('CS_PacketItemEquipRes', function(_, answer)
-    local isOn = OwnThings.IsOn(ItemDataManager.Instance:GetItem(answer.itemcode))
-    if answer.res ~= 0 or isOn ~= answer.inuse then ask() end
+    local function isOn() return OwnThings.IsOn(ItemDataManager.Instance:GetItem(answer.itemcode)) end
+    if answer.res ~= 0 or isOn() ~= answer.inuse then ask() end
   end)
 end
 

@@ -260,6 +260,17 @@ TEST_F(Worn, ARideThatRunsOutSetsHerDownAndLeavesTheList) {
   Until("her on foot again", [&] { return me->MountID() == 0 && Sees("MountWindow/Board/Empty"); });
 }
 
+TEST_F(Worn, ARideCarriesNobodyWhenTheServerHasFailed) {
+  ExpectErrors("on purpose");
+  server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
+  Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
+  server.Replace<Qm::CS_PacketItemEquipReq>(
+      [](auto&, const auto&) { throw std::runtime_error("on purpose"); });
+  Open("MountWindow");
+  Tap("MountWindow/Board/Rides/View/Grid/Item1");
+  Until("her on foot", [] { return RoleManager::Instance().Self()->MountID() == 0; });
+}
+
 TEST_F(Worn, OnASlowLineTheRideThatWasChosenLastCarriesHer) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
