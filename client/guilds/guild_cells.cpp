@@ -1,11 +1,11 @@
 #include "client/guilds/guild_cells.hpp"
-#include "client/model/session/asked_once.hpp"
 
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/pieces/picture.hpp"
 #include "client/protocol/messages/guilds.hpp"
 

@@ -1,8 +1,8 @@
 #include "client/guilds/people_rows.hpp"
-#include "client/model/session/asked_once.hpp"
 
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "engine/widgets/list_rows.hpp"

@@ -1,9 +1,9 @@
 // The lists and counts, with the requests and answers that change them.
 #include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/session/asked_once.hpp"
 
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/boxes/box.hpp"

@@ -37,8 +37,6 @@ class RoomInfoItem : public ChildWindow {
  protected:
   // What every layout has: number and name below one path, the counts of players below another.
   RoomInfoItem(Node* root, const std::string& base, const std::string& counts);
-
- private:
 };
 
 // One social room.
