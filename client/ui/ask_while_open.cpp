@@ -1,14 +1,13 @@
 #include "client/ui/ask_while_open.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/net/answers.hpp"
 #include "client/net/asking.hpp"
 #include "client/net/client.hpp"
-#include "client/protocol/messages/login.hpp"
 
 namespace {
 
-// On the same root: says that the answers are late, until the first of them comes or the line ends. A server
-// that has failed to answer still answers a ping.
+// On the same root: says that the answers are late, until the first of them comes, or none can come any more.
 class LateAnswers : public Component, public Ears {
  public:
   void Await(const std::vector<Frames::Ids>& questions) {
@@ -21,11 +20,8 @@ class LateAnswers : public Component, public Ears {
   void Update() override {
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
-    if (!Client::Instance().tcpClient->IsConnected()) return Stop();
-    if (plate) return;
-    plate = PrefabManager::Load("UI/boxes/late", node);
-    Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
-    Client::Instance().ping();
+    if (!Answers::MayStillCome(*since)) return Stop();
+    if (!plate) plate = PrefabManager::Load("UI/boxes/late", node);
   }
   void OnDisable() override { Stop(); }
 

@@ -130,8 +130,8 @@ TEST_F(LostAnswers, AreAwaitedNoLongerWhenTheServerCannotGiveThem) {
   ExpectErrors("on purpose");
   server.Replace<CS_PacketRankInfoReq>([](auto&, const auto&) { throw std::runtime_error("on purpose"); });
   Open("RankingWindow");
-  WaitFor("RankingWindow/Late", 3);
-  Until("the end of the wait", [&] { return !Sees("RankingWindow/Late"); }, 3);
+  Seconds(3);
+  EXPECT_FALSE(Sees("RankingWindow/Late"));
 }
 
 // The line is dead, but nobody has noticed yet.
