@@ -24,11 +24,12 @@ std::optional<std::int64_t> Morning(const std::string& day) {
 }
 
 void Read(GameServer& server, KeptOut& keptOut) {
-  static const std::regex kLine(
-      "(?:\xEF\xBB\xBF)?"  // some editors begin a file with it
-      R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
+  static const std::regex kLine(R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin a file with it
+  std::string_view lines = keptOut.lines;
+  if (lines.starts_with(kByteOrderMark)) lines.remove_prefix(kByteOrderMark.size());
   keptOut.players.clear();
-  for (auto part : Split(keptOut.lines, '\n')) {
+  for (auto part : Split(lines, '\n')) {
     const std::string line(Trim(part));
     if (line.empty() || line.starts_with('#')) continue;
     std::smatch cells;
