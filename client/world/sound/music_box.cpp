@@ -126,7 +126,7 @@ void MusicBoxDragDrop::Start() {
   toPanel = panel->LocalPosition().x;
 }
 
-void MusicBoxDragDrop::Update() { KeepOnScreen(); }  // the window may have become narrower
+void MusicBoxDragDrop::LateUpdate() { KeepOnScreen(); }  // the window may have become narrower
 
 void MusicBoxDragDrop::OnDragMove(Vector2 delta) {
   SCRIPTED(MusicBoxDragDrop, OnDragMove, delta);
@@ -135,6 +135,7 @@ void MusicBoxDragDrop::OnDragMove(Vector2 delta) {
 }
 
 void MusicBoxDragDrop::KeepOnScreen() {
+  node->Parent()->Need<Widget>()->AnchorNow();  // or it still lies by the edge of the screen before
   const Vector3 point = topCamera->WorldToScreen(node->Position());
   const Vector2 within = glm::clamp(Vector2(point), Vector2(0), Vector2(Screen::Width(), Screen::Height()));
   UnfoldInwards(within.x * InterfaceRoot::PixelSize());

@@ -47,7 +47,7 @@ class MusicBoxDragDrop : public DragItem {
   Ref<Camera> topCamera;
 
   void Start() override;
-  void Update() override;
+  void LateUpdate() override;
   void OnDragMove(Vector2 delta) override;
 
  private:

@@ -10,7 +10,13 @@ local function list(self, rides)
   self:GetChild('Board/Empty'):SetActive(#rides == 0)
 end
 
+local kHidden = 240  -- how far the drawer lies below its place at the edge of the screen, until it slides in
+
 function MountWindow:OnInit()
+  local slide = self:Part('TweenPosition', 'Board')
+  self:Part('Widget', 'Board'):AnchorNow()
+  slide.to = self:GetChild('Board').localPosition
+  slide.from = Vector3(0, slide.to.y - kHidden, 0)
   self:OnTap('Board/BtnClose', function() self:onBtnCloseClicked() end)
   self:OnTap('Board/BtnSetting', function() self:OnBtnSettingClicked() end)
   self:OnTap('Board/BtnShop', function() self:OnBtnGoShopClicked() end)

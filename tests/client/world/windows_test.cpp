@@ -3,7 +3,9 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/script/script.hpp"
+#include "engine/widgets/interface.hpp"
 #include "tests/client/playing.hpp"
 
 using Qm::UIManager;
@@ -75,6 +77,22 @@ TEST_F(WorldWindows, ANewLevelShowsWhatItBrought) {
   Shot("rewards");
   Tap("CommonRewardWindow/Board/Ok");
   ExpectOnlyTheSquare("HeartGiftWindow");
+}
+
+// A desktop's window changes its size, and a tablet is narrower than a phone.
+TEST_F(WorldWindows, WhatLiesAtAnEdgeOfTheScreenStaysThere) {
+  auto place = [&](const std::string& path) { return PointOf(WaitFor(path)) * InterfaceRoot::PixelSize(); };
+  const float pad = place("TopUI/MusicBox/Board/Handle").x;
+  Open("MountWindow");
+  const float rides = place("MountWindow/Board").y;
+  for (auto [width, height] : {std::pair(1280, 590), std::pair(960, 720)}) {
+    Screen::SetSize(width, height);
+    UIManager::CloseWindow("MountWindow", true);
+    Seconds(0.5);
+    Open("MountWindow");
+    EXPECT_NEAR(place("TopUI/MusicBox/Board/Handle").x, pad, 1) << width;
+    EXPECT_NEAR(place("MountWindow/Board").y, rides, 1) << height;
+  }
 }
 
 TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
