@@ -4,6 +4,7 @@
 
 #define ASIO_STANDALONE
 #define ASIO_NO_DEPRECATED
+#include <fcntl.h>
 #include <netinet/tcp.h>
 
 #include <asio.hpp>
@@ -61,6 +62,9 @@ void WatchForSilence(int handle) {
   set(IPPROTO_TCP, TCP_KEEPCNT, 4);
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
+
+// A browser that the game opens would have a part in the line, and hold it when the game has fallen.
+void KeepFromOtherPrograms(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
 
 // Lets the owner end all events from another thread: an event runs under the lock.
 class Gate {
@@ -177,6 +181,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     Error ignored;
     socket.set_option(Tcp::no_delay(true), ignored);
     WatchForSilence(socket.native_handle());
+    KeepFromOtherPrograms(socket.native_handle());
     isOpen = true;
     gate.Run("connection opened", [&] {
       if (events->opened) events->opened();
@@ -330,7 +335,9 @@ std::string TcpConnection::Peer() const { return core->peer; }
 std::string TcpConnection::Local() const { return core->local; }
 
 struct TcpListener::Core : std::enable_shared_from_this<Core> {
-  Core(SocketLoop& loop, Tcp::endpoint place) : loop(loop), acceptor(loop.core->context, place) {}
+  Core(SocketLoop& loop, Tcp::endpoint place) : loop(loop), acceptor(loop.core->context, place) {
+    KeepFromOtherPrograms(acceptor.native_handle());
+  }
 
   void Accept() {
     auto connection = std::make_shared<TcpConnection>(loop);
@@ -396,6 +403,7 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     constexpr int kBuffer = 128 << 10;
     socket.set_option(asio::socket_base::send_buffer_size(kBuffer));
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
+    KeepFromOtherPrograms(socket.native_handle());
     socket.connect(target);  // from now on the system drops what others send
     // Or the first receiving would do it, on the loop, while somebody sends.
     socket.native_non_blocking(true);

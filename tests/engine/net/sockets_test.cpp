@@ -60,6 +60,28 @@ TEST(Sockets, CarryBytesBothWaysAndTellTheEnd) {
   EXPECT_FALSE(client.Send("too late"));
 }
 
+TEST(Sockets, AnotherProgramHasNoPartInThem) {
+  const auto inherited = [] {
+    std::string all;
+    FILE* program = popen("readlink /proc/self/fd/* | grep socket", "r");
+    for (int letter; (letter = std::fgetc(program)) != EOF;) all += static_cast<char>(letter);
+    pclose(program);
+    return all;
+  };
+  const std::string before = inherited();
+  SocketLoop loop;
+  Inbox opened;
+  std::shared_ptr<TcpConnection> accepted;
+  TcpListener listener(loop, "127.0.0.1", 0, [&](std::shared_ptr<TcpConnection> connection) {
+    accepted = connection;
+    connection->Listen({.opened = [&] { opened.Add("!"); }});
+  });
+  TcpConnection client(loop);
+  client.Open("127.0.0.1", listener.Port(), 5, {.opened = [&] { opened.Add("!"); }});
+  ASSERT_EQ(opened.Until(2), "!!");
+  EXPECT_EQ(inherited(), before);
+}
+
 TEST(Sockets, SettleOnceEachMessageIsAnswered) {
   SocketLoop here, there;
   std::shared_ptr<TcpConnection> accepted;
