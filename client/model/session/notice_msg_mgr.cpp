@@ -4,7 +4,6 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
-#include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -42,6 +41,11 @@ NoticeMsgMgr::NoticeMsgMgr() {
     constexpr double kRepeats = 5;  // seconds
     if (news.Get<bool>(1, false)) repeatedUntil = Time::Real() + kRepeats;
   });
+  // Whatever still waits when she signs in again, the server asks anew.
+  Listen(MH_RESET, MA_RESET, [this](Args) {
+    noticeMsgDic.clear();
+    answered.clear();
+  });
 }
 
 std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
@@ -52,14 +56,13 @@ std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
 
 void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);
-  const int me = RoleManager::Instance().UID();
   const auto last = answered.find(kind);
-  const bool isRepeated = Time::Real() < repeatedUntil && last != answered.end() && last->second.owner == me;
-  if (isRepeated && IsTheSame(last->second.content, notice)) return;
+  const bool mayBeRepeated = Time::Real() < repeatedUntil && last != answered.end();
+  if (mayBeRepeated && IsTheSame(last->second.content, notice)) return;
   const auto known = noticeMsgDic.find(kind);
   const bool isOnScreen =
       known != noticeMsgDic.end() && known->second.isShown && IsTheSame(known->second.content, notice);
-  noticeMsgDic[kind] = {me, notice, isOnScreen};
+  noticeMsgDic[kind] = {notice, isOnScreen};
 }
 
 void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
@@ -67,8 +70,7 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end()) return;
   found->second.isShown = true;
-  if (found->second.owner == RoleManager::Instance().UID())
-    Guarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
+  Guarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
   if (!IsAsked()) Answered(key);  // it was no question, or has been overtaken by events
 }
 

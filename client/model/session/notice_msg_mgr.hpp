@@ -35,7 +35,6 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
  private:
   void Show(NoticeClassName key, const Args& notice);
   struct Notice {
-    int owner = 0;  // the player for whom it came
     Value content;
     bool isShown = false;
   };

@@ -188,6 +188,12 @@ const std::map<std::string, Moment> kMoments{
         test.Seconds(2);
         EXPECT_FALSE(test.Sees("MessageBoxWindow"));
       }}},
+    {"SheSignsOut",
+     {[](auto&) {},
+      [](auto& test) {
+        test.Seconds(2);
+        SignInAs(test, test.usersn);
+      }}},
     {"TheGuideLeadsHer",
      {[](auto&) { LiveGame::Lua("function GuideManager:IsForceGuiding() return true end"); },
       [](auto& test) {
@@ -207,7 +213,9 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("Parting", "TheLineHasDied"), std::pair("Garden", "TheLineHasDied"),
                     std::pair("Proposal", "ADialogIsOpen"), std::pair("Room", "ADialogIsOpen"),
                     std::pair("Room", "TheLineHasDied"), std::pair("Guild", "SheReadsWhatSheHasWon"),
-                    std::pair("Guild", "TheClawIsOnItsWay"), std::pair("Room", "TheGuideLeadsHer")),
+                    std::pair("Guild", "TheClawIsOnItsWay"), std::pair("Room", "TheGuideLeadsHer"),
+                    std::pair("Guild", "SheSignsOut"), std::pair("Parting", "SheSignsOut"),
+                    std::pair("Garden", "SheSignsOut"), std::pair("Room", "SheSignsOut")),
     [](auto& each) { return each.param.first + each.param.second; });
 
 }  // namespace
@@ -345,6 +353,21 @@ TEST_F(Notices, OnOneDeviceEachPlayerIsAskedHerOwn) {
   Until("a new line", [&] { return isBack; });
   ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = ben.usersn; });
   WaitFor(no);
+}
+
+TEST_F(Notices, WhoHasLeftHerWhileSheWasSignedOutAsksNothing) {
+  const auto& proposal = kQuestions.at("Proposal");
+  proposal.prepare(*this);
+  proposal.ask(*this);
+  WaitFor(proposal.taps[0]);
+  GameNetHandler::Instance().ReturnLoginUI();
+  WaitFor("LoginWindow");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  SignInAs(*this, usersn);
+  WaitFor("CommunityWindow");
+  Seconds(5);
+  EXPECT_FALSE(Sees(proposal.taps[0]));
 }
 
 TEST_F(Notices, WhoHasBeenBlockedMeanwhileAsksNothing) {
