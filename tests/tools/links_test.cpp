@@ -59,6 +59,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
       {goods, before + "\nGoods.terms[25001].gold = false", "the scripts do not start"},
       {goods, before + "Goods.terms[25001].gold = nil", "nothing"},
+      {"scripts/your_town/Mia's town.v2.lua", "Goods.terms[25001].gold = 5", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},

@@ -16,10 +16,11 @@ void PackScripts(Build& build) {
   ZipWriter archive;
   std::string all = "-- Every script of the game.\n";
   for (auto& file : files) {
-    std::string name =
+    const std::string path =
         file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
-    archive.Add("Lua/" + name + ".lua", Build::ReadText(file));
-    if (name != "Main") all += "require 'Lua." + Replace(name, "/", ".") + "'\n";
+    const std::string name = Replace(path, "/", ".");  // hosts call theirs "Mia's town.v2", too
+    archive.Add("Lua/" + Replace(name, ".", "/") + ".lua", Build::ReadText(file));
+    if (name != "Main") all += "require [=[Lua." + name + "]=]\n";
   }
   archive.Add("Lua/All.lua", all);
   build.WriteAsset(LuaManager::kScripts, PackArchive(archive.Finish()));
