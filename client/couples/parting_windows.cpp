@@ -5,6 +5,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -52,6 +53,7 @@ void SeparateWindow::OnOpen(Args pars) {
 
 void SeparateWindow::OnAgreementSeparate() {
   SCRIPTED(SeparateWindow, OnAgreementSeparate);
+  SecondTaps::Ignore();  // the partner would be asked twice
   Client::Send<CS_PacketCoupleSeprateReq>();
 }
 

@@ -2,11 +2,13 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
+#include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
@@ -234,6 +236,13 @@ TEST_F(DoubleTaps, GiveOnce) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+}
+
+TEST_F(DoubleTaps, AskAPartnerOnceWhetherToPart) {
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Couples::Join(server, usersn, ada.usersn, "Next Dance"); });
+  Open("SeparateWindow");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCoupleSeprateReq>("SeparateWindow/ButtonDiscuss"), 1);
 }
 
 TEST_F(DoubleTaps, OpenOneStore) {
