@@ -98,7 +98,7 @@ struct GuideJourney : AtKaraoke {
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); });
   }
   void CloseNews() {
-    for (const char* news : {"RoleLevelUpWindow", "HeartGiftWindow"})
+    for (const char* news : {"RoleLevelUpWindow", "HeartGiftWindow", "CommonRewardWindow"})
       if (Sees(news)) Qm::UIManager::CloseWindow(news);
   }
   void ExpectTheHoleOnItsControl() {
