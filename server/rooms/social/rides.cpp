@@ -123,7 +123,8 @@ void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) 
                                  {ERROR_HIDE_APP_OFFLINE, ERROR_HIDE_APP_FULL, ERROR_HIDE_APP_NOT_AVAIL});
   Require(obstacle == ERROR_NONE, obstacle);
   Session* driver = room.sessions[room.SlotOf(request.driversn)];
-  Require(driver && !driver->My<Kept::RideWishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
+  Require(driver, ERROR_HIDE_APP_OFFLINE);
+  Require(!driver->My<Kept::RideWishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
   Require(!Relations::HasBlocked(room.server, driver->usersn, player.usersn), ERROR_HIDE_APP_REJECT);
   Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   GetOn(room, request.driversn, player.usersn);

@@ -48,6 +48,11 @@ TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
   EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
 }
 
+TEST_F(Rides, ADriverWhoHasJustLostTheLineTakesNobodyAndWantsNoInvitation) {
+  DropLine(ada);
+  EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_OFFLINE);
+}
+
 TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
   Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
   server.Do([&] { Server::Raise(*server.FindPlayer(cleo.usersn), Server::Square::Arrived{}); });
