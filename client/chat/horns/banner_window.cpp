@@ -137,8 +137,8 @@ void BannerWindow::OnSendMsg() {
   const auto item = ItemDataManager::Instance().GetItem(iUseId);
   const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
   const auto name = item ? item->Name : "";
-  // Of an empty entry the server would take the price; what is not for sale it refuses.
-  const bool isOwn = BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer;
+  // What is for sale no more the server refuses.
+  const bool isOwn = BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer->Sale;
   shownPrice = isOwn ? 0 : offer->Cost;
   if (isOwn) {
     AliCollection::Instance().Push(kReport,

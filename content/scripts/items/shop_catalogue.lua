@@ -35,7 +35,7 @@ local function entryOfOthers(id)
   local code, offer = id // 10, Prices.Of(id)
   if code == 0 then return ShopItem {} end
   if offer then
-    return ShopItem { ID = code, ShopID = id, Cost = offer.cost, CostType = offer.costType, Times = offer.times }
+    return ShopItem { ID = code, ShopID = id, Cost = offer.cost, CostType = offer.costType, Times = offer.times, Sale = true }
   end
   local isTimed = ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
   local duration = (isTimed and kDurations or kOnePiece)[id % 10]

@@ -63,11 +63,11 @@ function SocialRoomWindow:OnInit()
     local menu = {}
     for i, code in ipairs { values.MATCH_ITEMCODE1, values.MATCH_ITEMCODE2 } do
       local item, owned = ItemCell.ThingOf(code), BagDataManager.Instance:GetBagItem(code).Number
-      local cost = ShopDataManager.Instance:GetItemByItemId(code).Cost
+      local entry = ShopDataManager.Instance:GetItemByItemId(code)
       local isKnown = ItemDataManager.Instance:GetItem(code).ID ~= 0
       local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
-      local caption = owned > 0 and Text('fire_owned', name, owned) or Text('fire_price', name, cost)
-      menu[i] = MenuButton { _name = caption, _callBack = function() light(item, owned > 0 and 0 or cost) end }
+      local caption = owned > 0 and Text('fire_owned', name, owned) or entry.Sale and Text('fire_price', name, entry.Cost) or name
+      menu[i] = MenuButton { _name = caption, _callBack = function() light(item, owned > 0 and 0 or entry.Cost) end }
     end
     Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
   end)

@@ -41,6 +41,15 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
 }
 
 static constexpr int kRibbon = 100017;
+
+TEST_F(Playing, ABannerThatTheHostHasTakenOutOfTheShopIsNotOfferedForNothing) {
+  Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kRibbon));
+  Open("BannerWindow");
+  Type("BannerWindow/Mask/Input", "Good night!");
+  Tap("BannerWindow/Mask/Button/BtnSend");
+  Seconds(1);
+  EXPECT_FALSE(Sees("MessageBoxWindow"));
+}
 static const std::pair<std::string, std::string> kForms[] = {
     {"BannerWindow/Mask/Input", "BannerWindow/Mask/Button/BtnSend"},
     {"BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "BrocastBannerWindow/Mask/Sprite/btnEnsure"}};
