@@ -14,6 +14,7 @@
 #include "tests/client/shop/shopping.hpp"
 #include "tools/journey/double_tap.hpp"
 #include "tools/journey/journeys.hpp"
+#include "tools/journey/steady_finger.hpp"
 
 using namespace Qm;
 
@@ -236,6 +237,13 @@ TEST_F(DoubleTaps, GiveOnce) {
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+
+  constexpr double kBetween = 0.4;  // on a slow phone, whose frames make it seem longer
+  SteadyFinger finger{*this, 1.0 / 6};
+  const double begin = Time::Real() + finger.frame;
+  for (double time : {begin, begin + kBetween}) finger.Tap(PointOf(WaitFor(give)), time);
+  finger.WaitUntil(begin + 2 * kAnswered);
+  EXPECT_EQ(server.Received<CS_PacketGuildContributeReq>().size(), 3);
 }
 
 TEST_F(DoubleTaps, AskAPartnerOnceWhetherToPart) {

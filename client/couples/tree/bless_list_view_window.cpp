@@ -45,7 +45,6 @@ class BlessListViewWindow : public UIWindow {
 
  private:
   Held<TableView::TableScrollView<SelfBlessCell>> _blesscells;
-  double changedAt = 0;
 };
 CLASS(BlessListViewWindow, UIWindow);
 FIELDS(BlessListViewWindow, _UserBlessInfos, reViewHeight);
@@ -166,16 +165,12 @@ Blessing BlessListViewWindow::updateBlessCell(int slot) {
 
 void BlessListViewWindow::BlessClick(int slot) {
   SCRIPTED(BlessListViewWindow, BlessClick, slot);
-  constexpr double kComesUp = 0.4;  // so long, a tap was meant for the row that lay there before
-  if (Time::Real() < changedAt + kComesUp) return;
   Client::Send<CS_PacketBlessDelReq>([&](auto& request) { request.id = {updateBlessCell(slot)->id}; });
 }
 
 void BlessListViewWindow::onBlessListRes(const Bytes& stream) {
   SCRIPTED(BlessListViewWindow, onBlessListRes, stream);
   const auto before = std::exchange(_UserBlessInfos, Message::Read<CS_PacketBlessInfoRes>(stream)->blessinfo);
-  constexpr auto id = &UserBlessInfo::id;
-  if (!std::ranges::equal(before, _UserBlessInfos, {}, id, id)) changedAt = Time::Real();
   setBlessUI(!before.empty());
 }
 

@@ -16,7 +16,6 @@ local giving = AwaitedAnswer('CS_PacketGuildContributeRes', function(answer)
   Hint 'guild_thanks'
   GuildManager.Instance:MyInfoReq()
 end)
-local kDoubleTap = 0.4  -- seconds: its second half gives nothing more
 
 GuildContributionWindowNew = class(WindowScript)
 
@@ -48,11 +47,8 @@ function GuildContributionWindowNew:OnOpen()
     local gift = GuildContributionInfo(self.window:GetChild(path))
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
-    local tapped = 0
     self:On(path .. '/Give', function()
-      local before = tapped
-      tapped = Time.Real()
-      if tapped - before < kDoubleTap then return end
+      SecondTaps.Ignore()  -- it would give another
       if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end
