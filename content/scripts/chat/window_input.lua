@@ -6,7 +6,6 @@ local ALL = 0
 local OFFERED = { ChatChannel.World, ChatChannel.Area, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room,
                   ChatChannel.Guild }
 local HORN_OF = { [ChatChannel.World] = ItemID.LargeHorn, [ChatChannel.Area] = ItemID.SmallHorn }
-local kAfterTap = 0.5  -- seconds in which a second tap on "Send" means the same line, which may have come back
 local HINTS = {
   [ChatChannel.World] = 'chat_window_hint_horn',
   [ChatChannel.Area] = 'chat_window_hint_nearby',
@@ -64,7 +63,7 @@ function ChatWindow:InitInputContent()
   self.line = lineOf(self)
   local input, words = self:GetActiveInput(), Drafts.Instance:Of(self.line)
   input:SetPlaceholder(hint)
-  if input.value ~= words then self.returned, input.value = words, words end
+  if input.value ~= words then input.value = words end
 end
 
 function ChatWindow:setSendChatInputType()
@@ -88,15 +87,13 @@ function ChatWindow:onSendChatClick(input)
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
-  local isSecondTap = Time.Real() < (self.calmUntil or 0)
-  if isSecondTap and (isBlank(input.value) or input.value == self.returned) then return end
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   local words = input.value
-  self.calmUntil, input.value = Time.Real() + kAfterTap, ''
+  SecondTaps.Ignore()  -- a second one means the same line, which may have come back
+  input.value = ''
   ChatSender.Send(channel, partner, words, 0)
   self:InitInputContent()  -- with what has come back
-  self.returned = nil  -- that is another line
   self.chatListUI:ScrollViewgoBottom()
 end
 
