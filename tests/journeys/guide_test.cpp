@@ -244,6 +244,19 @@ TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
+// As by a tap on "Open the room" that comes before the light.
+TEST_F(GuideJourney, WhoIsInARoomBeforeItHasLedThereIsLedToOneAgainFromTheHall) {
+  const std::string wayOut = "DanceWaitingWindow/Container/TopLeft/Return";
+  constexpr double kAWhile = 20;
+  ComeBackAfterTheLesson();
+  FollowTo(801);
+  Lua("GameNetHandler.EnterRoomReq(1, '')");
+  WaitFor(wayOut);
+  Seconds(kAWhile);
+  Tap(wayOut);
+  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+}
+
 TEST_F(GuideJourney, ItsLightLeavesAQuestionFree) {
   FollowTo(112);
   Seconds(0.5);
@@ -339,9 +352,8 @@ TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   ExpectTheHoleOnItsControl();
   server.CutLines();
-  Until("the line again", [&] { return Step() == 0; }, 60);
-  Tap("HallWindow/TopLeft/Back");
-  FollowTo(111);
+  WaitFor("ReconnectServerWindow");
+  Until("the light again", [&] { return Step() == 112 && Reaches(kHole); });
   SignOutAndIn();
   Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); }, 120);
 

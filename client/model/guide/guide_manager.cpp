@@ -6,6 +6,7 @@
 #include "client/model/guide/judgment.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -73,9 +74,11 @@ GuideManager::GuideManager() {
   Listen(MH_Guide, MA_GuideNext, {this, &GuideManager::OnGuideNext});
   Listen(MH_Guide, MA_GuideCloseWeak, {this, &GuideManager::OnGuideCloseWeak});
   Listen(MH_RESET, MA_RESET, {this, &GuideManager::AppReset});
-  // Rooms and requests are lost with the line: the unit begins anew where it can.
+  // Rooms and requests are lost with the line: unless what it points at is still there, the unit begins anew
+  // where it can.
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) EndGuide();
+    const bool goesOn = curentGuide && IsShown(curentGuide->target) && !Room::CurrentRoom();
+    if (news.Get<bool>(1, false) && !goesOn) EndGuide();
   });
   Listen<CS_PacketRoomLeaveRes>([this](const Bytes&) { EndGuide(); });  // what it pointed at lies behind her
 }
@@ -283,6 +286,8 @@ void GuideManager::Watch(Args) {
   TimerManager::Instance().AddTimer(kLookSeconds, {this, &GuideManager::Watch});
   if (!isDue && !step->force) return;  // it stands in nobody's way
   if (isDue && WindowOf(*step).empty()) return;
+  // A unit begins where its first control is to be seen, so she has gone elsewhere.
+  if (isDue && LacksControl(*step) && guideUnits[step->unit].front() == step) return EndGuide();
   if (isDue && !LacksControl(*step)) {
     looksInVain = 0;
     if (!IsOpen(WindowOf(*step))) ShowGuideUI();
