@@ -134,6 +134,22 @@ void HasModel(const Build& build, const std::string& where, const std::string& m
     throw std::runtime_error(Format("{0} has no model content/world/{1}.prefab", where, model));
 }
 
+// What features know by its name they also show and sell.
+void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
+  static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
+  for (auto [folder, suffix] : {std::pair("scripts", ".lua"), std::pair("../client", ".cpp")})
+    for (auto& file : build.Files(folder, suffix))
+      EachName(WithoutComments(Build::Read(file)), kNamed, [&](const std::string& name, int) {
+        const auto id = reflect::ValueOf<ItemID>(name);
+        const auto code =
+            id ? static_cast<int>(*id)
+               : static_cast<int>(reflect::ValueOf<Qm::ITEMCODE>(name).value_or(Qm::ITEMCODE{}));
+        if (code && !things.contains(code))
+          throw std::runtime_error(
+              Format("content/scripts/items: there is no thing {0} ({1}), which the game needs", code, name));
+      });
+}
+
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
@@ -144,6 +160,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
 }
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {
+  FeaturesHaveTheirThings(build, things);
   for (auto& item : ItemDataManager::Instance().All()) {
     for (int inside : item->SubItems)
       if (!things.contains(inside))
