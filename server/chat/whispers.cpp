@@ -1,4 +1,5 @@
-// Private lines. Those for somebody who is away wait until he has read them.
+// Private lines. They wait until they have been read, also those for somebody who is there: his line may be
+// dead, and nobody knows it yet.
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/horns.hpp"
 #include "server/chat/talk.hpp"
@@ -16,15 +17,17 @@ namespace {
 
 constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // all of them go out in one message
 
-void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line) {
-  auto& lines = server.store.Get<Kept::LeftWords>(usersn).lines;
+void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line, bool isHeard) {
+  auto& words = server.store.Get<Kept::LeftWords>(usersn);
+  auto& lines = words.lines;
+  line->number = ++words.last;
   constexpr auto sender = &CS_PacketChatPrivateRes::sourcesn;
   if (std::ranges::count(lines, line->sourcesn, sender) >= kMostOfOne)
     lines.erase(std::ranges::find(lines, line->sourcesn, sender));
   lines.push_back(std::move(line));
   if (std::ssize(lines) <= kMostLeft) return;
   const auto first = Relations::FirstToGo(server, usersn, lines, sender);
-  Require(first != lines.end() - 1, kNoRoomThere);
+  Require(isHeard || first != lines.end() - 1, kNoRoomThere);
   lines.erase(first);
 }
 
@@ -47,16 +50,20 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   CheckStranger(player, request.targetsn);
   auto line = Talk::Signed<CS_PacketChatPrivateRes>(player, request);
-  if (Session* partner = server.FindPlayer(request.targetsn)) return partner->Send(*line);
-  Leave(server, request.targetsn, line);
-  answer.res = ERROR_CHAT_OFFLINE;
+  Session* partner = server.FindPlayer(request.targetsn);
+  if (!partner || !partner->isInhabitant) Leave(server, request.targetsn, line, partner != nullptr);
+  if (!partner) return void(answer.res = ERROR_CHAT_OFFLINE);
+  partner->Send(*line);
 }
 
 // A client asks when it enters the town.
 void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
-  auto& lines = player.My<Kept::LeftWords>().lines;
+  auto& words = player.My<Kept::LeftWords>();
+  auto& lines = words.lines;
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
+  for (auto& line : lines)
+    if (!line->number) line->number = ++words.last;  // of an earlier town
   answer.leaveword = lines;
   Horns::CatchUp(player);
   Raise(player, IsBack{});

@@ -226,7 +226,7 @@ void ChatManager::ClearChannel(ChatChannel channel, int sn) {
 void ChatManager::DelPrivateChatBySn(int sn) {
   SCRIPTED(ChatManager, DelPrivateChatBySn, sn);
   if (!privateChatMessageList.contains(sn)) return;
-  if (IsChatUnRead(ChatChannel::Private, sn)) SendLeaveWordDelReq(sn);  // or they would come again
+  SendLeaveWordDelReq(sn);  // or they would come again
   privateChatMessageList.erase(sn);
   SaveLog();
 }

@@ -14,7 +14,7 @@ CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
 RECORD(ChatMessage);
-FIELDS(ChatMessage, g_idx, idx, sendusersn, recvusersn, pencode, bgcode, content, channel, read, type,
+FIELDS(ChatMessage, g_idx, idx, sendusersn, recvusersn, pencode, bgcode, content, channel, number, read, type,
        voiceread);
 METHODS(ChatMessage, SetRead, SetVoiceRead, IsVoice);
 MAY_BE_NONE(ChatMessage, CreateByMsg, 0);
@@ -75,6 +75,7 @@ ChatMessage::Ptr Heard(const Answer& answer, ChatChannel channel) {
   if (!line) return nullptr;
   line->recvusersn = SelfId();
   CopyWords(answer, *line);
+  if constexpr (requires { answer.number; }) line->number = answer.number;
   line->SetIdx();
 
   auto speaker = std::make_shared<UserSimpleInfo>();
@@ -192,6 +193,7 @@ ChatMessage::Ptr ChatMessage::CreateByMsg(std::shared_ptr<ChatLogLine> msg) {
   line->recvusersn = msg->recvusersn;
   CopyWords(*msg, *line);
   line->read |= msg->read != 0;
+  line->number = msg->number;
   line->idx = msg->idx;
   return line;
 }
@@ -239,6 +241,7 @@ std::shared_ptr<ChatLogLine> ChatMessage::FillData() {
   record->recvusersn = recvusersn;
   CopyWords(*this, *record);
   record->read = read;
+  record->number = number;
   record->idx = idx;
   return record;
 }

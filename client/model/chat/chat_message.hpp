@@ -79,6 +79,7 @@ class ChatMessage : public Object {
   int pencode = 0, bgcode = 0;
   std::string content;  // of a voice line, JSON
   ChatChannel channel = ChatChannel::World;
+  int number = 0;  // the server's, of a private line that was heard
   bool read = false;
   int type = kText;
   bool voiceread = false;

@@ -241,7 +241,10 @@ void ChatManager::onChatPrivateRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onChatPrivateRes, ms);
   auto answer = Message::Read<CS_PacketChatPrivateRes>(ms);
   HearLine(answer, ChatChannel::Private);
-  if (answer->res == ERROR_CHAT_NOTICE || selfPrivateMessage.empty()) return;
+  const bool isNotice = answer->res == ERROR_CHAT_NOTICE;
+  const bool isReading = std::ranges::count(curChannelList, ChatChannel::Private);
+  if (isNotice && isReading && answer->sourcesn == curPrivateChatSn) SendLeaveWordDelReq(curPrivateChatSn);
+  if (isNotice || selfPrivateMessage.empty()) return;
   const auto own = selfPrivateMessage.front();
   selfPrivateMessage.erase(selfPrivateMessage.begin());
   curprivatechatid = own->recvusersn;
@@ -255,14 +258,12 @@ void ChatManager::onChatPrivateRes(const Bytes& ms) {
 // The server gives them until they have been read, so the log may have them already.
 void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLeavePrivateChatRes, ms);
-  std::multiset<std::pair<int, std::string>> waiting;
-  for (auto& line : GetPrivateChatMessageList(0, 0))
-    if (!line->read) waiting.emplace(line->sendusersn, line->content);
+  std::set<int> known;
+  for (auto& line : GetPrivateChatMessageList(0, 0)) known.insert(line->number);
   const auto answer = Message::Read<CS_PacketLeaveWordRes>(ms);
   for (auto& left : answer->leaveword) {
     auto line = ChatMessage::CreateByMsg(left);
-    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) &&
-        !waiting.extract({line->sendusersn, line->content}))
+    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) && !known.contains(line->number))
       Keep(line);
   }
   if (!answer->leaveword.empty()) SaveLog();

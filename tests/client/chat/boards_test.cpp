@@ -182,6 +182,7 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
       auto& line = *answer.leaveword.emplace_back(Message::New<CS_PacketChatPrivateRes>());
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = ada.usersn, line.sourcenick = "Ada", line.content = "Back at [08]";
+      line.number = 7;
     });
   };
   left();
@@ -203,6 +204,37 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   Files::Write(Chat().GetLogFilePath(), "\x0a\xff\xff damaged");
   Chat().LoadLog();
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
+}
+
+TEST_F(Boards, AWhisperIsHeardOnceThoughTheLineDies) {
+  Guest ada(server, "Ada");
+  auto whisper = [&](const char* words) {
+    ada.Send<CS_PacketChatPrivateReq>(
+        [&](auto& request) { request.targetsn = usersn, request.content = words; });
+  };
+  auto heard = [&] {
+    std::vector<std::string> words;
+    for (auto& line : Lines(ChatChannel::Private, ada.usersn)) words.push_back(line->content);
+    return words;
+  };
+  whisper("Hello");
+  Until("the first", [&] { return heard().size() == 1; });
+  server.Replace<CS_PacketLeaveWordDelReq>([](Session&, auto&) {});  // that she has read it is lost, too
+  Chat().SetChatRead(ChatChannel::Private, ada.usersn);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  whisper("Hello");
+  Seconds(1);
+  server.Do([&] { server.between = nullptr; });
+  server.Restore<CS_PacketLeaveWordDelReq>();
+  server.CutLines();
+  Until("the second", [&] { return heard().size() == 2; });
+  EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
+  Chat().SetChatRead(ChatChannel::Private, ada.usersn);
+  whisper("Goodbye");
+  Until("the third", [&] { return heard().size() == 3; });
+  server.CutLines();
+  Seconds(10);
+  EXPECT_EQ(heard(), (std::vector<std::string>{"Hello", "Hello", "Goodbye"}));
 }
 
 TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
