@@ -258,12 +258,13 @@ void ChatManager::onChatPrivateRes(const Bytes& ms) {
 // The server gives them until they have been read, so the log may have them already.
 void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLeavePrivateChatRes, ms);
-  std::set<int> known;
-  for (auto& line : GetPrivateChatMessageList(0, 0)) known.insert(line->number);
+  std::set<std::pair<int, std::string>> known;  // a town put back from a copy gives a number again
+  for (auto& line : GetPrivateChatMessageList(0, 0)) known.emplace(line->number, line->content);
   const auto answer = Message::Read<CS_PacketLeaveWordRes>(ms);
   for (auto& left : answer->leaveword) {
     auto line = ChatMessage::CreateByMsg(left);
-    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) && !known.contains(line->number))
+    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) &&
+        !known.contains({line->number, line->content}))
       Keep(line);
   }
   if (!answer->leaveword.empty()) SaveLog();

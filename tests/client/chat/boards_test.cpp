@@ -177,11 +177,11 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
   Until("the answers", [] { return Chat().selfPrivateMessage.empty(); });
   EXPECT_EQ(Chat().GetPrivateUserList(), std::vector{ada.usersn});
-  auto left = [&] {
+  auto left = [&](const char* words = "Back at [08]") {
     Hear<CS_PacketLeaveWordRes>([&](auto& answer) {
       auto& line = *answer.leaveword.emplace_back(Message::New<CS_PacketChatPrivateRes>());
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
-      line.sourcesn = ada.usersn, line.sourcenick = "Ada", line.content = "Back at [08]";
+      line.sourcesn = ada.usersn, line.sourcenick = "Ada", line.content = words;
       line.number = 7;
     });
   };
@@ -199,6 +199,8 @@ TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
   EXPECT_GE(lines[0]->idx, newest);
   EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
   EXPECT_EQ(Chat().SummaryOf(ada.usersn)->name, "Ada");
+  left("Good night");  // the town was put back from a copy, and counts anew
+  EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 3u);
 
   Chat().Reset();
   Files::Write(Chat().GetLogFilePath(), "\x0a\xff\xff damaged");
