@@ -91,6 +91,16 @@ int FindRoom(Session& owner, const Kept::Upload& upload) {
   return replaces ? voices.front() : 0;
 }
 
+// Whoever never heard that a photo has arrived sends it again: it is simply there. 0: it is a new one.
+int FindSamePhoto(Session& owner, const Kept::Upload& upload) {
+  if (!Uploads::IsPhoto(upload)) return 0;
+  for (int id : owner.My<Kept::Uploads>().ids) {
+    const auto& other = owner.server.store.Get<Kept::Upload>(id);
+    if (Uploads::IsPhoto(other) && other.md5 == upload.md5) return id;
+  }
+  return 0;
+}
+
 // The file lies there before anybody hears of it; without it there is no upload.
 int Enter(Session& owner, const Kept::Upload& upload, Arrival* file = nullptr) {
   auto& store = owner.server.store;
@@ -134,8 +144,9 @@ Arrival::Arrival(const std::string& folder, std::string_view bytes)
     throw Uploads::Refused("server_media_crowded");
   }
 }
-Arrival::~Arrival() {
-  if (!path.empty()) Files::Delete(path);
+Arrival::~Arrival() { Drop(); }
+void Arrival::Drop() {
+  if (!path.empty()) Files::Delete(std::exchange(path, {}));
 }
 void Arrival::ForgetAll(const std::string& folder) {
   for (auto& name : Files::List(folder))  // also what lies beside one that was being written
@@ -188,6 +199,7 @@ void Uploads::Admit(Session& owner, const std::string& address, const Kept::Uplo
 }
 
 int Uploads::Add(Session& owner, Kept::Upload upload, Arrival& file) {
+  if (const int same = FindSamePhoto(owner, upload)) return file.Drop(), same;
   const int oldest = FindRoom(owner, upload);  // once more: others may have come meanwhile
   upload.date = Now();
   const int id = Enter(owner, upload, &file);

@@ -22,6 +22,7 @@ class Arrival {
   Arrival(const Arrival&) = delete;
   static void ForgetAll(const std::string& folder);  // that a killed server has left
   void MoveTo(const std::string& place);
+  void Drop();
   void Keep() { path.clear(); }
 
  private:

@@ -75,6 +75,18 @@ TEST_F(Arriving, TheGameGoesOnWhileAFileIsWritten) {
   EXPECT_TRUE(goesOn);
 }
 
+// She never heard that it has arrived: the server went down, or her line.
+TEST_F(Arriving, APhotoThatIsSentAgainIsInTheAlbumOnce) {
+  for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
+    EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
+  const auto album = ada.Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
+    request.usersn = ada.usersn;
+    request.type = MEDIA_TYPE::MEDIA_PHOTO;
+  });
+  EXPECT_EQ(album->info.size(), 2u);
+  EXPECT_EQ(Files::List(folder).size(), 2u);
+}
+
 TEST_F(Arriving, WhatCannotBeKeptLeavesNoFile) {
   ExpectErrors("disk I/O error");
   {
