@@ -29,8 +29,7 @@ using enum WEDDING_STAFF;
 namespace {
 
 constexpr int kHosts = 2;
-constexpr int kFirstGarden = 100, kLastGarden = 199;      // a scene's `jurisdiction`: by day, then by night
-constexpr int kForTheCouple = 27105, kForOthers = 27106;  // boxes
+constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's `jurisdiction`: by day, then by night
 constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds
 
 struct Garden {  // of a room
@@ -196,7 +195,8 @@ void Thank(GameServer& server, int couple, int usersn) {
   const auto parts = waiting;
   for (auto& part : parts) {
     if (part->usersn != usersn) continue;
-    const int box = part->staff == STAFF_NONE && !part->isRemarried ? kForTheCouple : kForOthers;
+    const bool isNewlywed = part->staff == STAFF_NONE && !part->isRemarried;
+    const int box = server.catalogue.Value(isNewlywed ? "WEDDING_GIFT_COUPLE" : "WEDDING_GIFT_OTHERS");
     Boxes::Reward(server, part->usersn, box);
     if (part->staff != STAFF_NONE) Deeds::Count(server, part->usersn, Deed::HelpAtWedding);
     Tell<CS_PacketRoomWeddingStaffRewardRes>(server, part->usersn,

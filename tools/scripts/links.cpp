@@ -134,6 +134,16 @@ void HasModel(const Build& build, const std::string& where, const std::string& m
     throw std::runtime_error(Format("{0} has no model content/world/{1}.prefab", where, model));
 }
 
+// Else nobody gets the festival's present, or what a battle or a wedding brings.
+void WhatIsGivenIsThere(const std::set<int>& things) {
+  for (auto* gift : {"HOLIDAY_GIFT_ID", "FAMILY_MATCH_SENIOR_GIFT", "FAMILY_MATCH_ORDINARY_GIFT",
+                     "WEDDING_GIFT_COUPLE", "WEDDING_GIFT_OTHERS"})
+    if (const int code = Script::Run(Format("return GlobalConfig.values.{0}", gift), "gifts").To<int>();
+        !things.contains(code))
+      throw std::runtime_error(
+          Format("content/scripts/items: there is no thing {0}, the {1} of GlobalConfig", code, gift));
+}
+
 // What features know by its name they also show and sell.
 void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
@@ -161,6 +171,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {
   FeaturesHaveTheirThings(build, things);
+  WhatIsGivenIsThere(things);
   for (auto& item : ItemDataManager::Instance().All()) {
     for (int inside : item->SubItems)
       if (!things.contains(inside))

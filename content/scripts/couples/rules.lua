@@ -12,6 +12,7 @@ GlobalConfig.Add {
   RED_PACKET1 = 5, RED_PACKET2 = 10, RED_PACKET3 = 50,       -- a red packet for a guest, in diamonds
   -- The charm level that each row of the table RedBag needs: who hands out much is no stranger.
   HONGBAO_LEVEL_1 = 1, HONGBAO_LEVEL_2 = 1, HONGBAO_LEVEL_3 = 2, HONGBAO_LEVEL_4 = 3,
+  WEDDING_GIFT_COUPLE = 27105, WEDDING_GIFT_OTHERS = 27106,  -- what the newlyweds get, and who helps or marries again
   BLESS_PRICE = 50, BLESS_GOT = 1,                     -- a blessing, in gold, and what it counts
   DANCE_CLOSE_PER_GAME = 50,                           -- closeness for a round together,
   LEISURE_ROOM_LOVERS_EXP = 5,                         -- and for each who stays a while with the other in a social room
