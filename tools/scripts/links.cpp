@@ -138,7 +138,7 @@ void HasModel(const Build& build, const std::string& where, const std::string& m
 void WhatIsGivenIsThere(const std::set<int>& things) {
   for (auto* gift : {"HOLIDAY_GIFT_ID", "FAMILY_MATCH_SENIOR_GIFT", "FAMILY_MATCH_ORDINARY_GIFT",
                      "WEDDING_GIFT_COUPLE", "WEDDING_GIFT_OTHERS"})
-    if (const int code = Script::Run(Format("return GlobalConfig.values.{0}", gift), "gifts").To<int>();
+    if (const int code = Script::Run(Format("return GlobalConfig.values.{0} or 0", gift), "gifts").To<int>();
         !things.contains(code))
       throw std::runtime_error(
           Format("content/scripts/items: there is no thing {0}, the {1} of GlobalConfig", code, gift));
