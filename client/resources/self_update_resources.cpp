@@ -117,7 +117,9 @@ void SelfUpdateManager::DropUnlistedCopies() {
       const std::string key = name.substr(0, kKeyLength),
                         place = folder.path().filename().string() + "/" + name;
       auto entry = _newResources->Find(key);
-      if (Files::IsMd5(key) && !(entry && place == ResourceManager::GetResourceFileName(key, entry->suffix)))
+      // What is on its way there stays: "e3/e307….ab.temp".
+      if (Files::IsMd5(key) &&
+          !(entry && place.starts_with(ResourceManager::GetResourceFileName(key, entry->suffix))))
         Files::Delete(ResourceManager::DataPath + place);
     }
 }

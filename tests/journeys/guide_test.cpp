@@ -250,7 +250,7 @@ TEST_F(GuideJourney, WhoIsInARoomBeforeItHasLedThereIsLedToOneAgainFromTheHall) 
   constexpr double kAWhile = 20;
   ComeBackAfterTheLesson();
   FollowTo(801);
-  Lua("GameNetHandler.EnterRoomReq(1, '')");
+  Create({});
   WaitFor(wayOut);
   Seconds(kAWhile);
   Tap(wayOut);
