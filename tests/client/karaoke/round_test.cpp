@@ -372,12 +372,12 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
 
 TEST_F(InSong, AListenerHasNothingToSaveAndWhatOneOnceSavedPlaysWithoutAVoice) {
   const std::uint32_t today = Client::Instance().ServerTime() + 3 * Spans::kDay;
-  Lua("function Client:ping() end");  // its answer would bring the true time
   server.Replace<CS_PacketLoginPingReq>([=](Session& player, auto&) {
     player.Send<CS_PacketLoginPingRes>([&](auto& answer) { answer.time = today; });
   });
-  Frames(2);                                // so does one that was on its way
-  Client::Instance().SetServerTime(today);  // the phone's own clock is late
+  Client::Instance().ping();
+  Until("the server's time, which the phone's own clock is late for",
+        [&] { return Client::Instance().ServerTime() >= today; });
   Listen();
   PlayUntil(1);
   server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
