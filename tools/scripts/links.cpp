@@ -103,7 +103,7 @@ void HaveTheirRows(const Build& build) {
           "content/tables/server/petinfo.table: there is no 'itemcode' {0} for {1}", item->ID, item->Name));
   const auto songs = RowsOf<Qm::DanceSongInfo>(build, "server/dancesong");
   for (auto* first : {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"})
-    if (const int song = Script::Run(Format("return GlobalConfig.values.{0}", first), "songs").To<int>();
+    if (const int song = Script::Run(Format("return GlobalConfig.values.{0} or 0", first), "songs").To<int>();
         !std::ranges::count(songs, song, &Qm::DanceSongInfo::id))
       throw std::runtime_error(
           Format("content/tables/server/dancesong.table: there is no 'id' {0}, the {1} of GlobalConfig", song,
