@@ -257,7 +257,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   auto& known = Handlers::Find(Handler::Request, ids.Key());
   if (own == replaced.end() && known.empty()) {
     LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
-    return session.Refuse(ids, kUnknownRequest);  // so that whoever asks waits no longer
+    return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
   }
   try {
     const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
@@ -269,7 +269,7 @@ void GameServer::Handle(Session& session, std::string_view body) {
   } catch (const DamagedRecord& damage) {  // hers, or that of somebody whom she looks at
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
-    session.Refuse(ids, kCannotBeRead);
+    session.Refuse(body, kCannotBeRead);
     const bool isSilent = outbox.empty();                    // few answers can say so while she comes in
     if (PlaceOf(&session) != place) return session.Close();  // she does not know that she has got there
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
@@ -278,11 +278,11 @@ void GameServer::Handle(Session& session, std::string_view body) {
   } catch (const Refusal& refusal) {  // which has no answer to carry it; a stranger may ask without end
     TakeBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
-    session.Refuse(ids, refusal.code);
+    session.Refuse(body, refusal.code);
   } catch (const std::exception& error) {  // a fault of ours, or of a row that a host has edited
     TakeBack();
     LogOnce(LogLevel::Exception, Format("the answer to {0}: {1}", name(), error.what()));
-    session.Refuse(ids, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+    session.Refuse(body, Qm::ret_error_code::ERROR_OPERATE_FAILED);
     if (PlaceOf(&session) != place) session.Close();
   }
 }

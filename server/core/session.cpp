@@ -129,7 +129,7 @@ void Session::Send(const Message& message, bool isNews) {
       {.to = shared_from_this(), .kind = &message.Members(), .body = std::move(body), .isNews = isNews});
 }
 
-void Session::Refuse(Frames::Ids asked, Qm::ret_error_code why) {
+void Session::Refuse(std::string_view request, Qm::ret_error_code why) {
   static const auto answers = [] {
     std::map<std::uint32_t, std::string> names;
     for (auto* info : reflect::ClassInfo::All())
@@ -137,9 +137,15 @@ void Session::Refuse(Frames::Ids asked, Qm::ret_error_code why) {
         names[Frames::Ids{answer->Members().family, answer->Members().message}.Key()] = info->name;
     return names;
   }();
-  const auto name = answers.find(asked.Key());
+  const auto name = answers.find(Frames::ReadIds(request).Key());
   if (name == answers.end()) return;
   const auto answer = Messages::New(name->second);
+  if (const auto asked = Message::Create(name->second.substr(0, name->second.rfind("Res")) + "Req")) {
+    asked->Decode(request);
+    for (auto& member : answer->Members().members)
+      if (auto* same = asked->Members().Find(member.name); same && same->type == member.type)
+        member.type->assign(member.In(answer.get()), same->type->load(same->In(asked.get())));
+  }
   auto& result = *answer->Members().Find("res");
   result.type->assign(result.In(answer.get()), why);
   Send(*answer);

@@ -69,7 +69,8 @@ class Session : public std::enable_shared_from_this<Session> {
   void Send(const Message& message, bool isNews = false);
   // What others do in a crowd: alone it leaves at once, and what follows within a tenth of a second together.
   void SendNews(const Message& message) { Send(message, true); }
-  void Refuse(Frames::Ids asked, Qm::ret_error_code why);  // if the answer to such a request can say so
+  // If the answer to such a request can say so. It also repeats what was asked, by which windows know theirs.
+  void Refuse(std::string_view request, Qm::ret_error_code why);
   void SendLatest(const Message& message);  // in place of those of its kind that this job has sent before
 
   // For whatever a player can make the server tell others, since a client takes only a few messages a frame.

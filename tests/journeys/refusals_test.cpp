@@ -21,9 +21,7 @@ struct Refusal {
 
 template <class Request>
 Refusal Of(const char* name, std::string opening, std::string button, ret_error_code why, std::string words) {
-  auto refuse = [=](Session& player, const Request&) {
-    player.Refuse({static_cast<int>(Request::kFamily), static_cast<int>(Request::kMessage)}, why);
-  };
+  auto refuse = [=](Session& player, const Request& request) { player.Refuse(request.Encode(), why); };
   return {name,
           std::move(opening),
           std::move(button),
@@ -75,5 +73,8 @@ INSTANTIATE_TEST_SUITE_P(
             Server::kPurseFull, "Your purse is full. The letter keeps it all for you."),
         Of<CS_PacketLotteryReq>("ADraw", "Qm.UIManager.OpenWindow('LotteryWindow', {})",
                                 "LotteryWindow/Mask/LuckyItemContainer/Button/BtnFive", ERROR_LOTTERY_NOMONEY,
-                                "You cannot pay for this draw.")),
+                                "You cannot pay for this draw."),
+        Of<CS_PacketLadderPPReq>("ALookForARival", "Qm.UIManager.OpenWindow('LadderWindow', {})",
+                                 "LadderWindow/Find", ERROR_OPERATE_FAILED,
+                                 "That did not work. Please try again.")),
     [](auto& info) { return info.param.name; });

@@ -31,7 +31,7 @@ Asking By(std::string window, std::vector<std::string> taps, std::string thanks)
                 game.server.Restore<Request>();
                 if (on)
                   game.server.Replace<Request>([](Server::Session& player, const Request& request) {
-                    player.Refuse(Frames::ReadIds(request.Encode()), ret_error_code::ERROR_OPERATE_FAILED);
+                    player.Refuse(request.Encode(), ret_error_code::ERROR_OPERATE_FAILED);
                   });
               },
           .losesRequest = LoseWithTheLine<Request>,
