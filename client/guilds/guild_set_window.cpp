@@ -70,9 +70,6 @@ void GuildSetWindow::OnOpen(Args pars) {
   guildInfoInput = GetChildComponent<InputField>(Info("input_guild_info"));
   guildInfoInput->SetChange({this, &GuildSetWindow::onInputChange});
   joinExamineTog = GetChildComponent<Toggle>(Info("tog_examine_join"));
-  guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
-  GetChild(Info("btn_mask_acp"))->SetActive(!guildRightCfg->nochecked);
-  GetChild(Info("btn_mask_notice"))->SetActive(!guildRightCfg->notice);
   showModify();
   BindPeople();
   if (showmember || showapplication || showinvite)
@@ -191,8 +188,15 @@ void GuildSetWindow::showModify() {
   selectIcon({guild.icon});
 }
 
-// Else closing would take back what another officer has changed meanwhile.
+// Else closing would take back what another officer has changed meanwhile. The player's duty may change, too:
+// what he can no longer save is as the guild has it.
 void GuildSetWindow::FollowOthers() {
+  guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
+  const bool mayWrite = guildRightCfg->notice, mayOpen = guildRightCfg->nochecked;
+  GetChild(Info("btn_mask_notice"))->SetActive(!mayWrite);
+  GetChild(Info("btn_mask_acp"))->SetActive(!mayOpen);
+  if (!mayWrite) shownNotice = guildInfoInput->Value();
+  if (!mayOpen) isShownOpen = joinExamineTog->Value();
   Follow(*guildInfoInput, shownNotice, Guild().notice);
   Follow(*joinExamineTog, isShownOpen, !Guild().needacp);
 }

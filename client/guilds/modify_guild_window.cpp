@@ -107,11 +107,11 @@ void ModifyGuildWindow::OnOpen(Args pars) {
   guildIdLab = GetChildComponent<Label>(Info("LabelID/lab_guild_id"));
   guildIdLab->SetText(std::to_string(guild.guildid));
   selectIcon({guild.icon});
-  GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
 }
 
 // Else OK would take back what another officer has changed meanwhile.
 void ModifyGuildWindow::FollowOthers() {
+  GetChild(Info(kFlag))->SetActive(GuildManager::Instance().Duty == Duties::kHead);
   Follow(Input(kName), oldName, Guild().name);
   Follow(Input(kNotice), oldNotice, Guild().notice);
   Follow(*GetChildComponent<Toggle>(Info(kFlag)), wasOpen, !Guild().needacp);

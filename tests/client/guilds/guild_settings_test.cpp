@@ -2,6 +2,7 @@
 #include "client/guilds/guild_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/held_news.hpp"
@@ -173,6 +174,31 @@ TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
     EXPECT_EQ(Kept().notice, "Purr!");
     EXPECT_TRUE(Kept().needacp);
   });
+}
+
+TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
+  using enum Qm::GUILDDUTY;
+  const std::string approval = kInfo + "tog_examine_join";
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Guilds::Enroll(server, number, ada.usersn);
+    Server::Guilds::Member(Kept(), ada.usersn)->duty = GUILD_DUTY_CP;
+  });
+  Until("the deputy", [&] { return manager.members.size() == 4; });
+  Tap(kTabs + "tog_member");
+  Tap(Row("Ada") + "Buttons/btn_1");
+  Tap(kYes);
+  Until("another head", [&] { return manager.Duty == GUILD_DUTY_CP; });
+  Tap(kTabs + "tog_modify");
+  Until("the end of the head's rights", [&] { return Sees(approval) && !Reaches(approval); });
+  ada.Send<Qm::CS_PacketGuildAppointMentReq>([&](auto& request) {
+    request.targetsn = usersn;
+    request.duty = GUILD_DUTY_SHAIKH;
+  });
+  Until("her rights", [&] { return Reaches(approval); });
+  Tap(approval);
+  Tap(kClose);
+  Until("an open guild", [&] { return !manager.MyGuild().needacp; });
 }
 
 TEST_F(GuildSettings, RuleOverMembers) {
