@@ -107,7 +107,8 @@ void GuildBattleBatDetailWindow::AskForNews() {
 
 void GuildBattleBatDetailWindow::OnClose() {
   SCRIPTED(GuildBattleBatDetailWindow, OnClose);
-  _guildbattleticks.clear();  // else one would call the player off the stage
+  _guildbattleticks.clear();       // else one would call the player off the stage
+  if (!waitsForRoom) StopStart();  // the battle has ended, or something else has called him away
   UIWindow::OnClose();
 }
 
@@ -174,8 +175,8 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketBattleSongInfoRes>(ms);
   const bool starts = std::exchange(_battag, false);
   if (!Helper::CheckServerErrorCode(answer->res)) return starts ? StopStart() : void();
-  if (starts) return FetchRuns(answer->usersonginfo);
   if (!IsOpen()) return;
+  if (starts) return FetchRuns(answer->usersonginfo);
   if (!answer->guildid) {
     if (!OwnGuild())  // put out while he danced
       TopUI::Instance().ShowTip(Texts::kNoGuild);

@@ -128,7 +128,6 @@ void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
 void GuildBattleBatDetailWindow::BeginGuildBattle() {
   SCRIPTED(GuildBattleBatDetailWindow, BeginGuildBattle);
   TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
-  if (!IsOpen()) return StopStart();  // the battle has ended, or something else has called him away
   const auto song = std::ranges::find(_songInfo->songinfo, _batsongid, &GuildBattleSongInfo::id);
   if (song == _songInfo->songinfo.end()) {
     LogError(Format("err songid:{0}", _batsongid));

@@ -315,6 +315,31 @@ TEST_F(GuildBattleDay, WhoIsExpelledIsBackInTheArenaWhateverSheHasBegun) {
   }
 }
 
+TEST_F(GuildBattleDay, WhoIsExpelledWhileOpponentsComeHearsOfNothingElse) {
+  const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  GoToBattle();
+  std::atomic<int> refused = 0;
+  const Replacing<Qm::CS_PacketBattleReplayReq> refusing(
+      server, [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
+        if (Server::Guilds::Of(server, usersn)) Server::Guilds::Expel(server, usersn);
+        player.Send<Qm::CS_PacketBattleReplayRes>([&](auto& answer) {
+          answer.id = request.id;
+          answer.playersn = request.playersn;
+          answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED;
+        });
+        ++refused;
+      });
+  Tap(kSongs + "song_0/bat");
+  std::set<std::string> told;
+  Until("all answers", [&] {
+    if (Sees(tip)) told.insert(Text(tip));
+    return refused == 3 && Reaches("DanceGameArenaStageWindow/Battle/Go");
+  });
+  for (int i = 0; i < 60; ++i, Frames(1))
+    if (Sees(tip)) told.insert(Text(tip));
+  EXPECT_EQ(told, std::set<std::string>{"You are no longer in your guild."});
+}
+
 TEST_F(GuildBattleDay, WhoMeetsNobodyReadsWhy) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   auto isTold = [&](const std::string& reason) {
