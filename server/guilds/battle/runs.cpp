@@ -25,6 +25,7 @@ constexpr int kRehearsal = 0;  // in place of a song's number: developers try a 
 struct RunHere {
   int signs = 0;  // of the battle
   int song = 0;
+  int guild = 0;     // which may put her out while it loads
   Battles::Run run;  // none before the music begins
 };
 
@@ -83,7 +84,7 @@ void Admit(Room& room, Session& player, int song) {
   auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
   // Should the round be refused after all, the next one writes over this note.
-  room.notes.Of<RunHere>() = {battle.signs, song, nullptr};
+  room.notes.Of<RunHere>() = {battle.signs, song, Guilds::Of(server, player.usersn), nullptr};
 }
 
 // A song that fails to load costs no try.
@@ -91,8 +92,9 @@ void Begin(Room& room, int usersn) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
   auto& battle = Battles::Current(room.server);
   auto& here = room.notes.Of<RunHere>();
-  if (!here.run && here.signs == battle.signs)
-    here.run = Battles::BeginRun(room.server, battle, usersn, here.song);
+  if (here.run || here.signs != battle.signs) return;
+  here.run = Battles::BeginRun(room.server, battle, usersn, here.song);
+  here.run->guildid = here.guild;
 }
 
 // 0: nobody has danced, or too late

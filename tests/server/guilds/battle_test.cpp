@@ -263,6 +263,17 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
+TEST_F(BattleWeek, WhoIsExpelledWhileHerSongLoadsDancesItForTheGuildThatSentHer) {
+  GoTo(30);
+  ASSERT_EQ(Begin(ben, 1), kFine);
+  server.Do([&] { Guilds::Expel(server, ben.usersn); });
+  Say<CS_PacketGameSyncReq>(ben);
+  Hit(ben, 20);
+  Say<CS_PacketGameEndReq>(ben);
+  Leave(ben);
+  server.Do([&] { EXPECT_EQ(Battles::Current(server).runs.back()->guildid, ours); });
+}
+
 TEST_F(BattleWeek, AGuildMeetsAllOthersBeforeItMeetsOneAgain) {
   std::map<int, int> rivals;  // by the time of the battle
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
