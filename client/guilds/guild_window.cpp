@@ -140,8 +140,11 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     if (!chosenGuild) ChooseFirst();  // the list has come while another tab was open
     return;
   }
-  if (!members || std::exchange(forceRefresh, false)) ask(&GuildWindow::sendGuildMyInfoRequest);
-  ShowWhetherSomebodyWaits();
+  const auto& manager = GuildManager::Instance();
+  const bool isOld = !members || std::exchange(forceRefresh, false);
+  if (manager.SelfGuildInfoDetail && manager.MyGuild().guildid == manager.SelfGuildId)
+    showMyGuild();  // what is known, while the news is on its way
+  if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }
 

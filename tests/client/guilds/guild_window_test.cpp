@@ -76,6 +76,18 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Shot("name_board");
 }
 
+TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return !GuildManager::Instance().members.empty(); });
+  const HeldNews lateLine(*this);
+  Open("GuildWindow");
+  Tap(kMine + "buttons/btn_battle");
+  WaitFor("DanceGameArenaStageWindow/Battle/Go");
+}
+
 TEST_F(Playing, AGuildIsLeftAgain) {
   server.Do([&] {
     const int street = server.store.Named<Kept::Guild>("drum street");
