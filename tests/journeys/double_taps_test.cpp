@@ -107,6 +107,14 @@ TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   }
   Seconds(kAnswered);
   EXPECT_EQ(lines() - before, 3);
+  Until("no word", [&] { return !Sees(tip); });
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "Ho!"});
+  for (int i = 0; i < 2; ++i) {
+    Input::PostKey(Key::Return);
+    Frames(6);
+  }
+  EXPECT_EQ(lines() - before, 4);
+  EXPECT_FALSE(Sees(tip)) << Text(tip);
 
   ExpectErrors("CHAT_LOBBY");
   server.Replace<CS_PacketChatLobbyReq>(

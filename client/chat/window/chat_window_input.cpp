@@ -31,8 +31,11 @@ void ChatWindow::BuildInputs() {
   auto field = [&](const std::string& path, MethodCallback1 changed, MethodCallback1 submitted = nullptr) {
     auto input = GetChildComponent<InputField>(path);
     input->onChange.Set(changed);
-    input->onSubmit.Set(submitted);
-    if (submitted) TalkWindow::WriteOn(input.get());
+    if (!submitted) return input;
+    input->onSubmit.Set([input, submitted] {  // a second Return finds the line empty, and means nothing
+      if (!Trim(input->Value()).empty()) submitted();
+    });
+    TalkWindow::WriteOn(input.get());
     return input;
   };
   reselectBtn = GetChildComponent<ChatChannelPop>(kFloor + "SwitchChannel/Popup Menu");
