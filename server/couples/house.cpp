@@ -5,7 +5,7 @@
 #include "server/chat/talk.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
@@ -164,12 +164,15 @@ void Listen(Session& player, const HouseListens& talk) {
 
 void SeeWhoPlays(Session& player, const Babies::WantsPartner& toy) { toy.isHere = House::CompanyOf(player); }
 
+void SayWhoIsIn(Session& player, const Lobby::IsSought& visit) { visit.isAtHome = House::Has(player); }
+
 const Handlers kHouse{On<CS_PacketBabyInRoomReq>(EnterOrLeave),
                       On<CS_PacketBabyWalkReq>(Walk),
                       Answer(Sit),
                       When(ShowNewLooks),
                       When(Listen),
                       When(SeeWhoPlays),
+                      When(SayWhoIsIn),
                       Leaves(GoOut)};
 const RoomListener kRooms{{.entered = GoToRoom}};
 

@@ -86,6 +86,15 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
   }
 }
 
+// On whose square the asker meets them; 0: on none.
+int ChannelOf(Session& player, Session& asker) {
+  bool isAtHome = false;
+  Raise(player, Lobby::IsSought{isAtHome});
+  if (isAtHome) return 0;
+  if (Square::ShareAChannel(player, asker)) return asker.channel;  // the town's people are seen from each
+  return player.gameServer == asker.gameServer ? player.channel : 0;
+}
+
 const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers), Leaves(LookAway)};
 
 }  // namespace
@@ -147,7 +156,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   const bool isAtHome = room && RoomKind::Of(*room).isHost(*room, asker.usersn);
   if (!isAtHome && Relations::HasBlocked(asker.server, usersn, asker.usersn)) return status;
   status->status = USER_STATUS_ONLINE;
-  if (player->gameServer == asker.gameServer && Square::Has(*player)) status->channelno = player->channel;
+  status->channelno = ChannelOf(*player, asker);
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
       OpensTo(*room, asker.usersn) && (!room->isFirstShow || Expects(*room, asker.usersn));

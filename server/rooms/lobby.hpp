@@ -8,6 +8,12 @@ struct PutOutBy {  // of a player
   std::set<int> hosts;
 };
 
+// Raised for whom somebody looks for. They are in a room, on a square or on the way there, unless the house
+// that hears this says otherwise.
+struct IsSought {
+  bool& isAtHome;
+};
+
 bool Shows(Room& room, int usersn);    // to one whom its host has blocked, a room is not there
 bool Expects(Room& room, int usersn);  // so that he needs no password
 bool OpensTo(Room& room, int usersn);  // if it waits, has a place, and he knows its password

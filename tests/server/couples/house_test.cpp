@@ -2,7 +2,9 @@
 
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/channels.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -61,6 +63,25 @@ TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
   EXPECT_FALSE(news->inRoom);
   EXPECT_EQ(news->usersn, ben.usersn);
   EXPECT_TRUE(Go(ada, false).empty());
+}
+
+TEST_F(AtHome, WhoIsOnTheWayToTheSquareIsFoundThereAndOnlyWhoIsInIsAway) {
+  auto channelOf = [&](int sought) {
+    auto fill = [&](auto& request) { request.usersn = {sought}; };
+    return cleo.Ask<CS_PacketGetUserStatusRes, CS_PacketGetUserStatusReq>(fill)->info.at(0)->channelno;
+  };
+  int neighbour = 0;
+  server.Do([&] {
+    neighbour = Server::Inhabitants::All(server).front()->usersn;
+    Server::Channels::Enter(*server.FindPlayer(cleo.usersn), 3);
+    Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4);
+  });
+  EXPECT_EQ(channelOf(neighbour), 3) << "seen in every channel";
+  Create(ada);
+  Leave(ada);
+  EXPECT_EQ(channelOf(ada.usersn), 4);
+  Go(ada);
+  EXPECT_EQ(channelOf(ada.usersn), 0);
 }
 
 TEST_F(AtHome, TwoWhoActAtOnceEndInOneStateThatBothSee) {
