@@ -27,10 +27,11 @@ class AdditiveMediaBag {
     datas.clear();
     shown.clear();
     pages.clear();
-    finished = false;
+    finished = isShort = false;
   }
 
   bool SendMsg() {  // was a page asked for?
+    if (std::exchange(isShort, false)) pages.pop_back();
     if (!pages.empty() && pages.back() == 0) return false;
     pages.push_back(0);
     sendmsg(static_cast<int>(pages.size()));
@@ -82,7 +83,8 @@ class AdditiveMediaBag {
       if (extra != shown.end()) shown.erase(extra);
       return false;
     }
-    Erase(found);
+    if (id && !finished && pages.back() > 0) isShort = true;
+    Erase(found, id ? std::prev(datas.end()) : found);  // the others move up, as they do at the server
     if (pages.size() > 1 && pages[pages.size() - 2] == 0) pages.pop_back();
     return true;
   }
@@ -95,8 +97,9 @@ class AdditiveMediaBag {
   }
 
  private:
-  void Erase(typename std::vector<T>::iterator found) {
-    auto place = static_cast<int>(found - datas.begin());
+  using Item = typename std::vector<T>::iterator;
+  void Erase(Item found, Item missing) {  // from the list, and from the pages
+    auto place = static_cast<int>(missing - datas.begin());
     auto same = std::find(shown.begin(), shown.end(), *found);
     if (same != shown.end()) shown.erase(same);
     datas.erase(found);
@@ -110,7 +113,7 @@ class AdditiveMediaBag {
   }
   void Forget(const T& item) {
     auto known = std::ranges::find(datas, id(item), id);
-    if (id(item) && known != datas.end()) Erase(known);
+    if (id(item) && known != datas.end()) Erase(known, known);
   }
   void BeginWithOne() {
     pages.resize(std::max<std::size_t>(pages.size(), 1));
@@ -127,4 +130,5 @@ class AdditiveMediaBag {
   std::vector<T> datas, shown;  // in page order; as lists show them
   std::vector<int> pages;       // items of each page; a closing 0 is one that is awaited or came empty
   bool finished = false;
+  bool isShort = false;  // the last page: what followed it has moved up there, so it is asked for anew
 };

@@ -92,4 +92,24 @@ TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
   EXPECT_EQ(asked, 4);
 }
 
+TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
+  std::vector<int> server{9, 8, 7, 6, 5, 4, 3, 2, 1};
+  AdditiveMediaBag<int>* list = nullptr;
+  AdditiveMediaBag<int> bag(
+      [&](int page) {
+        const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
+        const auto to = std::min<std::size_t>(from + 3, server.size());
+        list->NewPageReach({server.begin() + from, server.begin() + to}, page);
+      },
+      nullptr, [](int item) { return item; });
+  list = &bag;
+  for (int gone : {8, 0, 4, 9, 7}) {  // 0: none
+    if (gone != 9) bag.SendMsg();
+    if (std::erase(server, gone)) bag.DelDataByCondition(gone, std::equal_to<int>());
+  }
+  while (bag.SendMsg()) {
+  }
+  EXPECT_EQ(bag.data(), server);
+}
+
 }  // namespace
