@@ -90,7 +90,7 @@ end
 
 function SocialSystemWindow:Show(number)
   local page = pages[number]
-  self.page, self.entries, self.awaited, self.nextPage = number, {}, nil, nil
+  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}, nil, nil, nil
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -114,6 +114,14 @@ function SocialSystemWindow:TakePage(page, number, entries, isShown)
   end
   self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
   self:Draw(true)
+  self:ComeBack()
+end
+
+-- To where she left the list. Its end asks for the next page, which leads on.
+function SocialSystemWindow:ComeBack()
+  if not self.leftAt then return end
+  self.list:SetProgress(self.leftAt)
+  if not self.awaited then self.leftAt = nil end
 end
 
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
@@ -208,12 +216,13 @@ function SocialSystemWindow:OnOpen()
   self:ShowDots()
   self.page = openingPage()
   self:AskWhileOpen(function() self:Ask() end)
-  if leftAt then self.list:SetProgress(leftAt) end
+  self.leftAt = leftAt
+  self:ComeBack()
 end
 
 function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
--- Who comes back from a player's page finds the same tab, and of friends the same place.
+-- Who comes back from a player's page finds the same tab and place.
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
   leftAt = not self.isLeaving and self.list:GetProgress()

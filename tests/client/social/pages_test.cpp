@@ -616,27 +616,34 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
 
 TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
   server.Do([&] {
-    for (Session* one : Server::Inhabitants::All(server))
+    for (Session* one : Server::Inhabitants::All(server)) {
       Server::Relations::Link(server, usersn, one->usersn);
+      Server::Relations::Link(server, one->usersn, usersn);
+    }
   });
   Open("SocialSystemWindow");
-  Until("the friends", [&] { return Lists("Mikuli"); });
-  for (int i = 0; i < 3; ++i) Drag({480, 150}, {480, 500}, 0.2);
-  Seconds(1);
-  ASSERT_FALSE(Lists("Mikuli"));
-  Look("deep_in_the_friends");
-  const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
-  const auto one = std::ranges::find_if(words, [](Label* label) {
-    const float height = PointOf(label->node).y;
-    return label->node->name == "Name" && height > 200 && height < 450;
-  });
-  const std::string friendOfHers = (*one)->Text();
-  Tap(PointOf((*one)->node));
-  Tap(kBack);
-  WaitFor(kFriends + "Page");
-  Seconds(1);
-  Look("back_in_the_friends");
-  EXPECT_TRUE(Lists(friendOfHers));
+  for (auto [tab, drags] : {std::pair("Friends", 3), {"Fans", 3}, {"Fans", 12}}) {
+    SCOPED_TRACE(tab);
+    Tap(kFriends + "Tabs/" + tab);
+    Seconds(1);
+    const std::string first = Text(kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name");
+    for (int i = 0; i < drags; ++i) Drag({480, 150}, {480, 500}, 0.2);
+    Seconds(1);
+    ASSERT_FALSE(Lists(first));
+    Look("deep_in_the_friends");
+    const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
+    const auto one = std::ranges::find_if(words, [](Label* label) {
+      const float height = PointOf(label->node).y;
+      return label->node->name == "Name" && height > 200 && height < 450;
+    });
+    const std::string friendOfHers = (*one)->Text();
+    Tap(PointOf((*one)->node));
+    Tap(kBack);
+    WaitFor(kFriends + "Page");
+    Seconds(1);
+    Look("back_in_the_friends");
+    EXPECT_TRUE(Lists(friendOfHers));
+  }
 }
 
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
