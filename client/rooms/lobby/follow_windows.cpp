@@ -198,6 +198,9 @@ void QuicklyEnterRoom::Wake() {
   SCRIPTED(QuicklyEnterRoom, Wake);
   World::Keep(node);
   Listen<CS_PacketGetUserStatusRes>({this, &QuicklyEnterRoom::onUserStatusRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost with the line
+  });
   Run(GiveUpLater());
 }
 

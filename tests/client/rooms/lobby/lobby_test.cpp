@@ -509,13 +509,16 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
   }
 }
 
-TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsAtItsDoor) {
+TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
-  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
-  WaitFor("SocialSystemMenu/Actions/followit");
-  LoseWithTheLine<CS_PacketRoomEtnerReq>(*this, [&] { Tap("SocialSystemMenu/Actions/followit"); });
-  EXPECT_EQ(Arrive().roomno, number);
+  for (auto* lose : {&LoseWithTheLine<CS_PacketGetUserStatusReq>, &LoseWithTheLine<CS_PacketRoomEtnerReq>}) {
+    lose(*this, [&] { SocialSystemMgr::Ins().FollowHim(ada.usersn); });
+    EXPECT_EQ(Arrive().roomno, number);
+    Room::LeaveRoomReq();
+    Until("the way out", [] { return !Room::CurrentRoom(); });
+    WaitFor("HallWindow");
+  }
 }
 
 TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
