@@ -615,6 +615,10 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
 }
 
 TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
+  for (int i = 0; i < 12; ++i) {  // more than are on the first page
+    Guest fan(server, Format("Fan{0}", i));
+    server.Do([&] { Server::Relations::Link(server, fan.usersn, usersn); });
+  }
   server.Do([&] {
     for (Session* one : Server::Inhabitants::All(server)) {
       Server::Relations::Link(server, usersn, one->usersn);
