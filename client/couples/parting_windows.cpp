@@ -37,7 +37,8 @@ namespace {
 enum Language { kTooPoor = 237, kTwoWays = 2436, kPrice = 2437, kCards = 2438, kLastWords = 2439 };
 constexpr int kCard = static_cast<int>(ItemID::CoupleDivorceCard);
 
-int PriceOfACard() { return ShopDataManager::Instance().GetItemByItemId(kCard)->Cost; }
+ShopDataManager::Entry Offer() { return ShopDataManager::Instance().GetItemByItemId(kCard); }
+int PriceOfACard() { return Offer()->Cost; }
 
 }  // namespace
 
@@ -46,6 +47,9 @@ void SeparateWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Labeltip")->SetText(Format(Helper::GetLanguage(kTwoWays), PriceOfACard()));
   GetChildComponent<Label>("Spritecellstone/Labelstone")
       ->SetText(Format(Helper::GetLanguage(kPrice), PriceOfACard()));
+  GetChild("Spritecellstone")->SetActive(Offer()->Sale);
+  GetChildComponent<Button>("ButtonForce")
+      ->SetIsEnabled(Offer()->Sale || BagDataManager::Instance().CheckHasItem(kCard));
   OnTap("ButtonDiscuss", {this, &SeparateWindow::OnAgreementSeparate});
   OnTap("ButtonForce", {this, &SeparateWindow::OnCoerceSeparate});
   OnTap("ButtonClose", {this, &SeparateWindow::OnReturn});
@@ -79,7 +83,7 @@ void SeparateLetter::OnOpen(Args pars) {
   auto tip = GetChildComponent<Label>("LabelTip");
   tip->SetText(Format(Helper::GetLanguage(kCards), cards, PriceOfACard()));
   isforce = pars.Get<bool>(0, false);
-  tip->node->SetActive(isforce || !pars.size());
+  tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});
   OnTap("ButtonNO", {this, &SeparateLetter::OnNOClick});
   OnTap("ButtonOK", {this, &SeparateLetter::OnOKClick});

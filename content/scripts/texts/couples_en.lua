@@ -124,7 +124,7 @@ Texts.Add('en', {
   [2423] = 'Your partner does not want to part.',
   [2425] = ' has opened the wedding garden. Are you coming?',
   [2435] = ' has proposed to you!',
-  [2436] = 'Ask your partner, or leave at once for a Parting Card or {0} diamonds.\n'
+  [2436] = 'Ask your partner, or leave with a Parting Card.\n'
     .. 'Rings, closeness, blessings and wedding garden will be gone. '
     .. 'Whoever marries again can call one baby back, with its things.',
   [2437] = '{0}',

@@ -1,5 +1,6 @@
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/couple_rank_window.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -205,6 +206,25 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Tap("SeparateLetter/ButtonOK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Shot("tree_single");
+}
+
+TEST_F(LoversTree, WhereNoPartingCardsAreSoldOneMustHaveOneToLeave) {
+  constexpr int kCard = 100007;
+  const std::string window = "SeparateWindow/", leave = window + "ButtonForce";
+  Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kCard));
+  Join(0);
+  Open("SeparateWindow");
+  Shot("part_unsold");
+  EXPECT_FALSE(WaitFor(leave)->Get<Button>()->IsEnabled());
+  EXPECT_FALSE(Sees(window + "Spritecellstone"));
+  Tap(window + "ButtonClose");
+  server.Do([&] { Server::Bag::Give(server, usersn, kCard, 1); });
+  Until("the card", [] { return BagDataManager::Instance().CheckHasItem(kCard); });
+  Open("SeparateWindow");
+  Tap(leave);
+  Shot("last_letter_unsold");
+  Tap("SeparateLetter/ButtonOK");
+  Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
 TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
