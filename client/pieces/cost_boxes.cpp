@@ -73,10 +73,11 @@ void MessageHintWindow::OnCancelClick() {
 void MoneyExchangeWindow::Offer(int shortage, MethodCallback1 changed) {
   SCRIPTED_STATIC(MoneyExchangeWindow, Offer, shortage, changed);
   TopUI::Instance().ShowTip(shortage);
-  UIManager::OpenWindow("MoneyExchangeWindow", {changed});
+  if (Gold()->Sale) UIManager::OpenWindow("MoneyExchangeWindow", {changed});
 }
 
 ShopDataManager::Entry MoneyExchangeWindow::Gold() {
+  SCRIPTED_STATIC(MoneyExchangeWindow, Gold);
   return ShopDataManager::Instance().GetItemByItemId(kGoldCode);
 }
 

@@ -1,5 +1,5 @@
 -- The offers of the currency bar. Each purchase of a day takes the next row of its table, and then stays at the last.
--- The one of gold stands in the window that exchanges any amount.
+-- The one of gold stands in the window that exchanges any amount, unless the shop sells none.
 
 local kGold = 1
 local kinds = {
@@ -24,6 +24,6 @@ function Riches:onDailyInfoRes(ms)
     self.offeredPrice = row.mcash
     self[kind.send](self)
   end
-  if kind ~= kinds[kGold] then return Box.Ask(Text(kind.name), words, buy) end
+  if kind ~= kinds[kGold] or not MoneyExchangeWindow.Gold().Sale then return Box.Ask(Text(kind.name), words, buy) end
   Qm.UIManager.OpenWindow('MoneyExchangeWindow', { function() end, words, buy })
 end

@@ -63,6 +63,18 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Until("a short number", [&] { return Text(kBar + "Gold/Label") == "2500K"; });
 }
 
+TEST_F(Paying, WhereGoldIsNotSoldItIsNotOfferedForNothing) {
+  Lua("ShopDataManager.Instance:GetItemByItemId(700001).Sale = false");
+  Lua("MoneyExchangeWindow.Offer(9133, function() end)");
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("MoneyExchangeWindow"));
+  Tap(kBar + "Gold");
+  WaitFor(kBox + "OK"), Look("gold_unsold");
+  const int gold = Me().Gold;
+  Tap(kBox + "OK");  // the day's offer is still there
+  Until("the gold", [&] { return Me().Gold == gold + 1500; });
+}
+
 TEST_F(Paying, TheBarOffersTokensByTheDaysCount) {
   server.Replace<CS_PacketClawToyTokenBuyReq>(
       [](Session& player, auto&) { player.Send<CS_PacketClawToyTokenBuyRes>(); });
