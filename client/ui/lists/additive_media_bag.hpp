@@ -27,12 +27,15 @@ class AdditiveMediaBag {
     datas.clear();
     shown.clear();
     pages.clear();
-    finished = isShort = false;
+    finished = false;
+    whole = kAll;
   }
 
   bool SendMsg() {  // was a page asked for?
-    if (std::exchange(isShort, false)) pages.pop_back();
-    if (!pages.empty() && pages.back() == 0) return false;
+    if (const auto kept = std::exchange(whole, kAll); kept != kAll)
+      pages.resize(kept);
+    else if (!pages.empty() && pages.back() == 0)
+      return false;
     pages.push_back(0);
     sendmsg(static_cast<int>(pages.size()));
     return true;
@@ -42,7 +45,7 @@ class AdditiveMediaBag {
     if (page < 1) return;
     const auto index = static_cast<std::size_t>(page - 1);
     if (pages.size() <= index) pages.resize(index + 1, 0);
-    if (items.empty()) finished = true;
+    if (items.empty() && whole == kAll) finished = true;
     if (pages[index] > 0) return;
     if (id)  // the old ones go: the new page has an item at least, so that the next one is asked for
       for (auto& item : items) Forget(item);
@@ -83,7 +86,9 @@ class AdditiveMediaBag {
       if (extra != shown.end()) shown.erase(extra);
       return false;
     }
-    if (id && !finished && pages.back() > 0) isShort = true;
+    auto last = pages.size() - 1;
+    while (last > 0 && pages[last] == 0) --last;
+    if (id && !finished) whole = std::min(whole, last);
     Erase(found, id ? std::prev(datas.end()) : found);  // the others move up, as they do at the server
     if (pages.size() > 1 && pages[pages.size() - 2] == 0) pages.pop_back();
     return true;
@@ -130,5 +135,6 @@ class AdditiveMediaBag {
   std::vector<T> datas, shown;  // in page order; as lists show them
   std::vector<int> pages;       // items of each page; a closing 0 is one that is awaited or came empty
   bool finished = false;
-  bool isShort = false;  // the last page: what followed it has moved up there, so it is asked for anew
+  static constexpr std::size_t kAll = -1;
+  std::size_t whole = kAll;  // pages; what followed the next one has moved up there, so it is asked for anew
 };

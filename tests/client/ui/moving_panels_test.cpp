@@ -93,21 +93,25 @@ TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
 }
 
 TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
-  std::vector<int> server{9, 8, 7, 6, 5, 4, 3, 2, 1};
-  AdditiveMediaBag<int>* list = nullptr;
-  AdditiveMediaBag<int> bag(
-      [&](int page) {
-        const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
-        const auto to = std::min<std::size_t>(from + 3, server.size());
-        list->NewPageReach({server.begin() + from, server.begin() + to}, page);
-      },
-      nullptr, [](int item) { return item; });
-  list = &bag;
-  for (int gone : {8, 0, 4, 9, 7}) {  // 0: none
-    if (gone != 9) bag.SendMsg();
-    if (std::erase(server, gone)) bag.DelDataByCondition(gone, std::equal_to<int>());
+  std::vector<int> server(15);
+  std::iota(server.rbegin(), server.rend(), 1);
+  int awaited = 0;
+  AdditiveMediaBag<int> bag([&](int page) { awaited = page; }, nullptr, [](int item) { return item; });
+  auto hasMore = [&] {
+    if (const int page = std::exchange(awaited, 0)) {
+      const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
+      const auto to = std::min<std::size_t>(from + 3, server.size());
+      bag.NewPageReach({server.begin() + from, server.begin() + to}, page);
+    }
+    return bag.SendMsg();
+  };
+  for (int gone : {0, 0, 14, 0, 0, 0, 15, 13, 12, 11, 0, 0, 10, 9, 0}) {  // 0: none, she scrolls on
+    if (!gone)
+      hasMore();
+    else if (std::erase(server, gone))
+      bag.DelDataByCondition(gone, std::equal_to<int>());
   }
-  while (bag.SendMsg()) {
+  while (hasMore()) {
   }
   EXPECT_EQ(bag.data(), server);
 }
