@@ -255,12 +255,12 @@ void GameServer::Handle(Session& session, std::string_view body) {
     return LogOnce(LogLevel::Warning, "Refused before the sign-in: " + name() + ".");
   auto own = replaced.find(ids.Key());
   auto& known = Handlers::Find(Handler::Request, ids.Key());
-  if (own == replaced.end() && known.empty()) {
-    LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
-    return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
-  }
   try {
     const StrictReading strict({.keepsUnknown = false});  // else they would be stored, and reach others
+    if (own == replaced.end() && known.empty()) {
+      LogOnce(LogLevel::Error, "Nobody answers " + name() + ".");
+      return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
+    }
     (own != replaced.end() ? own->second : known.front()).run(session, body);
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;

@@ -143,7 +143,7 @@ void Session::Refuse(std::string_view request, Qm::ret_error_code why) {
   if (const auto asked = Message::Create(name->second.substr(0, name->second.rfind("Res")) + "Req")) {
     asked->Decode(request);
     for (auto& member : answer->Members().members)
-      if (auto* same = asked->Members().Find(member.name); same && same->type == member.type)
+      if (auto* same = asked->Members().Find(member.name); same && same->type == member.type && !same->secret)
         member.type->assign(member.In(answer.get()), same->type->load(same->In(asked.get())));
   }
   auto& result = *answer->Members().Find("res");

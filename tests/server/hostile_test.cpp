@@ -13,6 +13,7 @@
 #include "engine/device/device.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
+#include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
 #include "tests/server/replacing.hpp"
@@ -534,6 +535,19 @@ TEST_F(Hostile, WhatHasNoAnswerIsOneErrorWithItsName) {
             (std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG.",
                                       "the answer to ROOM_GET_SLOTUSERINFO: refused: ERROR_OPERATE_FAILED",
                                       "Nobody answers SOCIAL_FRIEND_ACP."}));
+  line.Say<CS_PacketFriendAcpReq>([](auto& request) { request.unknownMembers = "\x1a\x7f"; });
+  EXPECT_FALSE(line.Hear<CS_PacketFriendAcpRes>()) << "the end of the line, as for anything damaged";
+}
+
+TEST_F(Hostile, ARefusalRepeatsNoPassword) {
+  const Replacing<CS_PacketLoginRegisterReq> failing(
+      server, [](Session&, auto&) { throw std::runtime_error("the disk is damaged"); });
+  ExpectErrors("the disk is damaged");
+  const auto refused = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginRegisterReq>([](auto& request) {
+    request.username = "adalovelace";
+    request.passwd = "her password";
+  });
+  EXPECT_EQ(refused->username + refused->passwd, "adalovelace");
 }
 
 }  // namespace
