@@ -32,11 +32,12 @@ end
 
 function RoomFlow.ComeBack(number) GameNetHandler.EnterRoomReq(number, kExpected) end
 
--- Nothing is left to be tapped behind the loading screen.
+-- Nothing is left to be tapped behind the loading screen, but who calls the server again goes on.
+local kStay = { EffectWindow = true, ReconnectServerWindow = true, ReloginWindow = true }
 function RoomFlow.ClearScreen(keepsNotice)
   Winnings.PutAside()
   for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
-    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow'
+    local stays = kStay[window] or keepsNotice and window == 'MessageBoxWindow'
     if not stays then Qm.UIManager.CloseWindow(window, true) end
   end
   Qm.UIManager.OpenWindow('EmptyWindow', {})

@@ -226,6 +226,14 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
 }
 
+TEST_F(Watching, ALineThatDropsJustBeforeComesBackWhileItIsLoaded) {
+  server.CutLines();
+  WaitFor("ReloginWindow");
+  MuseumMgr::Instance().PlayRecord(recording);
+  WaitFor(kReview + "b/ButtonReview", 60);
+  Until("the comments", [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")) >= kComments; });
+}
+
 TEST_F(Watching, KeysWriteAlsoOverARoundThatTheyCouldDance) {
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
