@@ -90,13 +90,14 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   Shot("result");
   const auto& results = GameRecordManager::Instance().Dance()->baseInfo->results;
   ASSERT_EQ(results.size(), 4u);
-  EXPECT_EQ(results[0]->usersn, usersn);
   EXPECT_GT(results[3]->score, 0);
+  const auto hers = std::ranges::find_if(results, [&](auto& each) { return each->usersn == usersn; });
+  ASSERT_NE(hers, results.end());  // first or not: the box may have cost her a long combo
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
     auto& run = *now.runs.back();
     EXPECT_TRUE(run.iscomplete);
-    EXPECT_EQ(run.score, results[0]->score);
+    EXPECT_EQ(run.score, (*hers)->score);
     EXPECT_TRUE(Server::Battles::RecordingOf(server, static_cast<int>(now.runs.size())).file);
   });
   {
