@@ -90,7 +90,7 @@ end
 
 function SocialSystemWindow:Show(number)
   local page = pages[number]
-  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}, nil, nil, nil
+  self.page, self.entries, self.awaited, self.nextPage, self.leftAt, self.cameTo = number, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -117,10 +117,11 @@ function SocialSystemWindow:TakePage(page, number, entries, isShown)
   self:ComeBack()
 end
 
--- To where she left the list. Its end asks for the next page, which leads on.
+-- To where she left the list. Its end asks for the next page, which leads on, unless she scrolls meanwhile.
 function SocialSystemWindow:ComeBack()
-  if not self.leftAt then return end
+  if not self.leftAt or self.cameTo and self.cameTo ~= self.list:GetProgress().scrollpos.y then self.leftAt = nil return end
   self.list:SetProgress(self.leftAt)
+  self.cameTo = self.list:GetProgress().scrollpos.y
   if not self.awaited then self.leftAt = nil end
 end
 

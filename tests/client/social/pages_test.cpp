@@ -51,6 +51,13 @@ struct Pages : Playing {
   bool Lists(const std::string& nick) {
     return std::ranges::count(WaitFor(kFriends + "Page/List")->AllInChildren<Label>(), nick, &Label::Text);
   }
+  Label* OneInTheMiddle() {
+    const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
+    return *std::ranges::find_if(words, [](Label* label) {
+      const float height = PointOf(label->node).y;
+      return label->node->name == "Name" && height > 200 && height < 450;
+    });
+  }
   void Look(const char* picture) {
     Seconds(0.7);
     Shot(picture);
@@ -635,19 +642,40 @@ TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
     Seconds(1);
     ASSERT_FALSE(Lists(first));
     Look("deep_in_the_friends");
-    const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
-    const auto one = std::ranges::find_if(words, [](Label* label) {
-      const float height = PointOf(label->node).y;
-      return label->node->name == "Name" && height > 200 && height < 450;
-    });
-    const std::string friendOfHers = (*one)->Text();
-    Tap(PointOf((*one)->node));
+    const Label& one = *OneInTheMiddle();
+    const std::string friendOfHers = one.Text();
+    Tap(PointOf(one.node));
     Tap(kBack);
     WaitFor(kFriends + "Page");
     Seconds(1);
     Look("back_in_the_friends");
     EXPECT_TRUE(Lists(friendOfHers));
   }
+
+  std::vector<std::string> late;  // the second page, meanwhile she scrolls up
+  server.Do([&] {
+    server.between = [&](Server::Session& player, const std::string& body) {
+      const bool isFans = Frames::ReadIds(body).id2 == static_cast<int>(CS_PacketFanInfoRes::kMessage);
+      if (isFans && Message::Read<CS_PacketFanInfoRes>(body)->pageNo) return late.push_back(body);
+      player.SendBody(body);
+    };
+  });
+  Tap(PointOf(OneInTheMiddle()->node));
+  Tap(kBack);
+  Until("the question for the second page", [&] {
+    bool isAsked = false;
+    server.Do([&] { isAsked = !late.empty(); });
+    return isAsked;
+  });
+  for (int i = 0; i < 3; ++i) Drag({480, 500}, {480, 150}, 0.2);
+  Seconds(1);
+  const std::string chosen = OneInTheMiddle()->Text();
+  server.Do([&] {
+    server.between = nullptr;
+    for (auto& body : late) server.FindPlayer(usersn)->SendBody(body);
+  });
+  Seconds(1);
+  EXPECT_TRUE(Lists(chosen));
 }
 
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
