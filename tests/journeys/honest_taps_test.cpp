@@ -86,6 +86,7 @@ TEST_P(HonestTaps, WhileAPageFills) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // what there is to show is still on its way
   Open("GuildWindow");
   const Vector2 place = PointOf(WaitFor(give));
   Touch(TouchPhase::Began, place);
