@@ -90,7 +90,7 @@ end
 
 function SocialSystemWindow:Show(number)
   local page = pages[number]
-  self.page, self.entries, self.awaited, self.nextPage, self.leftAt, self.cameTo = number, {}
+  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -113,16 +113,21 @@ function SocialSystemWindow:TakePage(page, number, entries, isShown)
     if not seen[entry.usersn] and (not isShown or isShown(entry)) then table.insert(self.entries, entry) end
   end
   self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
+  local place = self:Place()
   self:Draw(true)
-  self:ComeBack()
+  self:ComeBack(place)
 end
 
--- To where she left the list. Its end asks for the next page, which leads on, unless she scrolls meanwhile.
-function SocialSystemWindow:ComeBack()
-  if not self.leftAt or self.cameTo and self.cameTo ~= self.list:GetProgress().scrollpos.y then self.leftAt = nil return end
-  self.list:SetProgress(self.leftAt)
-  self.cameTo = self.list:GetProgress().scrollpos.y
-  if not self.awaited then self.leftAt = nil end
+-- Where she is in the list, or on her way to: more of it may have to come first, unless she scrolls meanwhile.
+function SocialSystemWindow:Place()
+  local now = self.list:GetProgress()
+  return self.leftAt and self.cameTo == now.scrollpos.y and self.leftAt or now
+end
+
+-- The end of what is there asks for the next page, which leads on.
+function SocialSystemWindow:ComeBack(place)
+  self.list:SetProgress(place)
+  self.cameTo, self.leftAt = self.list:GetProgress().scrollpos.y, self.awaited and place
 end
 
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
@@ -154,7 +159,7 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
-local leftAt = false  -- where the list stood
+local leftAt, leftOn = false  -- where the list stood, and of which tab
 
 local function openingPage()
   local number = relations():PreOpenType()
@@ -164,7 +169,12 @@ end
 function SocialSystemWindow:Ask()
   relations():SendFriendListReq()
   relations():SendBlackFriendListReq()
-  if self.page ~= kFound then return self:Show(self.page) end
+  if self.page ~= kFound then
+    local place = self.entries and self:Place()
+    self:Show(self.page)
+    if place then self:ComeBack(place) end
+    return
+  end
   if self.awaited then relations():SendSearchUserReq(self.wanted) end
 end
 
@@ -217,8 +227,7 @@ function SocialSystemWindow:OnOpen()
   self:ShowDots()
   self.page = openingPage()
   self:AskWhileOpen(function() self:Ask() end)
-  self.leftAt = leftAt
-  self:ComeBack()
+  if leftAt and leftOn == self.page then self:ComeBack(leftAt) end
 end
 
 function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
@@ -226,7 +235,7 @@ function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 -- Who comes back from a player's page finds the same tab and place.
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  leftAt = not self.isLeaving and self.list:GetProgress()
+  leftAt, leftOn = not self.isLeaving and self.list:GetProgress(), self.page
 end
 
 function SocialSystemWindow:OnDestroy()

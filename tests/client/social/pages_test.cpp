@@ -51,6 +51,18 @@ struct Pages : Playing {
   bool Lists(const std::string& nick) {
     return std::ranges::count(WaitFor(kFriends + "Page/List")->AllInChildren<Label>(), nick, &Label::Text);
   }
+  void Befriend() {
+    for (int i = 0; i < 12; ++i) {  // more than are on the first page
+      Guest fan(server, Format("Fan{0}", i));
+      server.Do([&] { Server::Relations::Link(server, fan.usersn, usersn); });
+    }
+    server.Do([&] {
+      for (Session* one : Server::Inhabitants::All(server)) {
+        Server::Relations::Link(server, usersn, one->usersn);
+        Server::Relations::Link(server, one->usersn, usersn);
+      }
+    });
+  }
   Label* OneInTheMiddle() {
     const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
     return *std::ranges::find_if(words, [](Label* label) {
@@ -622,16 +634,7 @@ TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
 }
 
 TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
-  for (int i = 0; i < 12; ++i) {  // more than are on the first page
-    Guest fan(server, Format("Fan{0}", i));
-    server.Do([&] { Server::Relations::Link(server, fan.usersn, usersn); });
-  }
-  server.Do([&] {
-    for (Session* one : Server::Inhabitants::All(server)) {
-      Server::Relations::Link(server, usersn, one->usersn);
-      Server::Relations::Link(server, one->usersn, usersn);
-    }
-  });
+  Befriend();
   Open("SocialSystemWindow");
   for (auto [tab, drags] : {std::pair("Friends", 3), {"Fans", 3}, {"Fans", 12}}) {
     SCOPED_TRACE(tab);
@@ -676,6 +679,46 @@ TEST_F(Pages, WhoComesBackFromAFriendFindsTheListWhereItWas) {
   });
   Seconds(1);
   EXPECT_TRUE(Lists(chosen));
+}
+
+TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
+  Befriend();
+  const std::string first = kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name";
+  Guest fan(server, "Newfan");
+  Open("SocialSystemWindow");
+  Seconds(1);
+  const std::string firstFriend = Text(first);
+  Tap(kFriends + "Tabs/Fans");
+  Seconds(1);
+  const std::string firstFan = Text(first);
+  for (int i = 0; i < 12; ++i) Drag({480, 150}, {480, 500}, 0.2);
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"the line drops", [&] { server.CutLines(); }},
+      {"she has one fan more", [&] {
+         fan.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>(
+             [&](auto& request) { request.usersn = usersn; });
+       }}};
+  for (auto& [what, happens] : cases) {
+    Seconds(1);
+    const std::string chosen = OneInTheMiddle()->Text();
+    happens();
+    Seconds(6);
+    EXPECT_TRUE(Lists(chosen)) << what;
+  }
+
+  Tap(PointOf(OneInTheMiddle()->node));
+  WaitFor(kBack);
+  relations.SetPreOpenType(1);  // as a window does that leads to the friends
+  Open("SocialSystemWindow");
+  Seconds(1);
+  EXPECT_TRUE(Lists(firstFriend)) << "another tab";
+  Tap(kFriends + "Tabs/Fans");
+  for (int i = 0; i < 3; ++i) Drag({480, 150}, {480, 500}, 0.2);
+  Tap(kFriends + "TopLeft/Back");
+  relations.SetPreOpenType(2);
+  Open("SocialSystemWindow");
+  Seconds(1);
+  EXPECT_TRUE(Lists(firstFan)) << "she had left";
 }
 
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
