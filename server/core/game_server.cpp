@@ -116,7 +116,6 @@ void GameServer::CutLines() {
   Do([&] {
     for (auto& session : sessions) Drop(*session);
   });
-  Do([] {});  // they leave behind that job
 }
 
 std::vector<Session*> GameServer::Sessions() const {
@@ -220,7 +219,7 @@ bool GameServer::Do(const std::function<void()>& job) {
     RunWhatIsDue();
     const bool isKept = Job(job);
     RunWhatIsDue();
-    done.set_value(isKept);
+    loop.Post([&done, isKept] { done.set_value(isKept); });  // behind what the job itself has posted
   });
   return done.get_future().get();
 }
