@@ -16,7 +16,6 @@
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
-#include "engine/widgets/second_taps.hpp"
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/held_news.hpp"
@@ -495,10 +494,8 @@ TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   Tap(grid + "Photo1/photo1/SpriteAdd");
   Tap("UploadPhotoWindow/Mask/ButtonLocal");
-  const std::string picture = "StandInGalleryWindow/Board/List/View/Grid/Picture1";
-  Until("a look at it", [&] { return Reaches(picture) && SecondTaps::Hears(PointOf(World::Find(picture))); });
-  server.CutLines();
-  Tap(PointOf(World::Find(picture)));  // before the search for the line covers it
+  Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
+  server.CutLines();  // while it is being sent
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
 }
 
