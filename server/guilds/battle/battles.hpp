@@ -40,7 +40,7 @@ std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& s
 
 // Runs. They go by their numbers in the battle, from 1.
 using Run = std::shared_ptr<Qm::GuildBattleUserSongInfo>;
-Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int usersn, int song);
+Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int usersn, int song);
 int AddRun(Kept::GuildBattle& battle, Run run);                                  // complete or broken off
 void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // both guilds see it at once
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);

@@ -93,8 +93,7 @@ void Begin(Room& room, int usersn) {
   auto& battle = Battles::Current(room.server);
   auto& here = room.notes.Of<RunHere>();
   if (here.run || here.signs != battle.signs) return;
-  here.run = Battles::BeginRun(room.server, battle, usersn, here.song);
-  here.run->guildid = here.guild;
+  here.run = Battles::BeginRun(room.server, battle, here.guild, usersn, here.song);
 }
 
 // 0: nobody has danced, or too late
@@ -201,9 +200,10 @@ const RoomListener kCounting{{.left = [](Room& room, int) { BreakOff(room); },
 
 }  // namespace
 
-Battles::Run Battles::BeginRun(GameServer& server, const Kept::GuildBattle& battle, int usersn, int song) {
+Battles::Run Battles::BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int usersn,
+                               int song) {
   auto run = std::make_shared<GuildBattleUserSongInfo>();
-  run->guildid = Guilds::Of(server, usersn);
+  run->guildid = guild;
   Portray(*run, Players::Base(server, usersn));
   run->id = song;
   run->sec = std::max(Now() - battle.begins, 0);

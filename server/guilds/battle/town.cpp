@@ -30,7 +30,7 @@ void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
       auto* chart =
           Rounds::ChartOf(server, song.musicid, static_cast<int>(song.gamemode) % kModesInFamily, song.diff);
       if (!chart) continue;
-      const int number = AddRun(battle, BeginRun(server, battle, one->usersn, song.id));
+      const int number = AddRun(battle, BeginRun(server, battle, guild->guild, one->usersn, song.id));
       auto& run = *battle.runs.back();
       auto& recording = RecordingOf(server, number);
       recording.result = std::make_shared<Qm::PacketRecord>();

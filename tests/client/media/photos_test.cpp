@@ -494,8 +494,12 @@ TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   Tap(grid + "Photo1/photo1/SpriteAdd");
   Tap("UploadPhotoWindow/Mask/ButtonLocal");
+  line.value().delay = 3;
+  Client::Instance().ping();
+  Frames(1);
+  server.CutLines();  // which she notices behind what is on its way
   Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
-  server.CutLines();  // while it is being sent
+  line.value().delay = DelayOfTheLine();
   Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
 }
 

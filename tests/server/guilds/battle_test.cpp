@@ -364,7 +364,8 @@ TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
     battle.runs.clear();
     const int other = Guilds::Find(server, rival.guild)->members[0]->usersn;
     for (auto [usersn, score] : {std::pair(ben.usersn, 50), {other, 40}}) {
-      auto& run = *battle.runs.emplace_back(Battles::BeginRun(server, battle, usersn, 1));
+      auto& run =
+          *battle.runs.emplace_back(Battles::BeginRun(server, battle, Guilds::Of(server, usersn), usersn, 1));
       run.score = score;
       run.iscomplete = true;
     }

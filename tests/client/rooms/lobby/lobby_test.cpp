@@ -16,6 +16,7 @@
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
 #include "server/player/players.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/dead_line.hpp"
@@ -512,12 +513,20 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
 TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
-  for (auto* lose : {&LoseWithTheLine<CS_PacketGetUserStatusReq>, &LoseWithTheLine<CS_PacketRoomEtnerReq>}) {
-    lose(*this, [&] { SocialSystemMgr::Ins().FollowHim(ada.usersn); });
+  server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
+  const std::string inMenu = "SocialSystemMenu/Actions/followit",
+                    inList = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act";
+  for (auto [button, lose] : {std::pair(inMenu, &LoseWithTheLine<CS_PacketRoomEtnerReq>),
+                              {inList, &LoseWithTheLine<CS_PacketRoomEtnerReq>},
+                              {inList, &LoseWithTheLine<CS_PacketGetUserStatusReq>}}) {
+    button == inMenu ? SocialSystemMgr::Ins().GoLookPlayer(ada.usersn) : Open("SocialSystemWindow");
+    WaitFor(button);
+    lose(*this, [&] { Tap(button); });
     EXPECT_EQ(Arrive().roomno, number);
     Room::LeaveRoomReq();
-    Until("the way out", [] { return !Room::CurrentRoom(); });
-    WaitFor("HallWindow");
+    Until("the way out",
+          [] { return !Room::CurrentRoom() && Qm::UIManager::Instance().CurOpenWindow() != ""; });
+    Seconds(1);
   }
 }
 
