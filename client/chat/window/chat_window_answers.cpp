@@ -10,7 +10,6 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "client/protocol/messages/rooms.hpp"
 
 using namespace Qm;
 using enum ret_error_code;
@@ -31,9 +30,6 @@ void ChatWindow::Hear() {
   Listen<CS_PacketGetUserStatusRes>({this, &ChatWindow::onUserStatusGetRes});
   Listen<CS_PacketGameStartRes>({this, &ChatWindow::StartGameRes});
   Listen<CS_PacketCoupleStartWeddingRes>({this, &ChatWindow::OnStartWeddingRes});
-  Listen<CS_PacketRoomEnterRes>([this](const Bytes& ms) {  // he has followed somebody, and wants to see where
-    if (Message::Read<CS_PacketRoomEnterRes>(ms)->res == ERROR_NONE) OnBackButtonClick();
-  });
   Listen(MH_Chat, MA_Refresh, {this, &ChatWindow::cusMsgReach});
   Listen(MH_Chat, MA_SOUND, {this, &ChatWindow::onSoundNotice});
   Listen(MH_TickBeat, MA_SOUND, {this, &ChatWindow::chatsoundTickBeat});

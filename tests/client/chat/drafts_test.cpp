@@ -101,6 +101,18 @@ TEST_F(Drafting, WordsWaitInTheirLineUntilSomebodyGetsThem) {
   Until("a refused line", [&] { return Written(input) == "Anybody?"; });
 }
 
+TEST_F(Drafting, ALineToARoomThatIsLostStandsInTheOpenChatAgain) {
+  Create({.password = "1234"});
+  Join(ada, "1234");
+  Tap("SmallChatBoardRoom/small_chat_window/BottomLeft/Enlarge");
+  LoseWithTheLine<CS_PacketChatRoomReq>(*this, [&] { Write("Once more?"); });
+  ASSERT_TRUE(Sees(kText));
+  Until("what nobody got", [&] { return Written(kText + "InputChat") == "Once more?"; });
+  Shot("back_in_a_room");
+  Tap(kText + "ButtonSend");
+  EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Once more?");
+}
+
 TEST_F(Drafting, NobodyPaysForASecondHornUnawares) {
   const std::string input = kHorn + "InputChat";
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
