@@ -7,6 +7,7 @@
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/rooms/ladder/standings.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/journeys.hpp"
@@ -120,6 +121,19 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Until("the end of the cheer", [&] { return !Sees("LadderCrazykillingAnim"); });
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "120 / 300");
   EXPECT_FALSE(GameRecordManager::Instance().CurRecorder());
+}
+
+TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
+  ExpectErrors("there is nothing to draw from");
+  GoToTheLadder();
+  server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom.clear(); });
+  Tap(kLadder + "Find");
+  WaitFor("LadderOKMask/Board/Looking");
+  HearThat(*this, "That did not work. Please try again.");
+  Until("its end", [&] { return !Sees("LadderOKMask"); });
+  Draw(Server::kDrum);
+  Tap(kLadder + "Find");
+  WaitFor("LadderOKMask/Board/Found");
 }
 
 TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {

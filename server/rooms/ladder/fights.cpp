@@ -135,6 +135,10 @@ void Ladder::BeginFight(Session& master, Session& rival) {
   GameServer& server = master.server;
   const int lower = std::min(Points(server, master.usersn), Points(server, rival.usersn));
   Room& room = Rooms::Open(server, Place::Of(master), DrawSettings(server, lower));
+  if (Inhabitants::Take(rival)) {  // behind all that may fail
+    rival.gameServer = room.place.gameServer;
+    rival.channel = room.place.channel;
+  }
   FightIn(room)->fighters = {master.usersn, rival.usersn};
   Rooms::Seat(room, master, 0);
   Rooms::Seat(room, rival, 1);

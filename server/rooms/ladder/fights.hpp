@@ -12,6 +12,6 @@ struct Modes {  // a note of the server
 // His address counts, or he would come back as somebody else.
 bool RunsAway(Session& player);
 
-void BeginFight(Session& master, Session& rival);  // an inhabitant has been taken, and is released here
+void BeginFight(Session& master, Session& rival);  // takes an inhabitant, and lets him go again
 
 }  // namespace Server::Ladder

@@ -18,7 +18,7 @@ constexpr double kWaitAlone = 3, kWaitInCompany = 10;
 
 struct Search {
   bool isOn = false;
-  int count = 0;  // tells one search from the next
+  double ends = 0;  // when an inhabitant steps in
 };
 
 bool Searches(Session& player) { return player.notes.Of<Search>().isOn && !player.room; }
@@ -39,52 +39,37 @@ std::vector<Session*> PeopleAround(Session& player) {
   return people;
 }
 
-Session* TakeInhabitant(Session& player) {
-  if (!Rivals::HaveTime(player)) return nullptr;
+Session& NearestInhabitant(Session& player) {
+  Require(Rivals::HaveTime(player), ERROR_LADDER_PP_FAILED);
   GameServer& server = player.server;
   const int points = Ladder::Points(server, player.usersn);
-  auto all = Inhabitants::All(server);
-  std::ranges::stable_sort(all, {}, [&](Session* each) {
+  auto free = Inhabitants::All(server);
+  std::erase_if(free, [](Session* each) { return !Inhabitants::IsFree(*each); });
+  return **std::ranges::min_element(free, {}, [&](Session* each) {
     return std::pair(Ladder::HaveMetLately(server, player.usersn, each->usersn),
                      std::abs(Ladder::Points(server, each->usersn) - points));
   });
-  auto taken = std::ranges::find_if(all, [](Session* each) { return Inhabitants::Take(*each); });
-  if (taken == all.end()) return nullptr;
-  (*taken)->gameServer = player.gameServer;
-  (*taken)->channel = player.channel;
-  return *taken;
-}
-
-void MeetInhabitant(Session& player) {
-  player.notes.Of<Search>().isOn = false;
-  Session* rival = TakeInhabitant(player);
-  try {
-    Require(rival, ERROR_LADDER_PP_FAILED);
-    Ladder::BeginFight(player, *rival);
-  } catch (const Refusal&) {
-    if (rival) Inhabitants::Release(*rival);
-    player.Send<CS_PacketLadderPPRes>([](auto& push) {
-      push.ready = true;
-      push.res = ERROR_LADDER_PP_FAILED;
-    });
-  }
 }
 
 void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_PacketLadderPPRes& answer) {
   answer.ready = request.ready;
   auto& search = player.notes.Of<Search>();
   Require(!player.room && Players::Exists(player.server, player.usersn), ERROR_LADDER_PP_FAILED);
-  Require(!request.ready || !search.isOn, ERROR_LADDER_PP_ALREADY);
+  const bool hasWaited = search.isOn && Time::Real() >= search.ends;
+  Require(!request.ready || !search.isOn || hasWaited, ERROR_LADDER_PP_ALREADY);
   search.isOn = false;
   if (!request.ready) return;
+  if (hasWaited) return Ladder::BeginFight(player, NearestInhabitant(player));
 
   const auto people = PeopleAround(player);
   if (auto other = std::ranges::find_if(people, [](Session* each) { return Searches(*each); });
       other != people.end())
     return Ladder::BeginFight(**other, player);
-  search.isOn = true;
-  player.After(people.empty() ? kWaitAlone : kWaitInCompany, [count = ++search.count](Session& player) {
-    if (Searches(player) && player.notes.Of<Search>().count == count) MeetInhabitant(player);
+  const double wait = people.empty() ? kWaitAlone : kWaitInCompany;
+  search = {.isOn = true, .ends = Time::Real() + wait};
+  player.After(wait, [](Session& player) {  // asks again for her, so that she hears also when that fails
+    if (Searches(player) && Time::Real() >= player.notes.Of<Search>().ends)
+      player.Ask<CS_PacketLadderPPReq>(0, [](auto& request) { request.ready = true; });
   });
 }
 
