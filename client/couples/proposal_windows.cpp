@@ -206,11 +206,10 @@ void ProposalBoard::ShowRing(int ring) {
   auto item = ItemCell::ThingOf(ring);
   ItemPicture::Show(itemTex.get(), item);
   blessLab->SetText(item->Value ? Format(Helper::GetLanguage(kBlessings), item->Value) : "");
-  const auto entries = ShopDataManager::Instance().GetItemShops(ring);
-  if (entries.empty()) return;
-  countLab->SetText(std::to_string(entries[0]->Cost));
-  diamondGO->SetActive(entries[0]->CostType == CostType::Diamond);
-  goldGO->SetActive(entries[0]->CostType != CostType::Diamond);
+  const auto offer = ShopDataManager::Instance().GetItemByItemId(ring);
+  countLab->SetText(offer->Sale ? std::to_string(offer->Cost) : "");
+  diamondGO->SetActive(offer->Sale && offer->CostType == CostType::Diamond);
+  goldGO->SetActive(offer->Sale && offer->CostType != CostType::Diamond);
 }
 
 // Whoever has proposed

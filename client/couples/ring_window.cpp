@@ -115,8 +115,9 @@ void CoupleChangeRingWindow::Element::update() {
   Helper::SetCommomItemQuality(root->Need("SpriteItembg")->Need<Sprite>(), _ringinfo->Quality);
 
   const bool isOwned = couple && std::ranges::count(couple->ringid, _ringinfo->ID);
+  const auto offer = ShopDataManager::Instance().GetItemByItemId(_ringinfo->ID);
   _has->SetActive(isOwned);
-  _nohas->SetActive(!isOwned);
+  _nohas->SetActive(!isOwned && offer->Sale);
   if (isOwned) {
     const bool isMarried = IsMarried(*couple);
     const char* shown = couple->ringcode || isMarried ? "ButtonUse" : "ButtonMarriage";
@@ -129,12 +130,10 @@ void CoupleChangeRingWindow::Element::update() {
       _has->Need(button)->SetActive(button == shown);
     return;
   }
-  const auto entries = ShopDataManager::Instance().GetItemShops(_ringinfo->ID);
-  if (entries.empty()) return;
-  _nohas->Need("LabelPrice")->Need<Label>()->SetText(std::to_string(entries[0]->Cost));
+  _nohas->Need("LabelPrice")->Need<Label>()->SetText(std::to_string(offer->Cost));
   _nohas->Need("SpriteCoinType")
       ->Need<Sprite>()
-      ->SetSprite(entries[0]->CostType == CostType::Diamond ? "gem" : "coin");
+      ->SetSprite(offer->CostType == CostType::Diamond ? "gem" : "coin");
 }
 
 // The window

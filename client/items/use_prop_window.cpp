@@ -63,9 +63,10 @@ void UsePropInfo::changeBtnsByNum() {
   SCRIPTED(UsePropInfo, changeBtnsByNum);
   if (IsRoomTop()) isUsed = SecondsOnTop(ItemId) > 0;
   const bool owns = bagData.Number >= 1, runs = isUsed && (owns || IsRoomTop());
+  const bool isOffered = !owns && !runs && shopItem->Sale;
   GetChild("Count")->SetActive(owns || IsRoomTop());
-  GetChild("BuyPrice")->SetActive(!owns && !runs);
-  GetChild("Buttons/btn_buy")->SetActive(!owns && !runs);
+  GetChild("BuyPrice")->SetActive(isOffered);
+  GetChild("Buttons/btn_buy")->SetActive(isOffered);
   GetChild("Buttons/btn_use")->SetActive(owns && !runs);
   GetChild("Buttons/btn_cancel")->SetActive(runs && !IsRoomTop());
   GetChild("Using")->SetActive(runs);

@@ -66,8 +66,9 @@ void HornWindow::OnOpen(Args pars) {
   const bool isBig = itemcode == ChatManager::kBigHorn;
   const int tip = pars.Get<bool>(1, false) ? (isBig ? kNoBigHorn : kNoSmallHorn)
                                            : (isBig ? kAboutBigHorns : kAboutSmallHorns);
-  GetChildComponent<Label>("Container/LabelTip")->SetText(Helper::GetLanguage(tip));
   const auto offer = Offer();
+  GetChildComponent<Label>("Container/LabelTip")
+      ->SetText(offer ? Helper::GetLanguage(tip) : Helper::GetLanguage("price_gone"));
   for (int number = 1; auto [size, buy] : kPacks) {
     const auto pack = Format("Container/SpriteItem{0}/", number++);
     const int count = Helper::GetGlobalConfig(size);
@@ -79,6 +80,7 @@ void HornWindow::OnOpen(Args pars) {
         ->SetSprite(!offer                                 ? ""
                     : offer->CostType == CostType::Diamond ? "gem"
                                                            : "coin");
+    GetChild(pack + "ButtonBuy")->SetActive(offer != nullptr);
     OnTap(pack + "ButtonBuy", {this, buy});
   }
 }

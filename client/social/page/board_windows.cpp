@@ -78,13 +78,14 @@ void PersonalBoardItemInfo::refreshUI() {
   const bool runsOut = isOwned && !isPlain && left < kAsGoodAsForEver;
   auto offer = ShopDataManager::Instance().GetItemByItemId(item->ID);
   own->node->SetActive(isOwned);
-  btnBuy->node->SetActive(runsOut);
+  btnBuy->node->SetActive(runsOut && offer->Sale);
   nameLab->node->SetActive(isOwned);
   nameLab->node->SetLocalPosition({runsOut ? -kRoomForRenewal : 0, 0, 0});
   nameLab->SetText(runsOut ? GetTimeText(static_cast<std::uint32_t>(std::max<std::int64_t>(left, 0)))
                            : Helper::GetLanguage(Texts::kForEver));
-  goldcost->node->SetActive(!isOwned && offer->CostType == CostType::Gold);
-  diamondcost->node->SetActive(!isOwned && offer->CostType != CostType::Gold);
+  const bool isOffered = !isOwned && offer->Sale, isInGold = offer->CostType == CostType::Gold;
+  goldcost->node->SetActive(isOffered && isInGold);
+  diamondcost->node->SetActive(isOffered && !isInGold);
   for (auto& price : {goldcost, diamondcost}) price->SetText(std::to_string(offer->Cost));
 }
 

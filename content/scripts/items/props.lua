@@ -46,7 +46,7 @@ function ItemPurchaseMessageBox:OnOpen(pars)
   body(ItemPurchaseMessageBox, 'OnOpen')(self, pars)
   local entry = ShopDataManager.Instance:GetItemByItemId(self.mItemID)
   ItemCell.Show(self:GetChild 'Board/Item', self.mItemID, 0)
-  self:GetChild('Board/Price'):SetActive(entry.Sale)
+  self:GetChild('Board/Price'):SetActive(Prices.OfferToPay(self:GetChild 'Board/OK', { entry.ShopID }))
   PriceTag.Show(self:GetChild 'Board/Price', entry.CostType, entry.Cost)
 end
 
@@ -55,7 +55,6 @@ function ItemPurchaseMessageBox:onEnsure(button)
   self.isAnswered = true
   local entry, own = ShopDataManager.Instance:GetItemByItemId(self.mItemID), RoleManager.Instance:SelfData()
   self:onCancel(button)
-  if not entry.Sale then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_NO_ITEM) end
   local isInGold = entry.CostType ~= CostType.Diamond
   if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(kNotEnoughGold, function() end) end
   if not isInGold and own.Diamond < entry.Cost then return Riches.OfferTopUp() end

@@ -3,6 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "tests/client/couples/in_love.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 namespace {
@@ -167,6 +168,41 @@ TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
     Tap("ItemPurchaseMessageBox/Board/OK");
   }
   Until("both", [] { return Owned(100051) == 1 && Owned(100000) == 1; });
+}
+
+// The host has taken every price away, and she starts her game anew.
+TEST_F(InLove, WhatIsNotForSaleHasNoPriceAndNoButtonToBuyIt) {
+  Lua("function Prices.Of() end for _, terms in pairs(Goods.terms) do terms.gold, terms.diamonds = nil, nil "
+      "end "
+      "ShopDataManager.Instance:Clear()");
+  Join(1000);
+  const struct {
+    std::string window;
+    Args pars;
+    std::string part;
+    std::vector<std::string> unseen;
+  } kCases[] = {
+      {"UsePropWindow", {}, "Mask/Board/item_list/Grid/item_0", {"BuyPrice", "Buttons/btn_buy"}},
+      {"PersonalBoardSelect",
+       {},
+       "Mask/Container/Sprite/item_list/Grid/180001",
+       {"Sprite/GoldCost", "Sprite/DiamondCost"}},
+      {"HornWindow", {}, "Container/SpriteItem1", {"ButtonBuy"}},
+      {"CoupleChangeRingWindow", {}, "Mask/BottomRight/Scroll View/Container/RingElement(Clone)", {"NoHas"}},
+      {"CoupleProposeWaitingWindow", {28004}, "Mask/Board/Item", {"spr_gold", "spr_diamond"}}};
+  for (auto& [window, pars, part, unseen] : kCases) {
+    Open(window, pars);
+    const std::string shown = window + "/" + part;
+    WaitFor(shown);
+    Shot(window);
+    for (auto& each : unseen) EXPECT_FALSE(Sees(shown + "/" + each)) << window << " " << each;
+    Qm::UIManager::CloseWindow(window, true);
+  }
+  const std::string buy = "ItemPurchaseMessageBox/Board/OK";
+  Open("ItemPurchaseMessageBox", {"You have no Name Card.", 100030});
+  Shot("missing_unsold");
+  EXPECT_EQ(Text(buy + "/Face/Label"), "Sold no more");
+  EXPECT_FALSE(WaitFor(buy)->Get<Button>()->IsEnabled());
 }
 
 TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {
