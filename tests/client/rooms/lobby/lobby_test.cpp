@@ -524,9 +524,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
     lose(*this, [&] { Tap(button); });
     EXPECT_EQ(Arrive().roomno, number);
     Room::LeaveRoomReq();
-    Until("the way out",
-          [] { return !Room::CurrentRoom() && Qm::UIManager::Instance().CurOpenWindow() != ""; });
-    Seconds(1);
+    Until("the hall", [&] { return Sees("HallWindow") && !Sees("/TopUI/Loading/Picture"); });
   }
 }
 
