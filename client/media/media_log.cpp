@@ -191,7 +191,6 @@ MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA
 }
 
 void MediaLogWindow::Log::Request(int page) {
-  awaited = page;
   Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
     request.type = type;
     request.media_id = static_cast<std::int64_t>(mediaId);
@@ -200,14 +199,14 @@ void MediaLogWindow::Log::Request(int page) {
 }
 
 void MediaLogWindow::Log::AskAgain() {
-  if (awaited) Request(awaited);
+  if (pages.Awaited()) Request(pages.Awaited());
 }
 
 bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
   if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return false;
-  if (answer.pageno == awaited) awaited = 0;
   pages.NewPageReach(answer.info, answer.pageno);
-  return !std::exchange(isKnown, true) || !answer.info.empty();
+  isKnown = true;
+  return true;
 }
 
 void MediaLogWindow::Log::Show(Args cells, bool keepPosition) {

@@ -90,7 +90,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }
   void Request(int page);
   void AskAgain();                                       // for the page that has not come
-  bool Take(const Qm::CS_PacketMediaRecordRes& answer);  // false: it brings nothing for this list
+  bool Take(const Qm::CS_PacketMediaRecordRes& answer);  // false: it is for another list
   void Show(Args cells, bool keepPosition);
   int HeightOf(int slot, const std::function<std::string(Record)>& words);
 
@@ -101,7 +101,6 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const Qm::MEDIA_RECORD_TYPE type;
   Ref<Node> empty;
   bool isKnown = false;
-  int awaited = 0;  // page
   Held<CalcHeight> measure;
   std::map<Record, int> heights;
 };

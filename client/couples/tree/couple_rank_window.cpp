@@ -376,7 +376,7 @@ void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
   const bool isOfAll = answer->type == kOfAll;
   auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
   int& selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
-  if (renewed && (isOfAll ? showcouple : showfriend) && renewed->Awaits(answer->page))
+  if (renewed && (isOfAll ? showcouple : showfriend) && renewed->Awaited() == answer->page)
     return Renew(bag, *answer, selected);
   const bool wasThere = selected < std::ssize(bag.data());
   bag.NewPageReach(answer->couplebless, answer->page);

@@ -21,7 +21,7 @@ class AdditiveMediaBag {
   const std::vector<T>& data() const { return shown; }  // sorted when there is a comparison
   std::vector<T>& View() { return shown; }  // for who sorts it himself, or adds what the server does not know
   bool isrecvfinish() const { return finished; }
-  bool Awaits(int page) const { return !finished && page == std::ssize(pages) && !pages.back(); }
+  int Awaited() const { return awaited; }  // page; 0: none
 
   void reset() {
     datas.clear();
@@ -29,20 +29,24 @@ class AdditiveMediaBag {
     pages.clear();
     finished = false;
     whole = kAll;
+    awaited = 0;
   }
 
   bool SendMsg() {  // was a page asked for?
+    if (awaited) return false;
     if (const auto kept = std::exchange(whole, kAll); kept != kAll)
       pages.resize(kept);
     else if (!pages.empty() && pages.back() == 0)
       return false;
     pages.push_back(0);
-    sendmsg(static_cast<int>(pages.size()));
+    awaited = static_cast<int>(pages.size());
+    sendmsg(awaited);
     return true;
   }
 
   void NewPageReach(const std::vector<T>& items, int page) {  // counted from 1, in any order, each once
     if (page < 1) return;
+    if (page == awaited) awaited = 0;
     const auto index = static_cast<std::size_t>(page - 1);
     if (pages.size() <= index) pages.resize(index + 1, 0);
     if (items.empty() && whole == kAll) finished = true;
@@ -86,10 +90,13 @@ class AdditiveMediaBag {
       if (extra != shown.end()) shown.erase(extra);
       return false;
     }
-    auto last = pages.size() - 1;
+    auto last = std::min(whole, pages.size() - 1);
     while (last > 0 && pages[last] == 0) --last;
-    if (id && !finished) whole = std::min(whole, last);
-    Erase(found, id ? std::prev(datas.end()) : found);  // the others move up, as they do at the server
+    if (id && !finished) whole = last;
+    const int known =
+        std::accumulate(pages.begin(), pages.begin() + static_cast<std::ptrdiff_t>(last) + 1, 0);
+    // The others move up, as they do at the server.
+    Erase(found, id ? datas.begin() + std::max(known - 1, 0) : found);
     if (pages.size() > 1 && pages[pages.size() - 2] == 0) pages.pop_back();
     return true;
   }
@@ -135,6 +142,7 @@ class AdditiveMediaBag {
   std::vector<T> datas, shown;  // in page order; as lists show them
   std::vector<int> pages;       // items of each page; a closing 0 is one that is awaited or came empty
   bool finished = false;
+  int awaited = 0;  // page
   static constexpr std::size_t kAll = -1;
   std::size_t whole = kAll;  // pages; what followed the next one has moved up there, so it is asked for anew
 };

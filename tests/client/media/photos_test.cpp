@@ -543,6 +543,56 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   Until("an empty album", [&] { return !Sees(grid + "Photo2"); });
 }
 
+// While the next page is late she deletes a comment, and another one comes: what lay between the pages moves.
+TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
+  constexpr int kWords = 36;
+  Guest ada(server, "Ada");
+  int photo = 0;
+  server.Do([&] {
+    Kept::Upload upload;
+    upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+    upload.name = "photo";
+    photo = AddUpload(*server.FindPlayer(usersn), upload, Stripes(100, 80).Jpeg());
+  });
+  auto say = [&](const std::string& words) {
+    Time::Turn(4);  // or it would be too fast
+    ada.Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
+      request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+      request.mediaid = static_cast<std::uint64_t>(photo);
+      request.content = words;
+    });
+  };
+  for (int i = 1; i <= kWords; ++i) say(Format("Word {0:00}", i));
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  Tap("PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/ButtonPraise");
+  const std::string list = "CommentAndPraiseLogWindow/Mask/Board/pinglun";
+  Until("the comments", [&] { return Shows(list, "Word 36"); });
+  Seconds(0.5);
+
+  std::set<std::string> seen;
+  auto read = [&](float from, float to) {
+    for (int i = 0; i < 15; ++i) {
+      Drag({480, from}, {480, to}, 0.2);
+      for (auto* label : WaitFor(list)->AllInChildren<Label>())
+        if (const auto word = label->Text().find("Word"); label->IsActive() && word != std::string::npos)
+          seen.insert(label->Text().substr(word));
+    }
+  };
+  {
+    const HeldNews late(*this);
+    const auto buttons = WaitFor(list)->AllInChildren<Button>();
+    Tap(PointOf((*std::ranges::find_if(buttons, &Button::IsActive))->node));
+    read(150, 450);
+    say("One more");
+  }
+  Seconds(1);
+  seen.clear();
+  read(150, 450);
+  read(450, 150);
+  EXPECT_EQ(std::ssize(seen), kWords - 1);
+}
+
 // What was asked for is asked for again.
 TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
   OpenPageOf("Ravolo");

@@ -1,5 +1,8 @@
 #include "client/ui/widgets/moving_panels.hpp"
 
+#include <deque>
+#include <random>
+
 #include "client/ui/lists/additive_media_bag.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -93,27 +96,36 @@ TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
 }
 
 TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
-  std::vector<int> server(15);
-  std::iota(server.rbegin(), server.rend(), 1);
-  int awaited = 0;
-  AdditiveMediaBag<int> bag([&](int page) { awaited = page; }, nullptr, [](int item) { return item; });
-  auto hasMore = [&] {
-    if (const int page = std::exchange(awaited, 0)) {
-      const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
-      const auto to = std::min<std::size_t>(from + 3, server.size());
-      bag.NewPageReach({server.begin() + from, server.begin() + to}, page);
+  for (unsigned seed = 1; seed <= 2000; ++seed) {
+    std::minstd_rand dice(seed);
+    std::vector<int> server(dice() % 15);
+    std::iota(server.rbegin(), server.rend(), 1);
+    std::deque<std::function<void()>> answers;  // on a slow line
+    AdditiveMediaBag<int> bag(
+        [&](int page) {
+          const auto from = std::min<std::size_t>((page - 1) * 3, server.size());
+          const auto to = std::min<std::size_t>(from + 3, server.size());
+          const std::vector<int> items(server.begin() + from, server.begin() + to);
+          answers.push_back([&bag, items, page] { bag.NewPageReach(items, page); });
+        },
+        nullptr, [](int item) { return item; });
+    auto hear = [&] {
+      if (answers.empty()) return false;
+      std::exchange(answers.front(), nullptr)();
+      answers.pop_front();
+      return true;
+    };
+    for (int i = 0; i < 20; ++i) {
+      if (dice() % 3 == 0) hear();
+      if (dice() % 3 == 0) bag.SendMsg();
+      const int gone = bag.data().empty() ? 0 : bag.data()[dice() % bag.data().size()];
+      if (dice() % 3 == 0 && std::erase(server, gone))
+        answers.push_back([&bag, gone] { bag.DelDataByCondition(gone, std::equal_to<int>()); });
     }
-    return bag.SendMsg();
-  };
-  for (int gone : {0, 0, 14, 0, 0, 0, 15, 13, 12, 11, 0, 0, 10, 9, 0}) {  // 0: none, she scrolls on
-    if (!gone)
-      hasMore();
-    else if (std::erase(server, gone))
-      bag.DelDataByCondition(gone, std::equal_to<int>());
+    while (hear() || bag.SendMsg()) {
+    }
+    ASSERT_EQ(bag.data(), server) << seed;
   }
-  while (hasMore()) {
-  }
-  EXPECT_EQ(bag.data(), server);
 }
 
 }  // namespace
