@@ -52,3 +52,16 @@ function WindowScript:Listen(...)
   self.ears = self.ears or Ears()
   self.ears:Listen(...)
 end
+
+-- A window's long `list` stays where she reads it: take the Place before it is filled anew, then ComeBack to it. While it, or
+-- more of it, is `awaited`, she is on her way there, unless she scrolls meanwhile. Who closes keeps the Place, for the `leftAt`
+-- of the next opening.
+function WindowScript:Place()
+  local now = self.list:GetProgress()
+  return self.leftAt and (self.cameTo or now.scrollpos.y) == now.scrollpos.y and self.leftAt or now
+end
+
+function WindowScript:ComeBack(place)
+  self.list:SetProgress(place)
+  self.cameTo, self.leftAt = self.list:GetProgress().scrollpos.y, self.awaited and place
+end

@@ -5,15 +5,20 @@ LadderWindow = class(WindowScript)
 local HOUR, DAY = 60 * 60, 24 * 60 * 60
 local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
+local leftAt, leftOn  -- where the list stood, and of which tab
 
 function LadderWindow:OnInit()
-  self.tab = 'Season'
+  self.tab = leftOn or 'Season'
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
   for tab in pairs(lists) do
     local toggle = self:Part('Toggle', 'Page/' .. tab)
+    toggle:SetSilently(tab == self.tab)
     toggle:SetChange(function() if toggle.value then self:ShowList(tab) end end)
   end
-  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('TopLeft/Back', function()
+    Qm.UIManager.ReturnOpenWindow()
+    leftAt, leftOn = nil, nil
+  end)
   self:On('Rewards', function() Qm.UIManager.OpenWindow('DanceGame1v1FightRankReward', {}) end)
   self:On('Rules', function() Box.Tell(Text 'ladder_title', Text 'ladder_rules') end)
   self:On('Find', LadderSearch.Begin)
@@ -26,12 +31,17 @@ function LadderWindow:OnDestroy() destroy(self.list) end
 function LadderWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowRung(0)
+  self.leftAt = leftAt
   self:ShowList(self.tab)
   self:AskEachDay(function() LadderMgr.Instance:SendLadderInfoReq() end)
   self.fight = LadderFight.HandOutRewards()
 end
 
-function LadderWindow:OnClose() Qm.UIManager.CloseWindow('LadderOKMask', true) end
+-- Who comes back from a player's page finds the same tab and place.
+function LadderWindow:OnClose()
+  leftAt, leftOn = self:Place(), self.tab
+  Qm.UIManager.CloseWindow('LadderOKMask', true)
+end
 
 function LadderWindow:Show(info)
   self.info = info
@@ -83,7 +93,8 @@ local function fill(row, entry, usersn, place)
 end
 
 function LadderWindow:ShowList(tab)
-  self.tab = tab
+  local place = tab == self.tab and self:Place()
+  self.tab, self.awaited, self.leftAt = tab, not self.info
   local entries = self.info and self.info[lists[tab]] or {}
   self.list:setData(#entries, { function(cell)
     local entry, row = entries[cell.slot + 1], cell.root:Find 'Row/Standing'
@@ -91,6 +102,7 @@ function LadderWindow:ShowList(tab)
     fill(row, entry, entry.othersn)
     row:Part('Label', 'Points').text = changeBy(entry, self.info.lostnothing)
   end })
+  if place then self:ComeBack(place) end
   self.window:GetChild('Page/Empty'):SetActive(self.info ~= nil and #entries == 0)
   self:Part('Label', 'Page/Empty/Label').text = Text('ladder_no_' .. tab)
 

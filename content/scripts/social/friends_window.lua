@@ -118,18 +118,6 @@ function SocialSystemWindow:TakePage(page, number, entries, isShown)
   self:ComeBack(place)
 end
 
--- Where she is in the list, or on her way to: more of it may have to come first, unless she scrolls meanwhile.
-function SocialSystemWindow:Place()
-  local now = self.list:GetProgress()
-  return self.leftAt and self.cameTo == now.scrollpos.y and self.leftAt or now
-end
-
--- The end of what is there asks for the next page, which leads on.
-function SocialSystemWindow:ComeBack(place)
-  self.list:SetProgress(place)
-  self.cameTo, self.leftAt = self.list:GetProgress().scrollpos.y, self.awaited and place
-end
-
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
 function SocialSystemWindow:Find()
   local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$'
@@ -170,10 +158,9 @@ function SocialSystemWindow:Ask()
   relations():SendFriendListReq()
   relations():SendBlackFriendListReq()
   if self.page ~= kFound then
-    local place = self.entries and self:Place()
+    local place = self:Place()
     self:Show(self.page)
-    if place then self:ComeBack(place) end
-    return
+    return self:ComeBack(place)
   end
   if self.awaited then relations():SendSearchUserReq(self.wanted) end
 end
@@ -226,8 +213,8 @@ function SocialSystemWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowDots()
   self.page = openingPage()
+  self.leftAt = leftOn == self.page and leftAt
   self:AskWhileOpen(function() self:Ask() end)
-  if leftAt and leftOn == self.page then self:ComeBack(leftAt) end
 end
 
 function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
@@ -235,7 +222,7 @@ function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 -- Who comes back from a player's page finds the same tab and place.
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  leftAt, leftOn = not self.isLeaving and self.list:GetProgress(), self.page
+  leftAt, leftOn = not self.isLeaving and self:Place(), self.page
 end
 
 function SocialSystemWindow:OnDestroy()

@@ -23,7 +23,7 @@ Rankings = {
   { type = types.RANK_TYPE_FRIEND, name = 'friendship', prize = 'friend',
     value = function(line) return Profile.Grouped(line.friendpoint) end },
 }
-local shownLast = Rankings[1]
+local shownLast, leftAt = Rankings[1]  -- and where its list stood
 
 function ThroneManager:Initialize()
   for _, row in pairs(DataManager.Instance._throneDatas:GetUnits()) do
@@ -57,7 +57,10 @@ function RankingWindow:OnInit()
     end
     self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
   end)
-  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('TopLeft/Back', function()
+    Qm.UIManager.ReturnOpenWindow()
+    leftAt = nil
+  end)
   self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { shownLast.prize }) end)
   self:Listen('CS_PacketRankInfoRes', function(answer)
     if answer.type == shownLast.type then self:Draw(answer.rankinfo) end
@@ -67,14 +70,24 @@ end
 
 function RankingWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  self:AskWhileOpen(function() self:Show(shownLast) end)
+  self.leftAt = leftAt
+  self:AskWhileOpen(function()
+    local place = self:Place()
+    self:Show(shownLast)
+    self:ComeBack(place)
+  end)
 end
 
-function RankingWindow:OnClose() Qm.UIManager.CloseWindow('RoleBoardWindow', true) end
+-- Who comes back from a player's page finds the same place.
+function RankingWindow:OnClose()
+  leftAt = self:Place()
+  Qm.UIManager.CloseWindow('RoleBoardWindow', true)
+end
+
 function RankingWindow:OnDestroy() destroy(self.list) end
 
 function RankingWindow:Show(ranking)
-  shownLast = ranking
+  shownLast, self.leftAt = ranking
   self:Part('Toggle', 'Tabs/' .. ranking.name):SetValue(true)
   self:Part('Label', 'TopLeft/Note').text = Text('ranking_' .. ranking.name .. '_about')
   self.window:GetChild 'Page/Rewards':SetActive(ranking.prize ~= nil)
@@ -85,7 +98,7 @@ end
 
 -- Without lines they are still on their way.
 function RankingWindow:Draw(all)
-  local lines, own, value = {}, nil, shownLast.value
+  local lines, own, value, readAt = {}, nil, shownLast.value, self:Place()
   for place, line in ipairs(all or {}) do
     if Profile.IsOwn(line.usersn) then own = line end
     if line.rank == place then lines[place] = line end
@@ -94,6 +107,8 @@ function RankingWindow:Draw(all)
     local line = lines[cell.slot + 1]
     Profile.ShowStanding(cell.root:Find 'Row/Standing', line, value(line))
   end })
+  self.awaited = not all
+  if all then self:ComeBack(readAt) end
   Profile.ShowStanding(self.window:GetChild 'Page/Own', own or unranked(), own and value(own) or '')
   self.window:GetChild 'Page/Empty':SetActive(all ~= nil and #lines == 0)
   self.leader = lines[1] and lines[1].usersn

@@ -22,6 +22,7 @@
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/relations.hpp"
+#include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/social/invitations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
@@ -48,8 +49,11 @@ struct Pages : Playing {
     server.Do([&] { base = Server::Players::Base(server, usersn); });
     return base;
   }
-  bool Lists(const std::string& nick) {
-    return std::ranges::count(WaitFor(kFriends + "Page/List")->AllInChildren<Label>(), nick, &Label::Text);
+  bool Lists(const std::string& nick, const std::string& list = kFriends + "Page/List") {
+    return std::ranges::any_of(WaitFor(list)->AllInChildren<Label>(), [&](Label* label) {
+      const auto corners = label->WorldCorners();
+      return label->Text() == nick && corners[1].y > corners[0].y;  // rows that wait to be shown have no size
+    });
   }
   void Befriend() {
     for (int i = 0; i < 12; ++i) {  // more than are on the first page
@@ -63,11 +67,10 @@ struct Pages : Playing {
       }
     });
   }
-  Label* OneInTheMiddle() {
-    const auto words = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
-    return *std::ranges::find_if(words, [](Label* label) {
-      const float height = PointOf(label->node).y;
-      return label->node->name == "Name" && height > 200 && height < 450;
+  Label* OneInTheMiddle(const std::string& list = kFriends + "Page/List") {
+    const auto words = WaitFor(list)->AllInChildren<Label>();
+    return *std::ranges::min_element(words, {}, [](Label* label) {
+      return label->node->name == "Name" ? std::abs(PointOf(label->node).y - 325) : INFINITY;
     });
   }
   void Look(const char* picture) {
@@ -719,6 +722,38 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   Open("SocialSystemWindow");
   Seconds(1);
   EXPECT_TRUE(Lists(firstFan)) << "she had left";
+}
+
+TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
+  Open("LadderWindow");  // its season begins,
+  Seconds(1);
+  server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });  // and ends
+  Tap("LadderWindow/TopLeft/Back");
+  const std::pair<std::string, std::string> rankings[] = {{"RankingWindow", "/Tabs/level"},
+                                                          {"LadderWindow", "/Page/Season"},
+                                                          {"LadderWindow", "/Page/LastSeason"}};
+  for (auto& [window, tab] : rankings) {
+    SCOPED_TRACE(tab);
+    const std::string list = window + "/Page/List";
+    Open(window);
+    Tap(window + tab);
+    Seconds(1);
+    for (int i = 0; i < 4; ++i) Drag({480, 220}, {480, 480}, 0.2);
+    Seconds(1);
+    const std::string chosen = OneInTheMiddle(list)->Text();
+    LoseWithTheLine<CS_PacketFriendListReq>(*this, [&] { relations.SendFriendListReq(); });
+    Seconds(0.5);
+    Until("the same place", [&] { return Lists(chosen, list); });
+    Tap(PointOf(OneInTheMiddle(list)->node));
+    Tap(kBack);
+    Until("the same place again", [&] { return Lists(chosen, list); });
+    Look("back_in_a_ranking");
+    Tap(window + "/TopLeft/Back");
+    Open(window);
+    Seconds(1);
+    EXPECT_FALSE(Lists(chosen, list)) << "she had left";
+    Tap(window + "/TopLeft/Back");
+  }
 }
 
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
