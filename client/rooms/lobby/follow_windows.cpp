@@ -35,6 +35,7 @@ void AskWhere(int usersn) {
 }
 
 void ShowSquare() {  // whatever led there, or the hall, lies over it
+  UIManager::CloseWindow("ChatWindow");
   UIManager::OpenWindow("CommunityWindow");
   TopUI::Instance().ShowTip(kHereYouAre);
 }

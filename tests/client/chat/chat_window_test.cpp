@@ -17,6 +17,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "engine/templates/template.hpp"
+#include "server/player/channels.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -132,6 +133,19 @@ TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
   Tap(kTabs + "MoveDown/ToggleRoom/Button");
   choose(4120);
   Until("nothing lies over her page", [&] { return !Sees("ChatWindow"); });
+}
+
+TEST_F(InChatWindow, WhoGoesFromTheChatToAFriendOnAnotherSquareSeesThatSquare) {
+  server.Do([&] { Server::Channels::Enter(*server.FindPlayer(ada.usersn), 4); });
+  AdaWhispers("Come here!");
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  Read("Come here!");
+  Tap(PointOf(ChatWindow::instance->chatListUI->chatItemList.back()->root->Find("WidgetPoint/Head")));
+  const auto entries = WaitFor("PopupMenuWindow")->AllInChildren<Label>();
+  const auto entry = std::ranges::find(entries, "Go to their room", &Label::Text);
+  ASSERT_NE(entry, entries.end());
+  Tap(PointOf((*entry)->node));
+  Until("her square", [&] { return RoleManager::Instance().Channel == 4 && !Sees("ChatWindow"); });
 }
 
 TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
