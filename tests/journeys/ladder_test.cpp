@@ -127,11 +127,15 @@ TEST_F(LadderJourney, ASearchEndsWhenTheServerFailsToBeginTheFight) {
   ExpectErrors("there is nothing to draw from");
   GoToTheLadder();
   server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom.clear(); });
+  const double usual = line.value().delay.exchange(1.5);  // seconds: her game asks again before it hears
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Looking");
   HearThat(*this, "That did not work. Please try again.");
   Until("its end", [&] { return !Sees("LadderOKMask"); });
   Draw(Server::kDrum);
+  Seconds(6);
+  EXPECT_FALSE(Room::CurrentRoom()) << "nobody looks for a rival any more";
+  line->delay = usual;
   Tap(kLadder + "Find");
   WaitFor("LadderOKMask/Board/Found");
 }

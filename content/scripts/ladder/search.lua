@@ -34,9 +34,7 @@ function LadderSearch.Answer(answer)
   end
   local window = mask()
   if not (window and window.isLooking and answer.ready) or answer.res == codes.ERROR_LADDER_PP_ALREADY then return end
-  if Helper.CheckServerErrorCode(answer.res) then return end
-  window.isLooking = false
-  close()
+  if not Helper.CheckServerErrorCode(answer.res) then close() end  -- the server may have been asked again meanwhile
 end
 
 -- Also when the player has just cancelled: that came too late.
