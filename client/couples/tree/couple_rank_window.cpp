@@ -391,7 +391,7 @@ void CoupleRankWindow::ShowAnswer(bool isOfAll, bool keepsPlace) {
   auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
   const int selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
   const auto rows = std::ssize(bag.data());
-  if (!isOfAll) GetChild("br/boardhaoyou/no")->SetActive(rows == 0);
+  if (!isOfAll) GetChild("br/boardhaoyou/no")->SetActive(!rows && !bag.Awaited());
   if (selected >= rows && bag.SendMsg()) return;
   if (rows && (isOfAll ? showcouple : showfriend) && !isbusy() && CoupleAvatar::getSelectCoupleId() == 0)
     CoupleAvatar::selectCoupleId(

@@ -44,8 +44,9 @@ class AdditiveMediaBag {
     return true;
   }
 
-  void NewPageReach(const std::vector<T>& items, int page) {  // counted from 1, in any order, each once
-    if (page < 1) return;
+  void NewPageReach(const std::vector<T>& items, int page) {  // counted from 1, each once
+    const auto next = awaited ? awaited : std::ssize(pages) + 1;
+    if (page < 1 || page > next) return;  // it was asked for before a reset
     if (page == awaited) awaited = 0;
     const auto index = static_cast<std::size_t>(page - 1);
     if (pages.size() <= index) pages.resize(index + 1, 0);

@@ -59,9 +59,11 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   EXPECT_FALSE(bag.SendMsg()) << "one is under way";
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
-  bag.NewPageReach({7}, 3);  // out of order
+  bag.NewPageReach({7}, 3);  // of before a reset
   bag.NewPageReach({3, 9}, 2);
   bag.NewPageReach({3, 9}, 2);  // twice
+  EXPECT_TRUE(bag.SendMsg());
+  bag.NewPageReach({7}, 3);
   EXPECT_EQ(bag.data(), (List{5, 1, 3, 9, 7}));
   bag.AddDataToBegin(2);
   EXPECT_TRUE(bag.DelDataByCondition(3, std::equal_to<int>()));
@@ -71,7 +73,7 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   bag.NewPageReach({}, 4);
   EXPECT_TRUE(bag.isrecvfinish());
   EXPECT_FALSE(bag.SendMsg()) << "that was the last one";
-  EXPECT_EQ(asked, (List{1, 2, 4}));
+  EXPECT_EQ(asked, (List{1, 2, 3, 4}));
 
   AdditiveMediaBag<int> sorted([](int) {}, [](int a, int b) { return a - b; });
   sorted.NewPageReach({5, 1}, 1);
@@ -118,6 +120,7 @@ TEST(AdditiveMediaBag, MissesNothingThatMovesUpWhereOthersAreDeleted) {
     for (int i = 0; i < 20; ++i) {
       if (dice() % 3 == 0) hear();
       if (dice() % 3 == 0) bag.SendMsg();
+      if (dice() % 9 == 0) bag.reset();  // she leaves the list and comes back
       const int gone = bag.data().empty() ? 0 : bag.data()[dice() % bag.data().size()];
       if (dice() % 3 == 0 && std::erase(server, gone))
         answers.push_back([&bag, gone] { bag.DelDataByCondition(gone, std::equal_to<int>()); });
