@@ -5,20 +5,14 @@ LadderWindow = class(WindowScript)
 local HOUR, DAY = 60 * 60, 24 * 60 * 60
 local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
-local leftAt, leftOn  -- where the list stood, and of which tab
 
 function LadderWindow:OnInit()
-  self.tab = leftOn or 'Season'
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
   for tab in pairs(lists) do
     local toggle = self:Part('Toggle', 'Page/' .. tab)
-    toggle:SetSilently(tab == self.tab)
     toggle:SetChange(function() if toggle.value then self:ShowList(tab) end end)
   end
-  self:On('TopLeft/Back', function()
-    Qm.UIManager.ReturnOpenWindow()
-    leftAt, leftOn = nil, nil
-  end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Rewards', function() Qm.UIManager.OpenWindow('DanceGame1v1FightRankReward', {}) end)
   self:On('Rules', function() Box.Tell(Text 'ladder_title', Text 'ladder_rules') end)
   self:On('Find', LadderSearch.Begin)
@@ -28,18 +22,19 @@ end
 
 function LadderWindow:OnDestroy() destroy(self.list) end
 
-function LadderWindow:OnOpen()
+function LadderWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowRung(0)
-  self.leftAt = leftAt
+  self:Recall(pars)
+  self.tab = self.left.tab or 'Season'
+  for tab in pairs(lists) do self:Part('Toggle', 'Page/' .. tab):SetSilently(tab == self.tab) end
   self:ShowList(self.tab)
   self:AskEachDay(function() LadderMgr.Instance:SendLadderInfoReq() end)
   self.fight = LadderFight.HandOutRewards()
 end
 
--- Who comes back from a player's page finds the same tab and place.
 function LadderWindow:OnClose()
-  leftAt, leftOn = self:Place(), self.tab
+  self.left.at, self.left.tab = self:Place(), self.tab
   Qm.UIManager.CloseWindow('LadderOKMask', true)
 end
 

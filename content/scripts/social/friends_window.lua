@@ -147,8 +147,6 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
-local leftAt, leftOn = false  -- where the list stood, and of which tab
-
 local function openingPage()
   local number = relations():PreOpenType()
   return pages[number] and number ~= kFound and number or 1
@@ -209,20 +207,20 @@ function SocialSystemWindow:OnInit()
   end)
 end
 
-function SocialSystemWindow:OnOpen()
+function SocialSystemWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowDots()
   self.page = openingPage()
-  self.leftAt = leftOn == self.page and leftAt
+  self:Recall(pars)
+  if self.left.page ~= self.page then self.leftAt = nil end
   self:AskWhileOpen(function() self:Ask() end)
 end
 
 function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
--- Who comes back from a player's page finds the same tab and place.
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  leftAt, leftOn = not self.isLeaving and self:Place(), self.page
+  self.left.at, self.left.page = self:Place(), self.page
 end
 
 function SocialSystemWindow:OnDestroy()

@@ -23,7 +23,7 @@ Rankings = {
   { type = types.RANK_TYPE_FRIEND, name = 'friendship', prize = 'friend',
     value = function(line) return Profile.Grouped(line.friendpoint) end },
 }
-local shownLast, leftAt = Rankings[1]  -- and where its list stood
+local shownLast = Rankings[1]
 
 function ThroneManager:Initialize()
   for _, row in pairs(DataManager.Instance._throneDatas:GetUnits()) do
@@ -57,10 +57,7 @@ function RankingWindow:OnInit()
     end
     self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
   end)
-  self:On('TopLeft/Back', function()
-    Qm.UIManager.ReturnOpenWindow()
-    leftAt = nil
-  end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { shownLast.prize }) end)
   self:Listen('CS_PacketRankInfoRes', function(answer)
     if answer.type == shownLast.type then self:Draw(answer.rankinfo) end
@@ -68,9 +65,9 @@ function RankingWindow:OnInit()
   self:Listen('CS_PacketUserinfoDetailRes', function(detail) self:Enthrone(detail) end)
 end
 
-function RankingWindow:OnOpen()
+function RankingWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  self.leftAt = leftAt
+  self:Recall(pars)
   self:AskWhileOpen(function()
     local place = self:Place()
     self:Show(shownLast)
@@ -78,9 +75,8 @@ function RankingWindow:OnOpen()
   end)
 end
 
--- Who comes back from a player's page finds the same place.
 function RankingWindow:OnClose()
-  leftAt = self:Place()
+  self.left.at = self:Place()
   Qm.UIManager.CloseWindow('RoleBoardWindow', true)
 end
 

@@ -748,7 +748,9 @@ TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
     Tap(kBack);
     Until("the same place again", [&] { return Lists(chosen, list); });
     Look("back_in_a_ranking");
-    Tap(window + "/TopLeft/Back");
+    Tap(PointOf(OneInTheMiddle(list)->node));
+    WaitFor(kBack);
+    UIManager::OpenWindow("CommunityWindow");  // as from a room that she has gone to from there
     Open(window);
     Seconds(1);
     EXPECT_FALSE(Lists(chosen, list)) << "she had left";
