@@ -51,7 +51,6 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   MediaLogWindow::OnOpen(pars);
   mediaId = pars.Get<std::uint64_t>(0);
   privateInput = GetChildComponent<InputField>("PrivateUI/InputChat");
-  privateInput->onChange.Clear();  // of the last upload
   ShowDraft();
   privateInput->SetChange({this, &CommentPhotoWindow::PrivateInputOnChange});
   privateInput->onSubmit.Set({this, &CommentPhotoWindow::OnClickSendComment});

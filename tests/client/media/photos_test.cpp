@@ -615,7 +615,15 @@ TEST_F(Photos, TheTownHasAlbums) {
   Seconds(0.5);
   Shot("ravis_album");
   Tap(photo + "ButtonPraise");
-  Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); });
+  const std::string board = "CommentPhotoWindow/Mask/Board";
+  Until("a friend's words", [&] { return Shows(board, "I was there!"); });
   Seconds(0.5);
   Shot("friends_words");
+  Tap("CommentPhotoWindow/Mask/BtnClose");
+  Seconds(0.5);
+  Tap(photo + "ButtonPraise");
+  Until("them again", [&] { return Shows(board, "I was there!"); });
+  Seconds(0.5);
+  const auto labels = WaitFor(board)->AllInChildren<Label>();
+  EXPECT_EQ(std::ranges::count_if(labels, [](auto* label) { return label->Text().ends_with("there!"); }), 1);
 }
