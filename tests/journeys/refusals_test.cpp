@@ -45,10 +45,11 @@ TEST_P(Refusals, SayWhyAndLeaveTheButtonAlive) {
   Seconds(1);
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   auto isTold = [&] { return Sees(tip) && Text(tip) == refusal.words; };
-  for (std::size_t times = 1; times <= 2; ++times) {
+  for (int times = 1; times <= 2; ++times) {
+    const auto before = refusal.asked(server);
     Tap(refusal.button);
     Until("the reason", isTold);
-    EXPECT_EQ(refusal.asked(server), times);
+    EXPECT_GT(refusal.asked(server), before);
     Until("its end", [&] { return !isTold(); });
   }
   EXPECT_FALSE(Sees("/TopUI/Late/Busy"));

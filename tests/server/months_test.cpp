@@ -68,7 +68,7 @@ struct Months : BeginsOn, Hall {
     ada.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
     Seconds(4);
     const auto found = ada.Heard<CS_PacketLadderPPRes>();
-    const int rival = found.back()->usersn;
+    const int rival = std::ranges::max(found, {}, [](auto& each) { return each->usersn; })->usersn;
     Leave(ada);
     server.Do([&] {
       const int between = std::abs(Ladder::Points(server, ada.usersn) - Ladder::Points(server, rival));
