@@ -20,10 +20,7 @@ class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> 
   using Base::Base;
   Entries GetData() const { return Base::data(); }
   void NewPageReach(Entries items, int page) { Base::NewPageReach(items, page); }
-  // Somebody has just added it. A list that nobody has looked at will have it anyway.
-  void AddNews(std::shared_ptr<Entry> item) {
-    if (Base::isrecvfinish() || !Base::data().empty()) Base::AddDataToBegin(item);
-  }
+  void AddNews(std::shared_ptr<Entry> item) { Base::AddDataToBegin(item); }  // somebody has just added it
 };
 
 // The library: what players have shared, and the player's own recordings. Each pair of a tab and a page has a

@@ -73,6 +73,7 @@ class AdditiveMediaBag {
   }
 
   void AddDataToBegin(const T& item) {
+    if (pages.empty() || awaited == 1) return;  // the first page will have it
     if (datas.empty())
       BeginWithOne();
     else

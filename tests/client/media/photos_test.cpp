@@ -626,4 +626,10 @@ TEST_F(Photos, TheTownHasAlbums) {
   Seconds(0.5);
   const auto labels = WaitFor(board)->AllInChildren<Label>();
   EXPECT_EQ(std::ranges::count_if(labels, [](auto* label) { return label->Text().ends_with("there!"); }), 1);
+  Type("CommentPhotoWindow/PrivateUI/InputChat", "So was I!");
+  line->delay = 1;
+  Tap("CommentPhotoWindow/PrivateUI/ButtonSend");
+  Tap("CommentPhotoWindow/Mask/BtnClose");
+  Tap(photo + "ButtonPraise");
+  Until("both", [&] { return Shows(board, "I was there!") && Shows(board, "So was I!"); });
 }

@@ -57,6 +57,7 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   AdditiveMediaBag<int> bag([&](int page) { asked.push_back(page); });
   EXPECT_TRUE(bag.SendMsg());
   EXPECT_FALSE(bag.SendMsg()) << "one is under way";
+  bag.AddDataToBegin(5);
   bag.NewPageReach({5, 1}, 1);
   EXPECT_TRUE(bag.SendMsg());
   bag.NewPageReach({7}, 3);  // of before a reset
