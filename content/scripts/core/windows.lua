@@ -68,7 +68,7 @@ end
 -- For OnOpen: what OnClose writes into `left` is there again when she comes back from the window that has replaced this one, as
 -- from a player's page. Whoever opens it anew begins anew.
 function WindowScript:Recall(pars)
-  self.left = pars[1] or {}
+  self.left = pars and pars[1] or {}
   self.window.param = { self.left }
   self.leftAt = self.left.at
 end

@@ -751,7 +751,7 @@ TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
     Tap(PointOf(OneInTheMiddle(list)->node));
     WaitFor(kBack);
     UIManager::OpenWindow("CommunityWindow");  // as from a room that she has gone to from there
-    Open(window);
+    Lua("Qm.UIManager.OpenWindow '" + window + "'");
     Seconds(1);
     EXPECT_FALSE(Lists(chosen, list)) << "she had left";
     Tap(window + "/TopLeft/Back");
