@@ -85,6 +85,17 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
   Until("the baby at home", [&] { return Count() == 0; });
 }
 
+TEST_F(WithABaby, ItsModelMayArriveInTheFrameThatClosesItsWindow) {
+  TakeOut(true);
+  Until("its model", [] { return Beside(Me()) != nullptr; });
+  Node* camera = Widget::AddChild(WaitFor("CommunityWindow"));
+  camera->SetActive(false);
+  Baby::CreateBaby(std::make_shared<BabyData>(BabyManager::Instance().myBabysInfo[0]), camera, true);
+  camera->SetActive(true);
+  Seconds(0.5);
+  EXPECT_EQ(camera->GetInChildren<Baby>()->m_Animator->State(), "daiji_01");
+}
+
 TEST_F(WithABaby, APartyBringsAllThreeSomething) {
   TakeOut(true);
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
