@@ -17,7 +17,8 @@ void BabyPreview::Close(Ref<Camera>& camera) {
 void BabyPreview::Show(Camera* camera, std::shared_ptr<BabyData> data, std::function<void(Baby*)> done,
                        Place place) {
   OptionalFiles::Fetch(camera->node, Baby::PathOf(data->evol), [=](bool isHere) {
-    Baby* baby = isHere ? Baby::CreateBaby(data, camera->node, true) : nullptr;
+    const bool isShown = camera->node->IsActive();  // its window may have closed in this frame
+    Baby* baby = isHere && isShown ? Baby::CreateBaby(data, camera->node, true) : nullptr;
     if (!baby) return;
     baby->node->SetLocalPosition(place.position);
     baby->node->SetLocalAngles({0, -180, 0});

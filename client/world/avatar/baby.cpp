@@ -46,7 +46,6 @@ Maybe<Baby> Baby::CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool 
   Baby* baby = body->Add<Baby>();
   baby->babyData = std::make_shared<BabyData>(data);
   baby->mBody = body;
-  baby->m_Animator = body->Get<Animator>();  // before it wakes: whoever shows it may be hidden, or closing
   baby->m_isStatic = isstatic;
   baby->mBodyBones = body->Get<Bones>();
   baby->mNamePosition = baby->mBodyBones->GetBone("Name");
@@ -62,6 +61,7 @@ Maybe<Baby> Baby::CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool 
 
 void Baby::Wake() {
   Companion::Wake();
+  m_Animator = node->Get<Animator>();
   m_Pos = kAtTheSide;
 }
 

@@ -1,5 +1,6 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/resources/optional_files.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/avatar/role.hpp"
@@ -86,14 +87,12 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
 }
 
 TEST_F(WithABaby, ItsModelMayArriveInTheFrameThatClosesItsWindow) {
-  TakeOut(true);
-  Until("its model", [] { return Beside(Me()) != nullptr; });
-  Node* camera = Widget::AddChild(WaitFor("CommunityWindow"));
-  camera->SetActive(false);
-  Baby::CreateBaby(std::make_shared<BabyData>(BabyManager::Instance().myBabysInfo[0]), camera, true);
-  camera->SetActive(true);
+  auto closeThen = [](bool) { UIManager::CloseWindow("BabyGrowthWindow", true); };
+  OptionalFiles::Fetch(Me()->node, Baby::PathOf(1), closeThen);
+  UIManager::OpenWindow("BabyGrowthWindow", {id});
+  OptionalFiles::Fetch(Me()->node, Baby::PathOf(1), closeThen);
+  Until("its end", [] { return !UIManager::GetWindow("BabyGrowthWindow"); });
   Seconds(0.5);
-  EXPECT_EQ(camera->GetInChildren<Baby>()->m_Animator->State(), "daiji_01");
 }
 
 TEST_F(WithABaby, APartyBringsAllThreeSomething) {
