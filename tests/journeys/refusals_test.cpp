@@ -16,7 +16,7 @@ struct Refusal {
   std::string opening, button;  // a script that leads there, and what is tapped then
   std::string words;
   std::function<void(GameServer&)> begin;
-  std::function<std::size_t(GameServer&)> asked;
+  std::function<std::ptrdiff_t(GameServer&)> asked;
 };
 
 template <class Request>
@@ -27,7 +27,12 @@ Refusal Of(const char* name, std::string opening, std::string button, ret_error_
           std::move(button),
           std::move(words),
           [=](GameServer& server) { server.Replace<Request>(refuse); },
-          [](GameServer& server) { return server.Received<Request>().size(); }};
+          [](GameServer& server) {
+            return std::ranges::count_if(server.Received<Request>(), [](auto& request) {
+              if constexpr (requires { request->ready; }) return request->ready;  // else it ends a search
+              return true;
+            });
+          }};
 }
 
 struct Refusals : Playing, testing::WithParamInterface<Refusal> {};
@@ -46,10 +51,9 @@ TEST_P(Refusals, SayWhyAndLeaveTheButtonAlive) {
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   auto isTold = [&] { return Sees(tip) && Text(tip) == refusal.words; };
   for (int times = 1; times <= 2; ++times) {
-    const auto before = refusal.asked(server);
     Tap(refusal.button);
     Until("the reason", isTold);
-    EXPECT_GT(refusal.asked(server), before);
+    EXPECT_EQ(refusal.asked(server), times);
     Until("its end", [&] { return !isTold(); });
   }
   EXPECT_FALSE(Sees("/TopUI/Late/Busy"));
