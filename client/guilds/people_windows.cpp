@@ -6,6 +6,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -160,6 +161,7 @@ class GuildInviteWindow : public UIWindow {
       if (row->getSelectStatus()) chosen.push_back(row->ID);
     if (guild.curuser + std::ssize(chosen) > guild.maxuser) return TopUI::Instance().ShowTip(kNoRoom);
     if (chosen.empty()) return;
+    SecondTaps::Ignore();  // the next one would only be refused as this one is
     for (int usersn : chosen) invitations.Send(usersn);
     TopUI::Instance().ShowTip(Texts::kInvitationsAreOnTheirWay);
   }

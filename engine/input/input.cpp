@@ -11,7 +11,8 @@ METHODS(Input, TouchCount, MouseDown, MouseUp, MouseHeld, MousePosition, KeyDown
 
 namespace {
 
-constexpr int kKeyFinger = 1000;  // fingers that keys stand for begin here
+constexpr int kKeyFinger = 1000;      // fingers that keys stand for begin here
+constexpr double kLongestAnswer = 1;  // seconds; that to a key may come a little after its frame
 constexpr int kNextTap = 10'000;  // of a finger that the game has not yet seen lifted: it counts as another
 
 struct Waiting : InputEvent {
@@ -32,6 +33,7 @@ struct State {
   std::map<int, Vector2> keyPoints;
   Vector2 mouse{0};
   float wheel = 0;
+  double answeredUntil = 0, keyTime = 0;
 };
 State& Now() {
   static State state;
@@ -111,7 +113,7 @@ void Take(const InputEvent& event) {
       break;
     case InputEvent::Kind::Key:
       if (event.down)
-        state.keys.insert(event.code);
+        state.keys.insert(event.code), state.keyTime = event.time;
       else
         state.keys.erase(event.code);
       break;
@@ -124,6 +126,9 @@ void Step() {
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
   state.wheel = 0;
+  state.answeredUntil = Time::Real();
+  for (auto& event : state.waiting) state.answeredUntil = std::min(state.answeredUntil, event.time);
+  state.answeredUntil -= kLongestAnswer;
   std::deque<Waiting> later;
   std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
   // Behind a press or release that waits, all fingers do, for a while: on a drum their order counts.
@@ -275,6 +280,7 @@ const bool joined = [] {
 
 const std::vector<Touch>& Input::Touches() { return Now().touches; }
 const std::vector<InputEvent>& Input::Events() { return Now().events; }
+double Input::AnsweredUntil() { return Now().answeredUntil; }
 
 const Touch& Input::GetTouch(int index) {
   if (index < 0 || index >= TouchCount())
@@ -289,6 +295,7 @@ Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
 bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
+double Input::KeyTime() { return Now().keyTime; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;

@@ -35,6 +35,7 @@ class Input {
   static int TouchCount() { return static_cast<int>(Touches().size()); }
   static const Touch& GetTouch(int index);         // throws when it is not there
   static const std::vector<InputEvent>& Events();  // all of this frame, in order, with their times
+  static double AnsweredUntil();                   // what came before has been heard and answered
 
   static bool MouseDown(int button);  // went down in this frame
   static bool MouseUp(int button);
@@ -45,6 +46,7 @@ class Input {
   static bool KeyDown(Key key);  // in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
+  static double KeyTime();  // when the last key went down
 
   static void Post(InputEvent event);  // takes part in the next frame
   // For tests: a finger at a point of the screen.

@@ -51,7 +51,6 @@ constexpr float kSlipInList = 10, kSlip = 24;
 // meant for what lay there before. One that came too early is heard once it has paused for a quarter.
 constexpr double kSight = 1.0 / 3, kPause = 0.25;
 constexpr double kAnswer = 10;   // so long after a tap its outcome may still come
-constexpr double kLate = 1;      // so old may a tap be that comes with a slow frame
 constexpr float kOnePlace = 40;  // layout units between the taps of an impatient finger
 constexpr Vector2 kKeys{-1e6f};  // where keys tap
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
@@ -208,7 +207,8 @@ void LookAtTapped(double now) {
   for (auto& tap : tapped)
     if (tap.left || !LiesThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
   std::erase_if(tapped, [&](const Tapped& tap) {
-    return now - kLate > (tap.left ? std::max(*tap.left + kSight, tap.end + kPause) : tap.end + kAnswer);
+    return Input::AnsweredUntil() >
+           (tap.left ? std::max(*tap.left + kSight, tap.end + kPause) : tap.end + kAnswer);
   });
 }
 
@@ -464,8 +464,8 @@ void SecondTaps::Ignore() {
 bool SecondTaps::Hears(Vector2 point) { return !IsEarly(HitAt(point).node, point, Time::Real()); }
 
 bool SecondTaps::HearsKey(Node* target) {
-  const double now = Time::Real();
-  const bool isEarly = IsEarly(target, kKeys, now) || Unseen::CostsOther(target, now - kSight);
-  tapped.push_back({kKeys, target, now, isEarly});
+  const double time = Input::KeyTime();
+  const bool isEarly = IsEarly(target, kKeys, time) || Unseen::CostsOther(target, time - kSight);
+  tapped.push_back({kKeys, target, time, isEarly});
   return !isEarly;
 }

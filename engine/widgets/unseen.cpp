@@ -12,8 +12,7 @@ METHODS(ListRows, Refill, Name);
 namespace {
 
 constexpr double kNever = std::numeric_limits<double>::infinity();
-constexpr double kRemembered = 1;  // seconds; nobody asks for longer
-constexpr double kRolls = 0.25;    // seconds between the steps of a number that counts up, as a score does
+constexpr double kRolls = 0.25;  // seconds between the steps of a number that counts up, as a score does
 
 struct ShownInRow : Component {
   std::string name;  // see ListRows::Name
@@ -110,7 +109,8 @@ void Unseen::Look(double now) {
   LookAtBoxes(now);
   uncovered = std::min(uncovered, now);
   for (auto& each : renewed) each.since = std::min(each.since, now);
-  std::erase_if(renewed, [&](auto& each) { return each.since < now - kRemembered; });
+  const double past = Input::AnsweredUntil();
+  std::erase_if(renewed, [&](auto& each) { return each.since < past; });
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const Difference difference = Compare(*text.before, label->Text());
@@ -122,7 +122,7 @@ void Unseen::Look(double now) {
     text.since = now;
     if (difference.isPrice && stoodThere && !text.byPlayer) text.priced = now;
   }
-  std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < now - kRemembered; });
+  std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < past; });
 }
 
 double Unseen::Since(const Node* target) {

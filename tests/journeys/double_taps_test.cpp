@@ -188,6 +188,11 @@ TEST_F(DoubleTaps, TickWhomSheInvites) {
   Tap("GuildInviteWindow/Mask/Board/TopButtons/Player_Tog");
   EXPECT_TRUE(isTickedByTwoTapsOn("GuildInviteWindow/Mask/Board/candidate_list/Grid/player_0/", "tog_select",
                                   "tog_select"));
+  ExpectErrors("GUILD_INVITE");
+  server.Replace<CS_PacketGuildInviteReq>([](Server::Session&, const auto&) {
+    throw Server::Refusal(ret_error_code::ERROR_GUILD_INVITE_FAILED);
+  });
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildInviteReq>("GuildInviteWindow/Mask/Board/Bottom/btn_ensure"), 1);
 }
 
 TEST_F(DoubleTaps, DeleteOneWish) {

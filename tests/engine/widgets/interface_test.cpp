@@ -180,9 +180,13 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
        },
        10, 0.9, "f"},
   };
+  const struct {
+    double seconds;
+    double ofSecondTap;  // a stall; 0 is none
+  } frames[] = {{1 / 60.0, 0}, {0.1, 0}, {1 / 60.0, 0.7}, {1 / 60.0, 2}, {0.1, 5}};
   for (auto& each : cases)
-    for (const double frame : {1 / 60.0, 0.1}) {
-      SCOPED_TRACE(Format("{0}, {1} a frame", each.name, frame));
+    for (const auto& [frame, stall] : frames) {
+      SCOPED_TRACE(Format("{0}, {1} a frame, {2} that of the second tap", each.name, frame, stall));
       first->SetActive(true);
       first->SetLocalPosition({0, 0, 0});
       next->SetActive(false);
@@ -199,8 +203,9 @@ TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
       post(TouchPhase::Ended, 0.05, 30);
       // Events come with the frame after them.
       bool isPosted = false;
-      while (Time::Real() < begin + each.pause + 0.5) {
-        Time::Turn(frame);
+      while (Time::Real() < begin + each.pause + 0.5 + stall) {
+        const bool stalls = !isPosted && Time::Real() + frame > begin + each.pause + 0.05;
+        Time::Turn(stalls ? std::max(frame, stall) : frame);
         if (!isPosted && Time::Real() >= begin + each.pause + 0.1) {
           post(TouchPhase::Began, 0.05 + each.pause, each.x);
           post(TouchPhase::Ended, 0.1 + each.pause, each.x);
@@ -289,23 +294,6 @@ TEST_F(Interface, SlowFramesLoseNoTapAndHearNoHammering) {
       EXPECT_TRUE(taps.starts_with(each.heard)) << taps;
       if (each.between < 0.3) EXPECT_EQ(taps, each.heard);
     }
-}
-
-TEST_F(Interface, ADoubleTapThatClosesABoxTapsNothingBelowItInALongFrame) {
-  std::string taps;
-  for (const char* name : {"below", "box"})
-    Listener::Get(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node)->onClick.Set([&](Node* node) {
-      taps += node->name + ' ';
-      node->SetActive(false);
-    });
-  Tap({0, 0});
-  Frame();  // without the box
-  const double gone = Time::Real();
-  Time::Turn(0.7);
-  for (auto phase : {TouchPhase::Began, TouchPhase::Ended})
-    Input::Post({.phase = phase, .position = Pixels({0, 0}), .time = gone + 0.1});
-  Frame(3);
-  EXPECT_EQ(taps, "box ");
 }
 
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
