@@ -33,8 +33,10 @@ OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
     if (drafts.empty()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
-    const bool isOther = answer->res == ret_error_code{} && answer->notice != drafts.back();
-    if (!isOther) drafts.clear();
+    if (answer->res != ret_error_code{})
+      isRefused = true;
+    else if (answer->notice == drafts.back())
+      drafts.clear();
   });
   Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::Compare});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); });
@@ -47,8 +49,13 @@ void OwnWords::Send(InputField& written) {
   written.SetValue(ChatManager::Instance().ValidateText(written.Value()));
   if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
-  hasNewLine = false;
+  hasNewLine = isRefused = false;
   Say(drafts.back());
+}
+
+std::string OwnWords::LatestAfter(const std::string& notice) const {
+  const bool isOwn = writtenFor == static_cast<int>(RoleManager::Instance().SelfData()->CoupleID);
+  return isOwn && std::ranges::count(drafts, notice) ? drafts.back() : notice;
 }
 
 void OwnWords::Rename(const std::string& name) {
@@ -64,9 +71,9 @@ void OwnWords::Compare(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   const auto self = RoleManager::Instance().SelfData();
   const bool isOwn = couple && self && couple->coupleid == static_cast<int>(self->CoupleID);
-  if (!hasNewLine || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
+  if (!hasNewLine || isRefused || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
   hasNewLine = false;
-  if (couple->notice != drafts.back() && std::ranges::count(drafts, couple->notice))
+  if (LatestAfter(couple->notice) != couple->notice)
     Say(drafts.back());
   else
     drafts.clear();

@@ -5,17 +5,18 @@ class InputField;
 
 // What the couple says of itself, each in a request that leaves alone what the partner has made of the
 // others. Words that went with the line are sent again on the next one, also when their window is gone by
-// then, but never over what the partner has written since.
+// then, but never over what the partner has written since. Refused ones stand in their line, to be mended.
 class OwnWords : public Singleton<OwnWords>, public Ears {
  public:
   OwnWords();
-  void Send(InputField& written);  // which then shows what is sent
+  void Send(InputField& written);                            // which then shows what is sent
+  std::string LatestAfter(const std::string& notice) const;  // what she has written since, or the same
   static void Rename(const std::string& name);
   static void Wear(int ring);
 
  private:
   void Compare(const Bytes& record);
   int writtenFor = 0;               // the couple
-  std::vector<std::string> drafts;  // while unanswered: what the server may have, the latest last
-  bool hasNewLine = false;          // since they were sent
+  std::vector<std::string> drafts;  // until one is taken: what the server may have, the latest last
+  bool hasNewLine = false, isRefused = false;  // since they were sent
 };

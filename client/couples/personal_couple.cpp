@@ -235,7 +235,8 @@ void PersonalCouple::SetUI() {
   if (isMine) {
     m_InputCoupleManifesto->SetPlaceholder(Helper::GetLanguage(kWordsHint));
     const auto own = LoversTreeMgr::Ins().coupleInfo;  // has heard of the latest
-    Follow(*m_InputCoupleManifesto, shownWords, own ? own->notice : couple.notice);
+    Follow(*m_InputCoupleManifesto, shownWords,
+           OwnWords::Instance().LatestAfter((own ? *own : couple).notice));
     OnManifestoChange();
     GetChild(kOwn + "ButtonBless")->SetActive(couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
   } else {

@@ -81,7 +81,7 @@ void CoupleInfoWindow::endMoveWork() {
 
 void CoupleInfoWindow::ShowStatement(std::string words) {
   SCRIPTED(CoupleInfoWindow, ShowStatement, words);
-  Follow(*GetChildComponent<InputField>(kNotice), shownWords, words);
+  Follow(*GetChildComponent<InputField>(kNotice), shownWords, OwnWords::Instance().LatestAfter(words));
 }
 
 void CoupleInfoWindow::setSendReqButtonTxt() {

@@ -175,6 +175,29 @@ TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {
   Until("the other words", [&] { return notice() == "In step now, ever"; });
 }
 
+TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step!\U0001F600");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  HearThat(*this, "The game cannot show some of these characters.");
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(kOwn + "InputManifesto");
+  for (Key key : {Key::End, Key::Backspace, Key::Return}) Input::PostKey(key);
+  Until("the mended words", [&] { return notice() == "In step!"; });
+
+  Type(kOwn + "InputManifesto", "\U0001F600");
+  Input::PostKey(Key::Return);
+  Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
+  ada.Send<CS_PacketCoupleModifyReq>(
+      [](auto& request) { request.notice = "Out of step", request.samename = true; });
+  Until("the partner's words", [&] { return notice() == "Out of step"; });
+  OpenTab();
+  Until("what others read now", [&] { return Text(kMine + "InputCoupleManifesto/Label") == "Out of step"; });
+}
+
 TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
   using Change = CS_PacketCoupleModifyReq;
   Join(1000);
