@@ -202,7 +202,7 @@ void QuicklyEnterRoom::Wake() {
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost with the line
   });
-  Run(GiveUpLater());
+  Listen(MH_RESET, MA_RESET, [this](Args) { Finish(); });  // somebody else may sign in
 }
 
 void QuicklyEnterRoom::onUserStatusRes(const Bytes& ms) {
@@ -214,12 +214,6 @@ void QuicklyEnterRoom::onUserStatusRes(const Bytes& ms) {
   _userStatusInfo = *found;
   Finish();
   GameNetHandler::Instance().GoToPlayerRoom({_usersn});
-}
-
-Routine QuicklyEnterRoom::GiveUpLater() {
-  constexpr float kPatience = 10;
-  co_await Seconds(kPatience);
-  Finish();
 }
 
 void QuicklyEnterRoom::Finish() {

@@ -55,7 +55,7 @@ class EnterAnchorRoomWindow : public ChannelCrossingWindow {
   Held<Qm::AnchorInfo> _anchorInfo;
 };
 
-// Follows a player from anywhere: it outlives scenes until the server has said where they are, or fails to.
+// Follows a player from anywhere: it outlives scenes and lost lines until the server has said where they are.
 class QuicklyEnterRoom : public LuaBehaviour, public Ears {
  public:
   static void EnterRoom(int usersn);
@@ -66,6 +66,5 @@ class QuicklyEnterRoom : public LuaBehaviour, public Ears {
   Held<Qm::UserStatusInfo> _userStatusInfo;
 
  private:
-  Routine GiveUpLater();
   void Finish();
 };

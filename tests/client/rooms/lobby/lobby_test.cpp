@@ -31,6 +31,8 @@ constexpr int kIsDancing = 4300;
 
 struct Lobby : Playing {
   static inline const std::string kHall = "HallWindow/", kList = "HallPlayersWindow/Container/BL/BG/";
+  static inline const std::string kJoin =
+      "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act";
 
   void OpenHall() {
     Seconds(4);  // the inhabitants arrive
@@ -514,8 +516,8 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
-  const std::string inMenu = "SocialSystemMenu/Actions/followit",
-                    inList = "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act";
+  line.value().delay = 1.2;  // seconds: the way back in takes long
+  const std::string inMenu = "SocialSystemMenu/Actions/followit", inList = kJoin;
   for (auto [button, lose] : {std::pair(inMenu, &LoseWithTheLine<CS_PacketRoomEtnerReq>),
                               {inList, &LoseWithTheLine<CS_PacketRoomEtnerReq>},
                               {inList, &LoseWithTheLine<CS_PacketGetUserStatusReq>}}) {
@@ -526,6 +528,23 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomThoughTheLineDropsOnTheWayOrAtItsDoor) {
     Room::LeaveRoomReq();
     Until("the hall", [&] { return Sees("HallWindow") && !Sees("/TopUI/Loading/Picture"); });
   }
+}
+
+TEST_F(Lobby, WhoSignsOutOnTheWayToAFriendIsNotLedThereWhenTheFriendMoves) {
+  Guest ada(server, "Ada");
+  Create(ada, "");
+  server.Do([&] { Server::Relations::Link(server, usersn, ada.usersn); });
+  Open("SocialSystemWindow");
+  WaitFor(kJoin);
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap(kJoin);
+  SignOutWithoutALine(*this);
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow");
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Create(ada, "");
+  Seconds(3);
+  EXPECT_FALSE(Room::CurrentRoom());
 }
 
 TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
