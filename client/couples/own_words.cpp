@@ -31,11 +31,12 @@ void Say(const std::string& words) {
 
 OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
-    if (drafts.empty()) return;
+    const auto couple = LoversTreeMgr::Ins().coupleInfo;
+    if (!couple || couple->coupleid != writtenFor) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
       isRefused = true;
-    else if (answer->notice == drafts.back())
+    else if (LatestAfter(answer->notice) == answer->notice)
       drafts.clear();
   });
   Listen<CS_PacketCoupleInfoRes>({this, &OwnWords::Compare});
@@ -66,15 +67,14 @@ void OwnWords::Wear(int ring) {
   Change([&](auto& request) { request.ring = ring, request.samering = false; });
 }
 
-// The first record on a new line tells whether they have arrived, or the partner has written others.
+// The record tells whether they have arrived, or the partner has written others.
 void OwnWords::Compare(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
   const auto self = RoleManager::Instance().SelfData();
   const bool isOwn = couple && self && couple->coupleid == static_cast<int>(self->CoupleID);
-  if (!hasNewLine || isRefused || drafts.empty() || !isOwn || couple->coupleid != writtenFor) return;
-  hasNewLine = false;
-  if (LatestAfter(couple->notice) != couple->notice)
-    Say(drafts.back());
-  else
+  if (!isOwn || couple->coupleid != writtenFor) return;
+  if (LatestAfter(couple->notice) == couple->notice)
     drafts.clear();
+  else if (!isRefused && std::exchange(hasNewLine, false))
+    Say(drafts.back());
 }

@@ -191,11 +191,13 @@ TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
   Type(kOwn + "InputManifesto", "\U0001F600");
   Input::PostKey(Key::Return);
   Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
-  ada.Send<CS_PacketCoupleModifyReq>(
-      [](auto& request) { request.notice = "Out of step", request.samename = true; });
-  Until("the partner's words", [&] { return notice() == "Out of step"; });
   OpenTab();
-  Until("what others read now", [&] { return Text(kMine + "InputCoupleManifesto/Label") == "Out of step"; });
+  for (const std::string others : {"Out of step", "In step!"}) {  // and takes that back
+    ada.Send<CS_PacketCoupleModifyReq>(
+        [&](auto& request) { request.notice = others, request.samename = true; });
+    Until("the partner's words", [&] { return notice() == others; });
+    Until("what others read now", [&] { return Text(kMine + "InputCoupleManifesto/Label") == others; });
+  }
 }
 
 TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
