@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/net/client.hpp"
+#include "client/net/numbered.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "engine/widgets/input_field.hpp"
 
@@ -23,8 +24,10 @@ void Change(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
   });
 }
 
-void Say(const std::string& words) {
+std::int64_t Say(const std::string& words) {
+  const Numbered one;
   Change([&](auto& request) { request.notice = words, request.samenotice = false; });
+  return one.number;
 }
 
 }  // namespace
@@ -35,7 +38,7 @@ OwnWords::OwnWords() {
     if (!couple || couple->coupleid != writtenFor) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
-      isRefused = true;
+      isRefused |= Numbered::IsAnswered(latest);  // not earlier words, a name or a ring
     else if (LatestAfter(answer->notice) == answer->notice)
       drafts.clear();
   });
@@ -51,7 +54,7 @@ void OwnWords::Send(InputField& written) {
   if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = isRefused = false;
-  Say(drafts.back());
+  latest = Say(drafts.back());
 }
 
 std::string OwnWords::LatestAfter(const std::string& notice) const {
@@ -76,5 +79,5 @@ void OwnWords::Compare(const Bytes& record) {
   if (LatestAfter(couple->notice) == couple->notice)
     drafts.clear();
   else if (!isRefused && std::exchange(hasNewLine, false))
-    Say(drafts.back());
+    latest = Say(drafts.back());
 }

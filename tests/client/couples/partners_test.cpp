@@ -200,6 +200,24 @@ TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
   }
 }
 
+TEST_F(Partners, MendedWordsThatGoWithTheLineArriveThoughTheFirstWereRefusedMeanwhile) {
+  using Change = CS_PacketCoupleModifyReq;
+  Join(1000);
+  OpenTab();
+  Type(kMine + "InputCoupleManifesto", "In step\U0001F600");
+  LoseWithTheLine<Change>(*this, [&] {
+    server.Restore<Change>();
+    HeldNews late(*this);
+    Input::PostKey(Key::Return);
+    Until("the first", [&] { return server.Received<Change>().size() == 1; });
+    server.Replace<Change>([](Server::Session&, const Change&) {});
+    Tap(kMine + "InputCoupleManifesto");
+    for (Key key : {Key::End, Key::Backspace, Key::Return}) Input::PostKey(key);
+    Until("the mended ones", [&] { return server.Received<Change>().size() == 2; });
+  });
+  Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "In step"; });
+}
+
 TEST_F(Partners, WhatWentWithTheLineReachesTheCoupleLater) {
   using Change = CS_PacketCoupleModifyReq;
   Join(1000);
