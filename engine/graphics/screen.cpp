@@ -64,11 +64,13 @@ void MakeBuffers() {
 }
 
 // An event bears the time at which it is fetched. It came at some moment since the fetch before, which a slow
-// frame makes long ago: the middle is never further off than half of that, and is not always late.
+// frame makes long ago: the middle is never further off than half of that, and is not always late. A finger
+// in a frame that stalls may not have seen its picture yet, so that it counts as one of the beginning.
 void FetchEvents() {
-  const Uint32 now = SDL_GetTicks(), before = std::exchange(state.fetchedAt, now);
+  constexpr Uint32 kBeginning = 100;  // ms
+  const Uint32 now = SDL_GetTicks(), before = std::exchange(state.fetchedAt, now), passed = now - before;
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (before != 0) event.common.timestamp -= (now - before) / 2;
+    if (before != 0) event.common.timestamp -= passed - std::min(passed / 2, kBeginning);
     state.events.push_back(event);
   }
 }

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -304,6 +305,20 @@ TEST_F(DoubleTaps, AgreeToNoPriceThatHasJustChanged) {
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
   Tap("MessageBoxWindow/Mask/Background/Cancel");
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // or it comes back with the guild's next page
+}
+
+TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {
+  int answers = 0;
+  const std::string yes = "/Mask/Background/OK", above = "MessageBoxCountDownWindow";
+  UIManager::OpenWindow("MessageBoxWindow", {"Ten horns?", OnBoolChange([&](bool) { ++answers; })});
+  WaitFor("MessageBoxWindow" + yes);
+  Box::AskWithin(2, Box::Text(std::string("Shall we start?")), OnBoolChange([](bool) {}));
+  const Vector2 place = PointOf(WaitFor(above + yes));
+  Until("the end of the count", [&] { return !Sees(above); });
+  TapBlindly(*this, place);
+  EXPECT_EQ(answers, 0);
+  Tap("MessageBoxWindow" + yes);
+  EXPECT_EQ(answers, 1);
 }
 
 TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {

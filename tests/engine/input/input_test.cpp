@@ -273,6 +273,14 @@ TEST_F(InputTest, APressElsewhereLosesNothingThatWasTyped) {
   World::Clear();
 }
 
+TEST_F(InputTest, WhatCameWhileAFrameStalledIsDatedToItsBeginning) {
+  const double begin = Time::Real();
+  SDL_Delay(400);
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  World::Frame(0);
+  EXPECT_LT(Input::GetTouch(0).time, begin + 0.15);
+}
+
 TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
   SDL_Delay(100);
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
