@@ -224,6 +224,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   Seconds(0.5);  // a new box takes no answer at once
   escape();
   Until("the question taken back", [this] { return !Sees("MessageBoxWindow"); });
+  Seconds(0.5);  // nor does what lay below it
   for (auto& [moment, hasCome] : moments) {
     SCOPED_TRACE(moment);
     EXPECT_EQ(game->m_RoleScores[usersn], 0);
