@@ -30,12 +30,16 @@ std::int64_t Say(const std::string& words) {
   return one.number;
 }
 
+std::pair<int, int> Us() {
+  const auto self = RoleManager::Instance().SelfData();
+  return self ? std::pair(self->ID, static_cast<int>(self->CoupleID)) : std::pair(0, 0);
+}
+
 }  // namespace
 
 OwnWords::OwnWords() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
-    const auto couple = LoversTreeMgr::Ins().coupleInfo;
-    if (!couple || couple->coupleid != writtenFor) return;
+    if (writtenBy != Us()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
       isRefused |= Numbered::IsAnswered(latest);  // not earlier words, a name or a ring
@@ -51,15 +55,14 @@ void OwnWords::Send(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   written.SetValue(ChatManager::Instance().ValidateText(written.Value()));
-  if (std::exchange(writtenFor, couple->coupleid) != couple->coupleid) drafts.clear();
+  if (std::exchange(writtenBy, Us()) != Us()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = isRefused = false;
   latest = Say(drafts.back());
 }
 
 std::string OwnWords::LatestAfter(const std::string& notice) const {
-  const bool isOwn = writtenFor == static_cast<int>(RoleManager::Instance().SelfData()->CoupleID);
-  return isOwn && std::ranges::count(drafts, notice) ? drafts.back() : notice;
+  return writtenBy == Us() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
 }
 
 void OwnWords::Rename(const std::string& name) {
@@ -73,9 +76,7 @@ void OwnWords::Wear(int ring) {
 // The record tells whether they have arrived, or the partner has written others.
 void OwnWords::Compare(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
-  const auto self = RoleManager::Instance().SelfData();
-  const bool isOwn = couple && self && couple->coupleid == static_cast<int>(self->CoupleID);
-  if (!isOwn || couple->coupleid != writtenFor) return;
+  if (!couple || couple->coupleid != writtenBy.second || writtenBy != Us()) return;
   if (LatestAfter(couple->notice) == couple->notice)
     drafts.clear();
   else if (!isRefused && std::exchange(hasNewLine, false))

@@ -16,7 +16,7 @@ class OwnWords : public Singleton<OwnWords>, public Ears {
 
  private:
   void Compare(const Bytes& record);
-  int writtenFor = 0;               // the couple
+  std::pair<int, int> writtenBy;    // the player and the couple
   std::vector<std::string> drafts;  // until one is taken: what the server may have, the latest last
   std::int64_t latest = 0;          // the number of their request
   bool hasNewLine = false, isRefused = false;  // since they were sent

@@ -314,7 +314,7 @@ TEST_F(Partners, WhatBothChangeAtOnceStays) {
 
 TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   using Change = CS_PacketCoupleModifyReq;
-  Guest ada(server, "Ada"), ben(server, "Ben");
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   server.Do([&] { Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet"); });
   auto& own = LoversTreeMgr::Ins().coupleInfo;
   auto signInAs = [&](int who, const char* couple) {
@@ -325,7 +325,7 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   auto nameAPet = [] {
     Lua("Qm.UIManager.OpenWindow('ModifyNameWindow', { 'Your pet', '', function() end, 'Pip' })");
   };
-  Join(1000);
+  Join(1000, "Cleo");
   nameAPet();
   Type(name + "input_name", "pin");
   Tap(name + "Buttons/OK");
@@ -341,6 +341,9 @@ TEST_F(Partners, LostWordsWaitForTheirOwnAccount) {
   EXPECT_EQ(server.Received<Change>().size(), 1U);
   nameAPet();
   EXPECT_EQ(Text(name + "input_name/Label"), "Pip");
+  signInAs(cleo.usersn, "Next Dance");  // the partner, on the same phone
+  Seconds(1);
+  EXPECT_EQ(server.Received<Change>().size(), 1U);
   signInAs(usersn, "Next Dance");
   Until("the words", [&] { return own->notice == "In step"; });
 }
