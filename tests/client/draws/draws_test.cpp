@@ -82,7 +82,7 @@ TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
       Seconds(0.5);
       Shot("gold");
       EXPECT_FALSE(modelIsSeen()) << "before the price of gold";
-      Lua("BackKey.LeadsBack()");
+      Input::PostKey(Key::Escape);
       Until("what is tried on", modelIsSeen);
     }
     Tap("TopUI/Riches/Riches/Diamond");
