@@ -254,6 +254,7 @@ void PersonalCouple::OnManifestoChange() {
 void PersonalCouple::OnManifestoSubmit() {
   SCRIPTED(PersonalCouple, OnManifestoSubmit);
   OwnWords::Instance().Send(*m_InputCoupleManifesto);
+  shownWords = m_InputCoupleManifesto->Value();
 }
 
 // The server has taken them, or refused them; or the two have parted.

@@ -164,5 +164,7 @@ void CoupleInfoWindow::onStatementChange() { SCRIPTED(CoupleInfoWindow, onStatem
 
 void CoupleInfoWindow::onStatementSubmit() {
   SCRIPTED(CoupleInfoWindow, onStatementSubmit);
-  OwnWords::Instance().Send(*GetChildComponent<InputField>(kNotice));
+  const auto line = GetChildComponent<InputField>(kNotice);
+  OwnWords::Instance().Send(*line);
+  shownWords = line->Value();
 }

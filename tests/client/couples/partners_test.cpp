@@ -261,6 +261,24 @@ TEST_F(Partners, LostWordsGiveWayToThePartnersLaterOnes) {
   EXPECT_EQ(own->notice, "Two hearts");
 }
 
+TEST_F(Partners, LostWordsInAnOpenLineGiveWayToThePartnersLaterOnes) {
+  using Change = CS_PacketCoupleModifyReq;
+  Join(1000);
+  auto& own = LoversTreeMgr::Ins().coupleInfo;
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Type(kOwn + "InputManifesto", "In step");
+  LoseWithTheLine<Change>(*this, [&] {
+    Input::PostKey(Key::Return);
+    Until("what is lost", [&] { return !server.Received<Change>().empty(); });
+    server.Do([&] { Kept().notice = "Two hearts"; });
+  });
+  Until("the partner's words", [&] { return own->notice == "Two hearts"; });
+  Until("them in the line", [&] { return Text(kOwn + "InputManifesto/Label") == "Two hearts"; });
+  Input::PostKey(Key::Escape);
+  Seconds(1);
+  EXPECT_EQ(own->notice, "Two hearts");
+}
+
 TEST_F(Partners, ANewNameLeavesWordsOnTheirWayAlone) {
   Join(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
