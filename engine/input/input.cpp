@@ -295,7 +295,7 @@ Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
 bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
-double Input::KeyTime() { return Now().keyTime; }
+double Input::KeyTime() { return Now().keyTime < Now().answeredUntil ? Time::Real() : Now().keyTime; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;

@@ -46,7 +46,7 @@ class Input {
   static bool KeyDown(Key key);  // in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
-  static double KeyTime();  // when the last key went down
+  static double KeyTime();  // when the key went down that is being answered; now when there is none
 
   static void Post(InputEvent event);  // takes part in the next frame
   // For tests: a finger at a point of the screen.

@@ -82,7 +82,7 @@ TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
       Seconds(0.5);
       Shot("gold");
       EXPECT_FALSE(modelIsSeen()) << "before the price of gold";
-      Input::PostKey(Key::Escape);
+      Lua("BackKey.LeadsBack()");
       Until("what is tried on", modelIsSeen);
     }
     Tap("TopUI/Riches/Riches/Diamond");

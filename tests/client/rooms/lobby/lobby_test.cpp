@@ -12,7 +12,6 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
-#include "engine/widgets/second_taps.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/guide.hpp"
@@ -344,7 +343,8 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);
   Until("it has run out", [&] { return !Sees("RoomAcceptInviteWindow"); }, 32);
-  EXPECT_FALSE(SecondTaps::Hears(PointOf(World::Find("CommunityWindow/BottomRight/More"))));  // meant for it
+  TapBlindly(*this, PointOf(World::Find("CommunityWindow/BottomRight/More")));  // meant for the invitation
+  EXPECT_FALSE(Sees("CommunityWindow/Drawer"));
   EXPECT_TRUE(server.Received<CS_PacketRoomEtnerReq>().empty());
 
   Invite(ada);
