@@ -9,6 +9,7 @@
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/unseen.hpp"
 
 CLASS(UIWindow, WindowBase);
@@ -169,6 +170,7 @@ bool UIWindow::Close() {
     return false;
   }
   if (inCloseHook) return true;
+  if (opened) SecondTaps::Leaves(Root.get());
   ++closings;
   opened = false;
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});

@@ -461,6 +461,19 @@ void SecondTaps::Ignore() {
   tapped.back().left = kNotYetShown;
 }
 
+void SecondTaps::Leaves(const Node* window) {
+  constexpr double kClosing =
+      0.5;                       // what she has tapped may close it some frames later, as the back key does
+  constexpr Vector2 kCorner(1);  // what takes a tap there lies over the whole screen
+  const auto top = HitAt(kCorner).node;
+  const bool isHers =
+      std::ranges::any_of(touches, [](auto& each) { return each.second.isDown; }) ||
+      std::ranges::any_of(tapped, [&](const Tapped& tap) {
+        return !tap.wasEarly && tap.met && tap.met->IsBelow(window) && Time::Real() < tap.end + kClosing;
+      });
+  if (top && top->IsBelow(window) && !isHers) Unseen::Uncover();
+}
+
 bool SecondTaps::Hears(Vector2 point) { return !IsEarly(HitAt(point).node, point, Time::Real()); }
 
 bool SecondTaps::HearsKey(Node* target) {

@@ -321,6 +321,18 @@ TEST_F(DoubleTaps, AnswerNoQuestionFromWhichABoxHasJustGone) {
   EXPECT_EQ(answers, 1);
 }
 
+TEST_F(DoubleTaps, DoNothingBelowAWindowThatNewsHasClosed) {
+  const std::string search = "ReconnectServerWindow/Board", more = "CommunityWindow/BottomRight/More";
+  const Vector2 place = PointOf(WaitFor(more));
+  server.CutLines();
+  WaitFor(search);
+  Until("the new line", [&] { return !Sees(search); });
+  TapBlindly(*this, place);
+  EXPECT_FALSE(Sees("CommunityWindow/Drawer"));
+  Tap(more);
+  EXPECT_TRUE(Sees("CommunityWindow/Drawer"));
+}
+
 TEST_F(DoubleTaps, AnswerNothingThatComesWhileTheyGoOn) {
   int answers = 0;
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";

@@ -17,7 +17,6 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/second_taps.hpp"
-#include "engine/widgets/unseen.hpp"
 
 CLASS(RoomInvitePlayerItem, PlayerCell);
 FIELDS(RoomInvitePlayerItem, _toggle, _isgaming, _OnSelectItem, _OnSelectPlayer);
@@ -267,7 +266,6 @@ void RoomAcceptInviteWindow::Settle() {
 
 void RoomAcceptInviteWindow::WaitClose(Args pars) {
   SCRIPTED(RoomAcceptInviteWindow, WaitClose, pars);
-  Unseen::Uncover();  // a finger may be on its way to the window
   Settle();
 }
 

@@ -9,7 +9,6 @@
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
-#include "engine/widgets/unseen.hpp"
 
 RECORD(MenuButton);
 FIELDS(MenuButton, _name, _callBack);
@@ -137,7 +136,6 @@ bool MessageBoxCountDownWindow::OnUpdate(float seconds) {
   const int left = m_CountDown - static_cast<int>(Time::Real() - m_StartTime);
   ShowSeconds(left);
   if (left > 0) return false;
-  Unseen::Uncover();  // a finger may be on its way to the box
   OnOKClick(nullptr);
   return true;
 }

@@ -155,7 +155,7 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
     const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
-      isAsked = true;
+      if (player.usersn == usersn) isAsked = true;  // the town dances, too
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
           [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });

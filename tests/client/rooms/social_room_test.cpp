@@ -125,7 +125,8 @@ TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushSwingRes>().size(), 1u);
   tapHer(POS_CHAIR, 7, "seat_bench_1");
   EXPECT_TRUE(Sees("PopupMenuWindow"));
-  UIManager::CloseWindow("PopupMenuWindow");
+  Input::PostKey(Key::Escape);
+  Until("the scene", [this] { return !Sees("PopupMenuWindow"); });
 
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_SWING, request.point = 2; });
   Until("on her way", [&] { return other().player->pos == POS_SWING; });
