@@ -462,14 +462,13 @@ void SecondTaps::Ignore() {
 }
 
 void SecondTaps::Leaves(const Node* window) {
-  constexpr double kClosing =
-      0.5;                       // what she has tapped may close it some frames later, as the back key does
-  constexpr Vector2 kCorner(1);  // what takes a tap there lies over the whole screen
+  constexpr Vector2 kCorner(1);   // what takes a tap there lies over the whole screen
+  constexpr double kLater = 0.5;  // what she has tapped may close it after some frames, as the back key does
   const auto top = HitAt(kCorner).node;
   const bool isHers =
       std::ranges::any_of(touches, [](auto& each) { return each.second.isDown; }) ||
       std::ranges::any_of(tapped, [&](const Tapped& tap) {
-        return !tap.wasEarly && tap.met && tap.met->IsBelow(window) && Time::Real() < tap.end + kClosing;
+        return !tap.wasEarly && tap.met && tap.met->IsBelow(window) && Time::Real() < tap.end + kLater;
       });
   if (top && top->IsBelow(window) && !isHers) Unseen::Uncover();
 }
