@@ -33,7 +33,7 @@ struct State {
   std::map<int, Vector2> keyPoints;
   Vector2 mouse{0};
   float wheel = 0;
-  double answeredUntil = 0, keyTime = 0;
+  double answeredUntil = 0, keyTime = 0, keyHeard = 0;
 };
 State& Now() {
   static State state;
@@ -113,7 +113,7 @@ void Take(const InputEvent& event) {
       break;
     case InputEvent::Kind::Key:
       if (event.down)
-        state.keys.insert(event.code), state.keyTime = event.time;
+        state.keys.insert(event.code), state.keyTime = event.time, state.keyHeard = Time::Real();
       else
         state.keys.erase(event.code);
       break;
@@ -128,6 +128,8 @@ void Step() {
   state.wheel = 0;
   state.answeredUntil = Time::Real();
   for (auto& event : state.waiting) state.answeredUntil = std::min(state.answeredUntil, event.time);
+  if (Time::Real() < state.keyHeard + kLongestAnswer)
+    state.answeredUntil = std::min(state.answeredUntil, state.keyTime);
   state.answeredUntil -= kLongestAnswer;
   std::deque<Waiting> later;
   std::set<int> held;  // fingers with an event that waits: the ones after it wait, too

@@ -466,7 +466,7 @@ void SecondTaps::Leaves(const Node* window) {
   constexpr double kLater = 0.5;  // what she has tapped may close it after some frames, as the back key does
   const auto top = HitAt(kCorner).node;
   const bool isHers =
-      std::ranges::any_of(touches, [](auto& each) { return each.second.isDown; }) ||
+      currentTouch || std::ranges::any_of(touches, [](auto& each) { return each.second.isDown; }) ||
       std::ranges::any_of(tapped, [&](const Tapped& tap) {
         return !tap.wasEarly && tap.met && tap.met->IsBelow(window) && Time::Real() < tap.end + kLater;
       });

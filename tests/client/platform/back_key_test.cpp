@@ -57,17 +57,19 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
 
 TEST_F(Playing, EscapePressedTwiceInLongFramesLeadsOneStepBack) {
   Tap("CommunityWindow/BottomRight/ShopWindow");
-  Tap("ShopWindow/Right/Cart");
-  WaitFor("CartWindow");
-  Seconds(1);
-  Input::PostKey(Key::Escape);
-  Until("the shop", [this] { return !Sees("CartWindow"); });
-  Frames(1);
-  Input::Post(
-      {.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .time = Time::Real() + 0.1});
-  Frames(1, 0.7);
-  Seconds(1);
-  EXPECT_TRUE(Sees("ShopWindow/Right/Cart"));
+  for (double frame : {0.7, 2.0}) {
+    Tap("ShopWindow/Right/Cart");
+    WaitFor("CartWindow");
+    Seconds(1);
+    Input::PostKey(Key::Escape);
+    Until("the shop", [this] { return !Sees("CartWindow"); });
+    Frames(1);
+    Input::Post(
+        {.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .time = Time::Real() + 0.1});
+    Frames(1, frame);
+    Seconds(1);
+    ASSERT_TRUE(Sees("ShopWindow/Right/Cart")) << frame;
+  }
 }
 
 // What a player takes for a way back is one to Escape, too, nothing else is, and no dialog is without.
