@@ -170,7 +170,6 @@ bool UIWindow::Close() {
     return false;
   }
   if (inCloseHook) return true;
-  if (opened) SecondTaps::Leaves(Root.get());
   ++closings;
   opened = false;
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});
@@ -199,6 +198,7 @@ void UIWindow::TweenFinish(Args pars) {
   inCloseHook = false;
   if (!opened) {  // else its own hook has opened it again
     GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
+    SecondTaps::Leaves(Root.get());
     if (ConfigData->closeDelete)
       DestroyNow(Root.get());
     else if (Root)

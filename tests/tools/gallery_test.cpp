@@ -12,7 +12,7 @@ TEST(Gallery, LooksAsItDid) {
   Node* root = Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate();
   Node* gallery = Assets::Load<Template>("UI/Gallery.tmpl")->Instantiate(root->Find("Camera"));
   auto frames = [](int count) {
-    for (int i = 0; i < count; ++i) World::Frame(1.0 / 30);
+    for (int i = 0; i < count; ++i) Time::Turn(1.0 / 30), World::Frame(1.0 / 30);
   };
   auto tap = [&](const std::string& path) {
     frames(1);

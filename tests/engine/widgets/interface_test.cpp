@@ -43,6 +43,17 @@ TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
   EXPECT_EQ(InterfaceCamera::TopMost(Pixels({60, 10})).get(), front->node);
 }
 
+TEST_F(Interface, AClickOfTheRightButtonWithinAFrameIsWhole) {
+  std::vector<bool> presses;
+  auto* plate = Make<Widget>(camera, "plate", {0, 0}, 100, 60, true);
+  Listener::Get(plate->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
+  See();
+  for (bool down : {true, false})
+    Input::Post({.kind = InputEvent::Kind::Mouse, .code = 1, .down = down, .position = Pixels({10, 5})});
+  Frame();
+  EXPECT_EQ(presses, (std::vector<bool>{true, false}));
+}
+
 TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
   auto* button = Make<Sprite>(camera, "button", {0, 0}, 100, 60, true)->node->Add<Button>();
   auto* other = Make<Widget>(camera, "other", {200, 0}, 100, 60, true);
