@@ -8,8 +8,8 @@
 #include "client/ui/window_rows.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
+#include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
-#include "engine/widgets/second_taps.hpp"
 #include "engine/widgets/unseen.hpp"
 
 CLASS(UIWindow, WindowBase);
@@ -163,6 +163,14 @@ void UIWindow::WaiteOpen(Args pars) {
   GuideTrigger::Tell(GuideTriggerType::GTT_OpenWindow, Name());
 }
 
+// A finger or a key closes it, or a finger that comes down beside it, as beside a menu.
+static bool IsClosedByPlayer(const Node* window) {
+  return InterfaceCamera::Current() || std::ranges::any_of(Input::Touches(), [&](const Touch& touch) {
+           const auto hit = InterfaceCamera::TopMost(touch.position);
+           return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(window);
+         });
+}
+
 bool UIWindow::Close() {
   SCRIPTED(UIWindow, Close);
   if (!Root) {
@@ -176,10 +184,11 @@ bool UIWindow::Close() {
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});
   closing = ConfigData->openEffect;
   TakeTaps(false);
+  const bool isByItself = !IsClosedByPlayer(Root.get());
   if (closing)
-    TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish});
+    TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish}, {isByItself});
   else
-    TweenFinish(nullptr);
+    TweenFinish({isByItself});
   return true;
 }
 
@@ -198,7 +207,7 @@ void UIWindow::TweenFinish(Args pars) {
   inCloseHook = false;
   if (!opened) {  // else its own hook has opened it again
     GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
-    SecondTaps::Leaves(Root.get());
+    if (pars.Get<bool>(0, false)) Unseen::Leaves(Root.get());
     if (ConfigData->closeDelete)
       DestroyNow(Root.get());
     else if (Root)

@@ -54,7 +54,6 @@ constexpr double kAnswer = 10;   // so long after a tap its outcome may still co
 constexpr float kOnePlace = 40;  // layout units between the taps of an impatient finger
 constexpr Vector2 kKeys{-1e6f};  // where keys tap
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
-double answered = -kNotYetShown;  // when something has last heard a tap or a key that it answers
 
 // The event that is being handled, for as long as it is.
 class Handling {
@@ -303,7 +302,6 @@ void End(Finger& touch, bool cancelled, double time) {
   if (!pressed) return;
   const bool clicks = isTap && !touch.isEarly && touch.current == touch.pressed && !IsShrunkAway(pressed) &&
                       !IsCovered(touch);
-  if (clicks && (pressed->Get<Button>() || pressed->Get<Listener>())) answered = Time::Real();
   if (touch.isFelt) Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
@@ -462,25 +460,11 @@ void SecondTaps::Ignore() {
   tapped.back().left = kNotYetShown;
 }
 
-void SecondTaps::Leaves(const Node* window) {
-  constexpr Vector2 kCorner(1);  // what takes a tap there lies over the whole screen
-  constexpr double kLater = 1;   // seconds in which the server may answer what she has tapped
-  const auto top = HitAt(kCorner).node;
-  const auto isBeside = [&](auto& each) {
-    const Finger& touch = each.second;
-    return touch.isDown && touch.pressed && !touch.pressed->IsBelow(window);
-  };
-  const bool isHers =
-      currentTouch || Time::Real() < answered + kLater || std::ranges::any_of(touches, isBeside);
-  if (top && top->IsBelow(window) && !isHers) Unseen::Uncover();
-}
-
 bool SecondTaps::Hears(Vector2 point) { return !IsEarly(HitAt(point).node, point, Time::Real()); }
 
 bool SecondTaps::HearsKey(Node* target) {
   const double time = Input::KeyTime();
   const bool isEarly = IsEarly(target, kKeys, time) || Unseen::CostsOther(target, time - kSight);
   tapped.push_back({kKeys, target, time, isEarly});
-  if (!isEarly) answered = Time::Real();
   return !isEarly;
 }

@@ -11,8 +11,6 @@ struct SecondTaps {
   // For a tap that the next one undoes, as on a button that opens and closes a list, or that it would only
   // hear refused, as on "Send": one that follows at once does nothing.
   static void Ignore();
-  // A window closes. Unless she has closed it, a finger may be on its way to it.
-  static void Leaves(const Node* window);
   // For what is played, as a drum: each tap counts, also when it has just come.
   static void Allow(Node* part);
 };

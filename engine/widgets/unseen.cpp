@@ -169,6 +169,12 @@ void Unseen::Wrote(Label* label, std::string before) {
 
 void Unseen::Uncover() { uncovered = kNever; }
 
+void Unseen::Leaves(const Node* window) {
+  constexpr Vector2 kCorner(1);  // what takes a tap there lies over the whole screen
+  const auto top = InterfaceCamera::TopMost(kCorner);
+  if (top && top->IsBelow(window)) Uncover();
+}
+
 void Unseen::Renew(Node* part) { renewed.push_back({part}); }
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {

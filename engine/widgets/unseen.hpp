@@ -14,7 +14,8 @@ class Unseen {
   // A number beside it, in the same window, has changed since then, and not by her: what it costs, say.
   static bool CostsOther(const Node* target, double since);
 
-  static void Uncover();  // the whole screen: what lay over it has left it to others
+  static void Uncover();                   // the whole screen: what lay over it has left it to others
+  static void Leaves(const Node* window);  // by itself: a finger may be on its way to it
   static void Wrote(Label* label, std::string before);
   static void Renew(Node* part);  // it is something else now, whatever it looks like
 };
