@@ -165,7 +165,8 @@ void UIWindow::WaiteOpen(Args pars) {
 
 // A finger or a key closes it, or a finger that comes down beside it, as beside a menu.
 static bool IsClosedByPlayer(const Node* window) {
-  return InterfaceCamera::Current() || std::ranges::any_of(Input::Touches(), [&](const Touch& touch) {
+  return InterfaceCamera::Current() || Input::AnyKeyDown() ||
+         std::ranges::any_of(Input::Touches(), [&](const Touch& touch) {
            const auto hit = InterfaceCamera::TopMost(touch.position);
            return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(window);
          });
@@ -182,9 +183,11 @@ bool UIWindow::Close() {
   opened = false;
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});
+  const auto panel = Root->Get<Panel>();
+  const bool hasSlidOut = !closing && panel && !panel->takesTaps;  // some do so first, after her tap
+  const bool isByItself = !hasSlidOut && !IsClosedByPlayer(Root.get());
   closing = ConfigData->openEffect;
   TakeTaps(false);
-  const bool isByItself = !IsClosedByPlayer(Root.get());
   if (closing)
     TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish}, {isByItself});
   else
