@@ -155,21 +155,13 @@ bool UIWindow::Open(Args pars) {
 }
 
 void UIWindow::TakeTaps(bool on) {
+  isSentAway = !on && (isSentAway || InterfaceCamera::Current());
   if (const auto panel = Root ? Root->Get<Panel>() : nullptr) panel->takesTaps = on;
 }
 
 void UIWindow::WaiteOpen(Args pars) {
   SCRIPTED(UIWindow, WaiteOpen, pars);
   GuideTrigger::Tell(GuideTriggerType::GTT_OpenWindow, Name());
-}
-
-// A finger or a key closes it, or a finger that comes down beside it, as beside a menu.
-static bool IsClosedByPlayer(const Node* window) {
-  return InterfaceCamera::Current() || Input::AnyKeyDown() ||
-         std::ranges::any_of(Input::Touches(), [&](const Touch& touch) {
-           const auto hit = InterfaceCamera::TopMost(touch.position);
-           return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(window);
-         });
 }
 
 bool UIWindow::Close() {
@@ -183,15 +175,12 @@ bool UIWindow::Close() {
   opened = false;
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});
-  const auto panel = Root->Get<Panel>();
-  const bool hasSlidOut = !closing && panel && !panel->takesTaps;  // some do so first, after her tap
-  const bool isByItself = !hasSlidOut && !IsClosedByPlayer(Root.get());
   closing = ConfigData->openEffect;
   TakeTaps(false);
   if (closing)
-    TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish}, {isByItself});
+    TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish});
   else
-    TweenFinish({isByItself});
+    TweenFinish(nullptr);
   return true;
 }
 
@@ -210,7 +199,7 @@ void UIWindow::TweenFinish(Args pars) {
   inCloseHook = false;
   if (!opened) {  // else its own hook has opened it again
     GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
-    if (pars.Get<bool>(0, false)) Unseen::Leaves(Root.get());
+    if (!isSentAway) Unseen::Leaves(Root.get());
     if (ConfigData->closeDelete)
       DestroyNow(Root.get());
     else if (Root)

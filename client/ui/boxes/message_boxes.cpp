@@ -213,7 +213,7 @@ void QuitAppWindow::Ask() {
     Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage("quit_title"),
                                                 Helper::GetLanguage(Texts::kWantToLeave), answer});
   } else if (window->TryClose()) {
-    window->CloseSelf();
+    InterfaceCamera::Click(window->m_Cancel.get());
   }
 }
 

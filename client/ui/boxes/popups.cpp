@@ -62,7 +62,7 @@ bool PopupMenuWindow::OnUpdate(float seconds) {
     const auto hit = InterfaceCamera::TopMost(touch.position);
     return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(Root.get());
   };
-  if (std::ranges::any_of(Input::Touches(), isBeside)) Qm::UIManager::CloseWindow(Name(), true);
+  if (std::ranges::any_of(Input::Touches(), isBeside)) InterfaceCamera::Click(GetChild("Container"));
   return false;
 }
 
