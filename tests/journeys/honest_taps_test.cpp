@@ -13,11 +13,13 @@ const std::string kBox = "MessageBoxWindow/Mask/Background/";
 struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // frames a second
   SteadyFinger finger{*this, 1.0 / GetParam()};
 
-  void Expect(const std::string& what, const std::string& path, const std::function<bool()>& isHeard) {
-    constexpr double kSecondTap = 0.25 + 0.35 + 0.07;
+  static constexpr double kFirstTap = 0.25 + 0.07, kSecondTap = kFirstTap + 0.35;
+
+  void Expect(const std::string& what, const std::string& path, const std::function<bool()>& isHeard,
+              double latest = kSecondTap) {
     const double after = finger.HeardAfter(path, isHeard);
     std::printf("%3d frames  %-60s %.2f\n", GetParam(), what.c_str(), after);
-    EXPECT_LT(after, kSecondTap + 2 * finger.frame + 0.02) << what;
+    EXPECT_LT(after, latest + 2 * finger.frame + 0.02) << what;
   }
 };
 
@@ -34,6 +36,24 @@ TEST_P(HonestTaps, OnWhatNoFingerHasOpened) {
   Input::PostKey(Key::Escape);
   Expect("a question of the back key", "QuitAppWindow/Mask/Background/Cancel",
          [this] { return !Reaches("QuitAppWindow/Mask/Background/Cancel"); });
+}
+
+TEST_P(HonestTaps, BelowWhatSheHasSentAway) {
+  auto escape = [this] {
+    Seconds(1.2);  // the question stays for a second
+    Input::PostKey(Key::Escape);
+  };
+  auto expect = [&](const std::string& what) {
+    escape();
+    Expect(
+        "below " + what, "CommunityWindow/BottomRight/BagWindow",
+        [this] { return Sees("BagWindow/TopLeft/Back"); }, kFirstTap);
+  };
+  Open("MountWindow");
+  expect("a window that slides out first");
+  escape();
+  escape();
+  expect("a question that the back key takes back");
 }
 
 TEST_P(HonestTaps, AfterARound) {
