@@ -79,5 +79,5 @@ class UIWindow : public WindowBase {
   bool closing = false;      // the closing clip runs
   bool inCloseHook = false;  // OnClose runs
   bool dropped = false;      // the manager has let go of it
-  bool isSentAway = false;   // by a tap or a key, not by news or a clock
+  bool isSentAway = false;   // it began to leave by a tap or a key, not by news or a clock
 };

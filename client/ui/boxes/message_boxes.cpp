@@ -9,6 +9,7 @@
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 RECORD(MenuButton);
 FIELDS(MenuButton, _name, _callBack);
@@ -206,14 +207,17 @@ static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e
 
 void QuitAppWindow::Ask() {
   const auto window = Qm::UIManager::GetWindow<QuitAppWindow>();
-  if (!window || !window->IsOpen()) {
+  const bool isOpen = window && window->IsOpen();
+  if (!SecondTaps::HearsKey(isOpen ? window->Root.get() : nullptr)) return;
+  if (!isOpen) {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();
     };
     Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage("quit_title"),
                                                 Helper::GetLanguage(Texts::kWantToLeave), answer});
   } else if (window->TryClose()) {
-    InterfaceCamera::Click(window->m_Cancel.get());
+    const bool asks = window->m_Cancel->Active();
+    InterfaceCamera::Click((asks ? window->m_Cancel : window->m_OKOne).get());
   }
 }
 

@@ -107,7 +107,9 @@ TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
   EXPECT_TRUE(back());
   EXPECT_TRUE(back()) << "pressed twice in haste";
   Seconds(0.5);
-  EXPECT_FALSE(back());
+  Input::PostKey(Key::Escape);
+  Seconds(0.2);
+  EXPECT_FALSE(back()) << "nor does haste ask once more";
   EXPECT_TRUE(back());
   Device::quit = false;
   Tap("QuitAppWindow/Mask/Background/OK");
