@@ -213,7 +213,7 @@ void BabyCareWindow::SlideOut(float seconds) {
 
 void BabyCareWindow::callbackClose(Args pars) {
   SCRIPTED(BabyCareWindow, callbackClose, pars);
-  Root->SetActive(false);
+  Hide();
 }
 
 void BabyCareWindow::closeWin() {

@@ -101,5 +101,6 @@ bool BackKey::LeadsBack() {
     }
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
-  return !SecondTaps::HearsKey(front ? front->Root.get() : nullptr);  // else it asks whether to quit
+  return !SecondTaps::HearsKey(front && front->IsOpen() ? front->Root.get()
+                                                        : nullptr);  // else it asks whether to quit
 }

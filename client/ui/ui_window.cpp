@@ -199,14 +199,17 @@ void UIWindow::TweenFinish(Args pars) {
   inCloseHook = false;
   if (!opened) {  // else its own hook has opened it again
     GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
-    if (!isSentAway) Unseen::Leaves(Root.get());
-    if (ConfigData->closeDelete)
-      DestroyNow(Root.get());
-    else if (Root)
-      Root->SetActive(false);
+    Hide();
+    if (ConfigData->closeDelete) DestroyNow(Root.get());
   }
   if (dropped) ::Destroy(this);
   if (error) std::rethrow_exception(error);
+}
+
+void UIWindow::Hide() {
+  if (!Root) return;
+  if (!isSentAway) Unseen::Leaves(Root.get());
+  Root->SetActive(false);
 }
 
 void UIWindow::Destroy() {

@@ -67,6 +67,7 @@ class UIWindow : public WindowBase {
 
  protected:
   void TakeTaps(bool on);  // a window that leaves takes none, however long its way out is
+  void Hide();             // at the end of that way
 
  private:
   Node& Child(const std::string& path) override { return *GetChild(path); }

@@ -66,7 +66,7 @@ void InteractWindow::closeWin() {
 void InteractWindow::SlidOut() {
   currentItemCode = kNoItem;
   GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
-  Root->SetActive(false);
+  Hide();
 }
 
 std::unique_ptr<ItemBoardCell> InteractWindow::MakeCell(Node* root) {

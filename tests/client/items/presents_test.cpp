@@ -4,6 +4,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/karaoke/in_song.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -165,6 +166,9 @@ TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   EXPECT_EQ(Text("PresentChoosePlayerWindow/Mask/Board/Background/Ribbon/Title"), "With whom?");
   Tap(kFirstPlayer);
   Until("the board hides", [&] { return !Sees("InteractWindow"); });
+  const std::string players = "DanceWaitingWindow/Container/TopRight/";
+  TapBlindly(*this, PointOf(World::Find(players + "ButtonPlayers")));
+  EXPECT_FALSE(Sees(players + "PlayersContainer")) << "the finger was meant for the board";
   Seconds(2);
   Shot("peck");
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, 2000 - 80);

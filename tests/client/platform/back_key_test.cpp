@@ -1,4 +1,5 @@
 #include "client/config/data_manager.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -47,6 +48,9 @@ TEST_F(Playing, EscapeLeadsBackOnADesktopAndAsksToQuitOnAPhone) {
   EXPECT_FALSE(escape());
   EXPECT_FALSE(Sees("GMWindow"));
   EXPECT_TRUE(escape()) << "from the square there is no way back";
+  EXPECT_FALSE(escape()) << "it is taken back";
+  Qm::UIManager::OpenWindow("DanceGameInfoTip");  // hides itself, as there is no song
+  EXPECT_TRUE(escape());
 
   Tap("QuitAppWindow/Mask/Background/Cancel");
   Tap("CommunityWindow/BottomRight/BagWindow");
