@@ -101,6 +101,6 @@ bool BackKey::LeadsBack() {
     }
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
-  return !SecondTaps::HearsKey(front && front->IsOpen() ? front->Root.get()
-                                                        : nullptr);  // else it asks whether to quit
+  Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
+  return !SecondTaps::HearsKey(shown);  // else it asks whether to quit
 }
