@@ -220,6 +220,7 @@ TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
   Enter();
   const int usersn = Me().ID;
 
+  Seconds(0.5);  // as a finger, a key is meant for what has been seen
   Input::PostKey(Key::Escape);
   Tap("QuitAppWindow/Mask/Background/Cancel");
 
