@@ -25,11 +25,11 @@ void ParticleSystem::Restart() {
   clock = -delay;
   due = reach = 0;
   emitting = true;
-  burstDone = false;
+  given = 0;
 }
 
 void ParticleSystem::Give() {
-  if (static_cast<int>(particles.size()) >= most) return;
+  if (!HasRoom()) return;
   auto around = [&] { return chance(random) * 2 - 1; };
   Particle p{};
   p.position = volume * Vector3(around(), around(), around());
@@ -70,16 +70,23 @@ void ParticleSystem::Give() {
   particles.push_back(p);
 }
 
+// What finds no room comes as soon as there is some: one that lives as long as its round makes way for the
+// next.
+void ParticleSystem::GiveBurst() {
+  for (; given < burst && HasRoom(); ++given) Give();
+}
+
 void ParticleSystem::Step(float seconds) {
+  std::erase_if(particles, [&](const Particle& p) { return p.age + seconds >= p.life; });
   clock += seconds;
   if (emitting && clock >= 0) {
-    if (!std::exchange(burstDone, true))
-      for (int i = 0; i < burst; ++i) Give();
+    GiveBurst();
     for (due += rate * seconds; due >= 1; --due) Give();
     if (clock >= duration) {
       emitting = loop;
       clock = std::fmod(clock, std::max(duration, 0.01f));
-      burstDone = false;
+      given = 0;
+      if (emitting) GiveBurst();  // nobody sees the place empty between two rounds
     }
   }
   float kept = std::exp(-drag * seconds);
@@ -92,7 +99,6 @@ void ParticleSystem::Step(float seconds) {
     reach = std::max(reach, glm::dot(p.position, p.position));
   }
   reach = std::sqrt(reach);
-  std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
 }
 
 void ParticleSystem::Update() { Step(Time::Frame()); }

@@ -48,6 +48,8 @@ class ParticleSystem : public Renderer {
   };
   void Step(float seconds);
   void Give();
+  void GiveBurst();
+  bool HasRoom() const { return static_cast<int>(particles.size()) < most; }
   float Between(const Vector2& range) { return range.x + (range.y - range.x) * chance(random); }
 
   std::vector<Particle> particles;
@@ -56,5 +58,6 @@ class ParticleSystem : public Renderer {
   std::minstd_rand random;
   std::uniform_real_distribution<float> chance{0, 1};
   float clock = 0, due = 0, reach = 0;
-  bool emitting = true, burstDone = false;
+  int given = 0;  // of this round's burst
+  bool emitting = true;
 };

@@ -329,6 +329,19 @@ TEST_F(DrawingTest, MeshesAndEffectsStayInTheirScrollView) {
   EXPECT_EQ(PixelAt(36, 32), 0x800000u);
 }
 
+TEST_F(DrawingTest, AnEffectThatLastsAsLongAsItsRoundIsThereInEachRound) {
+  auto* ring = (new Node("Ring"))->Add<ParticleSystem>();
+  ring->burst = ring->most = 1;
+  ring->rate = 0;
+  ring->duration = 10, ring->life = {10, 10};
+  int gone = 0;
+  for (int frame = 0; frame < 10000; ++frame) {
+    World::Frame(frame % 3 ? 0.017 : 0.11);
+    gone += ring->Count() == 0;
+  }
+  EXPECT_LT(gone, 60) << "of some fifty rounds, hardly a frame each";
+}
+
 TEST(CameraTest, PointsGoToTheScreenAndBack) {
   Screen::SetSize(960, 640);
   auto* camera = (new Node("Camera"))->Add<Camera>();
