@@ -104,7 +104,9 @@ void GoTo(Session& me, const Stop& stop) {
   if (!Inhabitants::IsFree(me)) return;
   if (!Square::Has(me)) Square::Arrive(me, true);
   auto* walk = AsWalk(stop);
-  if (!walk || !Square::IsTaken(me, walk->posx, walk->posz)) me.Ask(0, *stop.request);
+  if (!walk) return me.Ask(0, *stop.request);
+  const auto spot = Square::NearestFree(me, {walk->posx, walk->posz});
+  me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) { request.posx = spot.x, request.posz = spot.z; });
 }
 
 // Each step is a job of its own, and so is the pet's meal: one that fails does not end the day.

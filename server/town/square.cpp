@@ -20,10 +20,7 @@ constexpr int kLastSeat = 99, kLastAction = 99;
 // News of one player goes out at most so often, and in a crowd so that each client gets at most so many.
 constexpr double kShortestPause = 0.2, kNewsPerSecond = 60;
 
-struct Spot {
-  float x = 0, z = 0;
-};
-
+using Square::Spot;
 using Channel = std::pair<int, int>;  // the second number is that in a game server
 constexpr Channel kEvery{};
 
@@ -63,8 +60,9 @@ std::vector<Session*> Neighbours(Session& player) {
 }
 
 // One sees the square from the front: whoever stands right before another hides him, as if they were closer.
+constexpr float kBroad = 0.8f;
 float Apart(Spot one, Spot other) {
-  constexpr float kBroad = 0.8f, kDeep = 1.7f, kHiding = 0.3f;
+  constexpr float kDeep = 1.7f, kHiding = 0.3f;
   const Spot way{std::abs(one.x - other.x), std::abs(one.z - other.z)};
   return std::hypot(way.x, way.z) * (way.x < kBroad && way.z < kDeep ? kHiding : 1);
 }
@@ -191,8 +189,16 @@ bool Square::ShareAChannel(Session& one, Session& other) {
          (one.gameServer == other.gameServer && one.channel == other.channel);
 }
 
-bool Square::IsTaken(Session& player, float x, float z) {
-  return ToNearest(Neighbours(player), {x, z}) < kBodyWidth;
+Square::Spot Square::NearestFree(Session& player, Spot wanted) {
+  constexpr int kFarthestAside = 6;
+  const auto others = Neighbours(player);
+  if (ToNearest(others, wanted) >= kBodyWidth) return wanted;
+  for (int steps = 1; steps <= kFarthestAside; ++steps)
+    for (const float aside : {kBroad, -kBroad})
+      if (const Spot spot{wanted.x + aside * static_cast<float>(steps), wanted.z};
+          IsOpen(spot) && ToNearest(others, spot) >= kBodyWidth)
+        return spot;
+  return wanted;  // in a crowd
 }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
@@ -242,9 +248,11 @@ void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   MoveTo(player, request.pos, request.point);
 }
 
+// Who sits stays there: each gesture is made standing.
 void Square::Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
-  if (request.action < 0 || request.action > kLastAction) return;
-  VisitOf(player).action = request.action;
+  auto& visit = VisitOf(player);
+  if (request.action < 0 || request.action > kLastAction || visit.seat != SOCIAL_ROOM_POS::POS_NONE) return;
+  visit.action = request.action;
   Spread(player, &Visit::News::action);
 }
 

@@ -9,10 +9,14 @@ namespace Server::Square {
 void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; the others see them go
 bool Has(Session& player);
-bool IsSeen(Session& player);                     // the others have heard of him by now
-bool IsTaken(Session& player, float x, float z);  // somebody stands there, or would be hidden
+bool IsSeen(Session& player);  // the others have heard of him by now
 bool ShareAChannel(Session& one, Session& other);
 void Show(Session& to, Session& visitor);  // where a neighbour is, and what he does there
+
+struct Spot {
+  float x = 0, z = 0;
+};
+Spot NearestFree(Session& player, Spot wanted);  // else beside whoever stands there, or would be hidden
 
 void Walk(Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void Sit(Session& player, const Qm::CS_PacketRoomEnterPosReq& request);

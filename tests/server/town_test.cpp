@@ -93,6 +93,7 @@ TEST_F(ServerTown, OfManyWalksTheOthersHearTheFirstAndTheLast) {
 
 TEST_F(ServerTown, OnALineNewsWaitForEachOtherButNothingElseWaitsAndNothingIsLost) {
   Guest cleo(server, "Cleo"), dora(server, "Dora");
+  server.Do([&] { Inhabitants::Take(server, 1000); });  // who live there would walk in between
   for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   Line line(server.Port());
   line.EnterAsGuest();
@@ -158,6 +159,34 @@ TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
   EXPECT_EQ(live(), 0u);
   server.Do([&] { Inhabitants::Release(*mika); });
   EXPECT_GT(live() + live(), 0u);
+}
+
+TEST_F(ServerTown, WhoSitsOnTheSquareMakesNoGestureAndAResidentGetsUpThoughHisPlaceIsTaken) {
+  constexpr float kHisX = -0.6f, kHisZ = -7.4f;
+  const int theo = [&] {
+    int id = 0;
+    server.Do([&] { id = Inhabitants::Named(server, "Theolo").usersn; });
+    return id;
+  }();
+  ben.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = kHisX, request.posz = kHisZ; });
+  bool sits = false;
+  int stands = 0;
+  for (int second = 0; second < 300; ++second) {
+    Time::Turn(1), server.Do([] {});
+    const bool hasSatDown = !HeardOf<CS_PacketRoomEnterPosRes>(ada, theo).empty();
+    for (auto& walk : HeardOf<CS_PacketRoomWalkRes>(ada, theo)) {
+      sits = false, ++stands;
+      EXPECT_GT(std::hypot(walk->posx - kHisX, walk->posz - kHisZ), 0.6f) << "where somebody stands";
+    }
+    sits |= hasSatDown;
+    if (!HeardOf<CS_PacketRoomSnsActionRes>(ada, theo).empty()) EXPECT_FALSE(sits);
+  }
+  EXPECT_GT(stands, 4);
+  ben.Send<CS_PacketRoomEnterPosReq>(
+      [](auto& request) { request.pos = SOCIAL_ROOM_POS::POS_CHAIR, request.point = 3; });
+  ben.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
+  Time::Turn(1), server.Do([] {});
+  EXPECT_TRUE(HeardOf<CS_PacketRoomSnsActionRes>(ada, ben.usersn).empty());
 }
 
 TEST(TownsStart, IsStoppedByNoDamagedRecord) {
