@@ -20,12 +20,14 @@ constexpr float kFarthest = 10;  // well beyond the walls
 constexpr int kChairs = 3, kSidesOfBed = 2;
 constexpr std::size_t kMostCorners = 32;  // of a way
 constexpr double kShortestPause = 0.15;   // between two reports of one player
+constexpr double kPlaceIsKept = 15;       // seconds, for one who loses the line, as in rooms
 
 using People = std::vector<std::shared_ptr<PacketSlotUserInfo>>;
 struct Houses {
   std::map<int, People> people;  // by the couple's number
+  std::map<int, int> absences;   // by player: each loss of the line and each return counts
 };
-struct Stay {  // of a player
+struct Stay {  // of a player, on this line
   int couple = 0;
 };
 
@@ -33,11 +35,13 @@ People& PeopleOf(Session& player) {
   return player.server.notes.Of<Houses>().people[player.notes.Of<Stay>().couple];
 }
 
+std::shared_ptr<PacketSlotUserInfo> PlaceIn(const People& people, int usersn) {
+  auto found = std::ranges::find(people, usersn, [](auto& person) { return person->baseinfo->usersn; });
+  return found == people.end() ? nullptr : *found;
+}
+
 PacketSlotUserInfo* PlaceOf(Session& player) {
-  if (!House::Has(player)) return nullptr;
-  for (auto& person : PeopleOf(player))
-    if (person->baseinfo->usersn == player.usersn) return person.get();
-  return nullptr;
+  return House::Has(player) ? PlaceIn(PeopleOf(player), player.usersn).get() : nullptr;
 }
 
 void TellPartner(Session& player, const Message& news) {
@@ -46,37 +50,60 @@ void TellPartner(Session& player, const Message& news) {
 
 // Coming and going
 
-void GoOut(Session& player) {
-  if (!House::Has(player)) return;
-  auto& people = PeopleOf(player);
-  std::erase_if(people, [&](auto& person) { return person->baseinfo->usersn == player.usersn; });
+void GiveUpPlace(GameServer& server, int couple, int usersn) {
+  auto& houses = server.notes.Of<Houses>().people;
+  if (!houses.contains(couple) || !PlaceIn(houses[couple], usersn)) return;
+  auto& people = houses[couple];
+  std::erase(people, PlaceIn(people, usersn));
   auto news = Message::New<CS_PacketBabyInRoomRes>();
-  news->usersn = player.usersn;
+  news->usersn = usersn;
   news->userinfo = people;
   for (auto& person : people)
-    if (Session* partner = player.server.FindPlayer(person->baseinfo->usersn)) partner->Send(*news);
-  if (people.empty()) player.server.notes.Of<Houses>().people.erase(player.notes.Of<Stay>().couple);
-  player.notes.Of<Stay>().couple = 0;
+    if (Session* partner = server.FindPlayer(person->baseinfo->usersn)) partner->Send(*news);
+  if (people.empty()) houses.erase(couple);
 }
 
-// Whoever may not come in reads that he is not inside.
+// Also for who has lost the line there, and begins elsewhere on a new one.
+void GoOut(Session& player) {
+  const int couple = std::exchange(player.notes.Of<Stay>().couple, 0);
+  GiveUpPlace(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
+}
+
+void BeginElsewhere(Session& player, const Square::Arrived&) { GoOut(player); }
+
+void LoseLine(Session& player) {
+  const int couple = std::exchange(player.notes.Of<Stay>().couple, 0), usersn = player.usersn;
+  if (!couple) return;
+  auto& server = player.server;
+  server.After(kPlaceIsKept,
+               [&server, couple, usersn, absence = ++server.notes.Of<Houses>().absences[usersn]] {
+                 if (server.notes.Of<Houses>().absences[usersn] == absence)
+                   GiveUpPlace(server, couple, usersn);
+               });
+}
+
+// Whoever may not come in reads that he is not inside. Who comes back on a new line is where he was.
 void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   GameServer& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
   const bool isMarried =
       couple && Couples::Get(server, couple).status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
-  auto person = std::make_shared<PacketSlotUserInfo>();
-  if (request.inRoom && isMarried) Rooms::Describe(server, player.usersn, *person);
-  GoOut(player);
   auto answer = Message::New<CS_PacketBabyInRoomRes>();
   answer->usersn = player.usersn;
-  if (!request.inRoom || !isMarried || player.room) return player.Send(*answer);
-
-  Square::Leave(player);
-  if (IsWithin(kFarthest, {request.posx, request.posy, request.posz}))
-    person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
+  if (!request.inRoom || !isMarried || player.room) {
+    GoOut(player);
+    return player.Send(*answer);
+  }
+  ++server.notes.Of<Houses>().absences[player.usersn];
   player.notes.Of<Stay>().couple = couple;
-  PeopleOf(player).push_back(person);
+  auto person = PlaceIn(PeopleOf(player), player.usersn);
+  const bool isBack = person != nullptr;
+  if (!isBack) person = std::make_shared<PacketSlotUserInfo>();
+  Rooms::Describe(server, player.usersn, *person);
+  Square::Leave(player);
+  if (!isBack && IsWithin(kFarthest, {request.posx, request.posy, request.posz}))
+    person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
+  if (!isBack) PeopleOf(player).push_back(person);
   answer->inRoom = true;
   answer->userinfo = PeopleOf(player);
   TellPartner(player, *answer);
@@ -159,7 +186,8 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
 
 void Listen(Session& player, const HouseListens& talk) {
   if (!House::Has(player)) return;
-  for (auto& person : PeopleOf(player)) talk.players.push_back(person->baseinfo->usersn);
+  talk.players.push_back(player.usersn);
+  if (const int partner = House::CompanyOf(player)) talk.players.push_back(partner);
 }
 
 void SeeWhoPlays(Session& player, const Babies::WantsPartner& toy) { toy.isHere = House::CompanyOf(player); }
@@ -173,7 +201,8 @@ const Handlers kHouse{On<CS_PacketBabyInRoomReq>(EnterOrLeave),
                       When(Listen),
                       When(SeeWhoPlays),
                       When(SayWhoIsIn),
-                      Leaves(GoOut)};
+                      When(BeginElsewhere),
+                      Leaves(LoseLine)};
 const RoomListener kRooms{{.entered = GoToRoom}};
 
 }  // namespace
@@ -182,8 +211,11 @@ bool House::Has(Session& player) { return player.notes.Of<Stay>().couple != 0; }
 
 int House::CompanyOf(Session& player) {
   if (!Has(player)) return 0;
-  for (auto& person : PeopleOf(player))
-    if (person->baseinfo->usersn != player.usersn) return person->baseinfo->usersn;
+  for (auto& person : PeopleOf(player)) {
+    const int usersn = person->baseinfo->usersn;
+    Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
+    if (partner && Has(*partner)) return usersn;  // else he has lost the line
+  }
   return 0;
 }
 
@@ -196,6 +228,7 @@ void House::Close(GameServer& server, int couple) {
     GoOut(*player);
     player->Send<CS_PacketBabyInRoomRes>([&](auto& news) { news.usersn = player->usersn; });
   }
+  houses.erase(couple);
 }
 
 }  // namespace Server

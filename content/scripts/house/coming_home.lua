@@ -60,10 +60,21 @@ local function goOut()
   goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
 end
 
+-- On a new line the house stands as it stood, with all that lies open before it.
+local function comeBack(people)
+  CoupleHouse.CurrentHouse:SetRoleList(people)
+  HouseWalks.Settle(CoupleHouse.CurrentHouse)
+  BabyManager.GetBabyInfo()
+end
+
 function GameNetHandler:OnEnterCoupleHouseRes(stream)
   local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
   local isOwn = answer.usersn == RoleManager.Instance:UID()
   if isOwn and answer.inRoom and not wantsIn then return end  -- he has turned back meanwhile, and the server hears it
+  if isOwn and answer.inRoom and CoupleHouse.CurrentHouse then
+    wantsIn = nil
+    return comeBack(answer.userinfo)
+  end
   body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
   if not isOwn then return end
   local isRefused = wantsIn and not answer.inRoom
@@ -73,7 +84,7 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
 end
 
--- To the server he has left with the line. Until it answers, all stay where he sees them.
+-- His place is kept for a while. Until the server answers, all stay where he sees them.
 function CoupleHouse:OnReconnect(pars)
   if pars[2] then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
 end

@@ -50,6 +50,24 @@ function CoupleHouse:OnCoupleHouseEnterPos(stream)
   if step and answer.res == 0 then step() end
 end
 
+-- What went out last may be lost with the line: a step, a seat that was granted, or left.
+function HouseWalks.Settle(house)
+  CoupleHouse.iswaitingenterposres, afterGettingUp = false, nil
+  for _, slot in ipairs(house.m_RoleList) do
+    local role, isMe = house:GetRole(slot.baseinfo.usersn), slot.baseinfo.usersn == RoleManager.Instance:UID()
+    local seat, there = role and role.seat, Vector3(slot.posx, slot.posy, slot.posz)
+    if not role then  -- the scene is still on its way
+    elseif slot.pos ~= kStanding then
+      local isThere = seat and seat.spot == slot.pos and seat.point == slot.point
+      if not isThere then role:UseObject(slot.pos, slot.point, kNowhere, kAhead) end
+    else
+      if seat then role:StandUp(isMe and seat.before or there, kNowhere) end
+      if isMe then tell(role:GetPosition(), role.node:Forward(), true) else WalkAlong(role, there) end
+    end
+  end
+  Raise(MsgHandle.MH_Baby, MsgAction.MA_Refresh)
+end
+
 -- Of a partner from the town only the goal is told.
 function CoupleHouse:OnWalkRes(stream)
   local walk = Messages.Read('CS_PacketBabyWalkRes', stream)

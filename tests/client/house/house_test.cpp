@@ -19,6 +19,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/walk_ground.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/graphics/screen.hpp"
 #include "server/babies/babies.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/client/no_place_comes.hpp"
@@ -201,32 +202,61 @@ TEST_F(HouseForTwo, ACloseCoupleChoosesABabyOrGoes) {
   Shot("first_baby");
 }
 
-TEST_F(HouseForTwo, ADroppedLineLeadsHomeAgain) {
+TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
   Marry();
   Adopt();
   GoHome();
   Come();
-  CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
-  auto before = CoupleHouse::CurrentHouse;
-  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // only back from a pause
-  EXPECT_EQ(CoupleHouse::CurrentHouse, before);
-  server.CutLines();
-  bool areSeen = true;
-  const auto isOnTheWay = [&] {
-    const bool isHidden = Sees("/TopUI/Loading/Picture");
-    areSeen &= isHidden || (CoupleHouse::CurrentHouse && Partner() && Me());
-    return isHidden;
-  };
-  Until("the way home", isOnTheWay, 60);
-  EXPECT_TRUE(areSeen) << "the two stay until then";
-  Until(
-      "home again",
-      [&] { return CoupleHouse::CurrentHouse && CoupleHouse::CurrentHouse != before && Partner() && Me(); },
-      60);
-  EXPECT_FALSE(CoupleHouse::iswaitingenterposres);
-  Until("the window", [this] { return Sees("CoupleHouseWindow"); });
   TapOn(UIManager::GetWindow<CoupleHouseWindow>()->bed.get());
   Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
+  Tap(kWindow + "BottomRight/Grid/btnShop");
+  WaitFor("BabyShopWindow");
+  const Ref<Role> me = Me(), partner = Partner();
+  ada.Heard<CS_PacketBabyInRoomRes>();
+  CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
+  const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
+  server.CutLines();
+  const auto isAsBefore = [&] { return Sees("BabyShopWindow") && me && partner && Me() == me.get(); };
+  Until(
+      "the new line",
+      [&] {
+        EXPECT_TRUE(isAsBefore());
+        return server.Received<CS_PacketBabyInRoomReq>().size() > asked;
+      },
+      60);
+  for (int i = 0; i < 20; ++i, Seconds(0.1)) EXPECT_TRUE(isAsBefore());
+  for (auto& news : ada.Heard<CS_PacketBabyInRoomRes>()) EXPECT_TRUE(news->inRoom) << "she has vanished";
+  Tap("BabyShopWindow/Mask/TopLeft/Return");
+  EXPECT_EQ(SeatOf(usersn), POS_HOUSE_BED);
+  Shot("still_asleep");
+  Tap(kWindow + "BottomRight/Leave");
+  Until("she stands", [&] { return SeatOf(usersn) == POS_NONE; });
+}
+
+TEST_F(HouseForTwo, MostOfTheBedThatOneSeesHearsATap) {
+  constexpr int kGrain = 16;  // pixels
+  constexpr float kMost = 0.85f;
+  Marry();
+  Adopt();
+  GoHome();
+  const auto window = UIManager::GetWindow<CoupleHouseWindow>();
+  for (const float comesInAt : {0.5f, -1.0f}) {  // husband and wife
+    Me()->SetPosition({comesInAt, 0, 0.5f});
+    for (auto [width, height] : {std::pair(1024, 768), {960, 640}, {1280, 720}, {1600, 720}}) {
+      Screen::SetSize(width, height);
+      Seconds(0.5);
+      Shot("bed");
+      int seen = 0, heard = 0;
+      for (int x = 0; x < width; x += kGrain)
+        for (int y = 0; y < height; y += kGrain) {
+          if (window->HitTest(Vector2(x, y)) != window->bed.get()) continue;
+          const Ref<Node> top = InterfaceCamera::TopMost(Vector2(x, y));
+          ++seen, heard += !top || top->Get<TouchCheck>();
+        }
+      EXPECT_GT(static_cast<float>(heard), kMost * static_cast<float>(seen))
+          << width << " x " << height << " from " << comesInAt << ": " << heard << " of " << seen;
+    }
+  }
 }
 
 TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {

@@ -58,11 +58,44 @@ TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
   EXPECT_EQ(ben.Heard<CS_PacketBabyRoomTalkRes>().size(), 1u);
   EXPECT_TRUE(cleo.Heard<CS_PacketBabyRoomTalkRes>().empty());
 
-  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // his line drops
+  EXPECT_TRUE(Go(ben, false).empty());
   auto news = ada.Heard<CS_PacketBabyInRoomRes>().back();
   EXPECT_FALSE(news->inRoom);
   EXPECT_EQ(news->usersn, ben.usersn);
   EXPECT_TRUE(Go(ada, false).empty());
+}
+
+TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
+  auto loseLine = [&] { server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); }); };
+  auto hasGone = [&] {
+    auto news = ben.Heard<CS_PacketBabyInRoomRes>();
+    return !news.empty() && !news.back()->inRoom && news.back()->usersn == ada.usersn;
+  };
+  Go(ada), Go(ben);
+  Take(ada, POS_HOUSE_BED);
+  for (int time = 0; time < 2; ++time) {  // the first loss does not count for the second
+    loseLine();
+    Seconds(10);
+    EXPECT_FALSE(hasGone());
+    EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "her side is hers";
+    server.Do([&] {
+      server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
+        request.inRoom = true, request.posx = 3;
+      });
+    });
+    const auto people = ben.Heard<CS_PacketBabyInRoomRes>().back()->userinfo;
+    EXPECT_EQ(people.size(), 2u);
+    EXPECT_TRUE(people[0]->pos == POS_HOUSE_BED && people[0]->posx == 0);
+  }
+  loseLine();
+  Seconds(16);
+  EXPECT_TRUE(hasGone());
+  server.Do([&] {
+    server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) { request.inRoom = true; });
+  });
+  loseLine();
+  server.Do([&] { server.Admit(ada.usersn).Ask<CS_PacketUserlistReq>(0); });
+  EXPECT_TRUE(hasGone()) << "she stands on the square";
 }
 
 TEST_F(AtHome, WhoIsOnTheWayToTheSquareIsFoundThereAndOnlyWhoIsInIsAway) {
