@@ -3,8 +3,10 @@
 #include <atomic>
 #include <chrono>
 #include <ctime>
+#include <optional>
 
 #include "engine/base/reflect.hpp"
+#include "engine/base/still_clock.hpp"
 
 RECORD(Time);
 METHODS(Time, Real, Utc, Frame, Game);
@@ -27,12 +29,30 @@ std::int64_t SystemUtc() {
   return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
+struct Moment {
+  double real;
+  std::int64_t utc;
+};
+thread_local std::optional<Moment> still;  // while the thread has a StillClock
+
 }  // namespace
 
-double Time::Real() { return byHand ? turned.load() : Steady() + ahead; }
+double Time::Real() {
+  if (still) return still->real;
+  return byHand ? turned.load() : Steady() + ahead;
+}
 
 std::int64_t Time::Utc() {
+  if (still) return still->utc;
   return isSet ? utcAtStart + static_cast<std::int64_t>(Real() * 1000) : SystemUtc();
+}
+
+StillClock::StillClock() : isFirst(!still) {
+  if (isFirst) still = Moment{Time::Real(), Time::Utc()};
+}
+
+StillClock::~StillClock() {
+  if (isFirst) still.reset();
 }
 
 void Time::Turn(double seconds) {

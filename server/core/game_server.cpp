@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/strangers.hpp"
+#include "engine/base/still_clock.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
@@ -168,8 +169,10 @@ void GameServer::Kick(Session& session) {
 
 // Jobs
 
-// All or nothing: the store first, and only then does anybody hear of it. Who asks hears in any case.
+// All or nothing: the store first, and only then does anybody hear of it. Who asks hears in any case. A
+// request, a timer and an inhabitant's step are a job each, and see one time of day.
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
+  const StillClock clock;
   const auto before = PlaceOf(asking);
   bool isKept = false;
   try {

@@ -16,6 +16,8 @@
 #include "server/core/every.hpp"
 #include "server/player/players.hpp"
 #include "tests/errors.hpp"
+#include "tests/server/guest.hpp"
+#include "tests/server/replacing.hpp"
 
 namespace {
 
@@ -322,6 +324,34 @@ TEST_F(GameServerTest, WhatIsDoneEachMinuteOutlivesAFailure) {
   Time::Turn(61);
   server.Do([] {});
   EXPECT_EQ(times, 2);
+  Time::Release();
+}
+
+// While one is served, the clock goes on for everybody else.
+TEST(OneTimeOfDay, IsSeenByEachRequestAndEachTimer) {
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada");
+  std::vector<int> seen;
+  std::vector<double> real;
+  const auto look = [&] {
+    for (int look = 0; look < 2; ++look) {
+      seen.push_back(Server::Now()), real.push_back(Time::Real());
+      std::thread([] { Time::Turn(1000); }).join();
+    }
+  };
+  const Replacing<CS_PacketUserlistReq> answer(server, [&](Session& player, const auto&) {
+    look();
+    player.After(0, [&](Session&) { look(); });
+  });
+  ada.Send<CS_PacketUserlistReq>();
+  server.Do([] {});
+  ASSERT_EQ(seen.size(), 4u);
+  for (std::size_t first : {0, 2}) {
+    EXPECT_EQ(seen[first], seen[first + 1]);
+    EXPECT_EQ(real[first], real[first + 1]);
+  }
+  EXPECT_GT(seen[2], seen[0]);
   Time::Release();
 }
 

@@ -91,13 +91,16 @@ TEST_F(Talking, ABanEndsInTimeAlsoWhenTheClockWasSetBack) {
   constexpr int kDay = 24 * 60 * 60 * 1000;
   Time::SetUtc(Time::Utc() + kDay);
   for (int i = 0; i < 40; ++i) Lobby(ada, "Me!");
+  Session* line = nullptr;
   server.Do([&] {
-    Session& line = *server.FindPlayer(ada.usersn);
-    server.Leave(line);
-    line.notes = {};  // the next line has none of them
-    Time::SetUtc(Time::Utc() - kDay);
-    server.Enter(line, 1);
-    Server::Raise(line, Server::Square::Arrived{});
+    line = server.FindPlayer(ada.usersn);
+    server.Leave(*line);
+    line->notes = {};  // the next line has none of them
+  });
+  Time::SetUtc(Time::Utc() - kDay);
+  server.Do([&] {
+    server.Enter(*line, 1);
+    Server::Raise(*line, Server::Square::Arrived{});
   });
   EXPECT_EQ(Lobby(ada, "Me!")->res, ERROR_CHAT_BANTALK);
   Wait(121);
