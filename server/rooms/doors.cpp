@@ -105,10 +105,12 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   if (isGuess && !isInvited) LimitGuesses(player, hasKey);
   Require(isInvited || hasKey, room.isFirstShow ? kFirstShow : ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
-  RoomListener::Call(&RoomHooks::wantsSeat, room, player);
-  const auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
-  Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
-  Rooms::Seat(room, player, *slot);
+  Rooms::LetIn(room, [&] {
+    RoomListener::Call(&RoomHooks::wantsSeat, room, player);
+    const auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
+    Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
+    Rooms::Seat(room, player, *slot);
+  });
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {

@@ -63,6 +63,16 @@ void FindMaster(Room& room) {
   Rooms::Move(room, watcher, *room.FreeSeat());
 }
 
+bool IsEmpty(const Room& room) {
+  return std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; });
+}
+
+void End(Room& room) {
+  RoomListener::CallEach("who hears of a room's end", &RoomHooks::closes, room);
+  Lobby::TellGone(room);
+  ByNumber(room.server).erase(int{room.Number()});
+}
+
 // To those who stay, or to him as well.
 void TellWhoIsPutOut(Room& room, int slot, bool bySystem, int reason, const Session* except = nullptr) {
   room.Tell<CS_PacketKickOutRoomRes>(
@@ -147,6 +157,18 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
   Announce(room);
 }
 
+void Rooms::LetIn(Room& room, const std::function<void()>& enter) {
+  room.isEntered = true;
+  try {
+    enter();
+  } catch (...) {
+    room.isEntered = false;
+    if (IsEmpty(room)) End(room);
+    throw;
+  }
+  room.isEntered = false;
+}
+
 void Rooms::Unseat(Room& room, int slot, Parting parting) {
   int usersn = room.PlayerIn(slot);
   if (parting == Parting::Kicked) {
@@ -167,11 +189,8 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
     });
   Lobby::TellWhere(room.server, room.place, usersn, 0);
   RoomListener::CallEach("who hears that somebody has left a room", &RoomHooks::left, room, usersn);
-
-  if (std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; })) {
-    RoomListener::CallEach("who hears of a room's end", &RoomHooks::closes, room);
-    Lobby::TellGone(room);
-    ByNumber(room.server).erase(int{room.Number()});
+  if (IsEmpty(room)) {
+    if (!room.isEntered) End(room);
     return;
   }
   Rounds::GoOnWithout(room, usersn);

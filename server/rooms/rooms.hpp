@@ -34,6 +34,7 @@ struct Room {
   const Place place;
   Qm::PacketRoomInfo info;  // as it is sent
   std::string password;
+  bool isEntered = false;    // just now; see Rooms::LetIn
   bool isFirstShow = false;  // of a newcomer: until a round has ended, no password opens the door
   std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // none is missing; features may edit them
   std::vector<Session*> sessions;  // by slot; none where it is empty, or its player has lost the line
@@ -106,6 +107,8 @@ Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, 
 // Out of any other room, into a free slot; the first one is the master. The others are told, the player is
 // not.
 void Seat(Room& room, Session& player, int slot);
+// Runs what seats somebody. Whoever makes way for her does not end the room, though he were the last one.
+void LetIn(Room& room, const std::function<void()>& enter);
 // The others are told, and go on. The room ends with its last player.
 enum class Parting { Leaves, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);

@@ -66,6 +66,12 @@ struct Weddings : Hall {
   std::vector<std::shared_ptr<PacketWeddingRoomInfo>> Running() {
     return cleo.Ask<CS_PacketWeddingRoomlistRes, CS_PacketWeddingRoomlistReq>()->roominfo;
   }
+  void Set(const char* name, int value) {  // as a host may
+    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
+    for (auto& each : all->values)
+      if (each->name == name) each->value = value;
+    server.Do([&] { server.catalogue.Renew(*all); });
+  }
   bool IsOpen() {
     bool is = false;
     server.Do([&] { is = Server::Weddings::RoomOf(server, couple); });
@@ -155,11 +161,24 @@ TEST_F(Weddings, AGardenPaidByAClockThatRanAheadIsTheirsNoLonger) {
 }
 
 TEST_F(Weddings, AGardenWhoseTimeIsOverAtOnceClosesBehindWhoeverOpensIt) {
-  auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
-  for (auto& value : all->values)
-    if (value->name == "MARRIAGE_ROOM_TIME_N") value->value = 0;
-  server.Do([&] { server.catalogue.Renew(*all); });
+  Set("MARRIAGE_ROOM_TIME_N", 0);
   EXPECT_EQ(Open(ada), kYes);
+  EXPECT_FALSE(IsOpen());
+}
+
+TEST_F(Weddings, TheLastGuestMakesWayAndTheGardenStaysOpen) {
+  Set("MARRIAGE_ROOM_NUM_N", 1);
+  auto open = [](auto& request) { request.roomkind = kByDay; };
+  number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
+  for (int seconds = 0; Running().at(0)->curuser == 0 && seconds < 60; ++seconds) Seconds(1);
+  Leave(ada);
+  ASSERT_EQ(Running().at(0)->curuser, 1) << "of the town";
+  EXPECT_EQ(Enter(cleo, ""), kYes);
+  EXPECT_GE(SlotOf(cleo), kDancerSlots);
+  EXPECT_EQ(Running().at(0)->curuser, 1);
+  EXPECT_EQ(Enter(ada, ""), kYes);
+  Leave(cleo);
+  Leave(ada);
   EXPECT_FALSE(IsOpen());
 }
 
