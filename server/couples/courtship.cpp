@@ -60,6 +60,7 @@ void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
   auto& letters = LettersTo(player.server, player.usersn);  // there may be more, from before the limit
   for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
+    if (Relations::HasBlocked(player.server, player.usersn, letter->from)) continue;  // it waits
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
     Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;

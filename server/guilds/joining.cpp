@@ -274,13 +274,13 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   question->guildid = Guilds::Of(server, player.usersn);
   question->guildname = place.guild.name;
   server.FindPlayer(usersn)->Send(*question);
-  server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Note(usersn, question);
+  server.notes.Of<AskedAgain>().Note(usersn, player.usersn, question);
 }
 
 void InviteAgain(Session& player, const IsBack&) {
   constexpr double kUnnoticed = 2 * 60;  // seconds
   const auto question =
-      player.server.notes.Of<AskedAgain<CS_PacketGuildInviteRes>>().Latest(player.usersn, kUnnoticed);
+      player.server.notes.Of<AskedAgain>().Latest<CS_PacketGuildInviteRes>(player.usersn, kUnnoticed);
   const auto* guild = question ? Guilds::Find(player.server, question->guildid) : nullptr;
   if (guild && Has(guild->invited, player.usersn)) player.Send(*question);
 }

@@ -1,31 +1,41 @@
 #pragma once
 // Questions of other players. Nobody has noticed yet, perhaps, that the line was dead on which one went out.
 #include <map>
-#include <memory>
 
 #include "engine/base/time.hpp"
+#include "server/core/handlers.hpp"
 
 namespace Server {
 
-// A note of the server: the latest question of its kind, by who was asked.
-template <class Push>
+// A note of the server: the latest question of each kind, by who was asked.
 class AskedAgain {
  public:
-  void Note(int usersn, std::shared_ptr<Push> push) { latest[usersn] = {Time::Real(), std::move(push)}; }
-  void Forget(int usersn) { latest.erase(usersn); }
+  template <class Push>
+  void Note(int usersn, int from, std::shared_ptr<Push> push) {
+    latest[{usersn, IdsOf<Push>()}] = {from, Time::Real(), std::move(push)};
+  }
+  template <class Push>
+  void Forget(int usersn) {
+    latest.erase({usersn, IdsOf<Push>()});
+  }
+  void ForgetFrom(int usersn, int from) {  // of any kind
+    std::erase_if(latest, [&](auto& each) { return each.first.first == usersn && each.second.from == from; });
+  }
   // For each new line; none when so many seconds have passed.
+  template <class Push>
   std::shared_ptr<Push> Latest(int usersn, double holds) const {
-    const auto found = latest.find(usersn);
-    return found != latest.end() && Time::Real() < found->second.sentAt + holds ? found->second.push
-                                                                                : nullptr;
+    const auto found = latest.find({usersn, IdsOf<Push>()});
+    const bool isOpen = found != latest.end() && Time::Real() < found->second.sentAt + holds;
+    return isOpen ? std::static_pointer_cast<Push>(found->second.push) : nullptr;
   }
 
  private:
   struct Sent {
+    int from = 0;
     double sentAt = 0;
-    std::shared_ptr<Push> push;
+    std::shared_ptr<void> push;
   };
-  std::map<int, Sent> latest;
+  std::map<std::pair<int, std::uint32_t>, Sent> latest;
 };
 
 }  // namespace Server

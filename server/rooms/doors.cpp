@@ -147,7 +147,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
   Room* room = Rooms::Of(player);
   if (!room) return;
   player.notes.Of<InRooms::Arrival>().isThere = true;
-  player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Forget(player.usersn);
+  player.server.notes.Of<AskedAgain>().Forget<CS_PacketInviteRes>(player.usersn);
   for (auto& slot : room->slots)
     if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;
@@ -199,13 +199,13 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     question->channelno = room->place.channel;
     question->roominfo = Rooms::Info(*room);
     guest->Send(*question);
-    player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Note(usersn, question);
+    player.server.notes.Of<AskedAgain>().Note(usersn, player.usersn, question);
   }
 }
 
 void InviteAgain(Session& player, const IsBack&) {
   const auto question =
-      player.server.notes.Of<AskedAgain<CS_PacketInviteRes>>().Latest(player.usersn, kInvitationHolds);
+      player.server.notes.Of<AskedAgain>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
   if (room && room->invited.contains(player.usersn)) player.Send(*question);
 }

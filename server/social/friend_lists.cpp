@@ -6,6 +6,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/asked_again.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
@@ -160,6 +161,7 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
   answer.info = FriendLists::Entry(player, usersn);
   if (Session* other = player.server.FindPlayer(usersn); other && wasFan)
     other->Ask<CS_PacketFriendListReq>(0);
+  player.server.notes.Of<AskedAgain>().ForgetFrom(player.usersn, usersn);
 }
 
 void Unblock(Session& player, const CS_PacketBlackListDelReq& request, CS_PacketBlackListDelRes& answer) {

@@ -2,7 +2,6 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/texts.hpp"
-#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -273,8 +272,7 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
 
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
-  // It has waited, and he has joined one meanwhile, or wants to hear no more of who asks.
-  if (SelfGuildId || SocialSystemMgr::Ins().IsBlack(invitation->sourcesn)) return;
+  if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
   Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);

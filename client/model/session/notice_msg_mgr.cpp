@@ -19,9 +19,25 @@ namespace {
 void ShowInvitation(const Args& notice) {
   constexpr double kHolds = 30;  // seconds
   auto invitation = notice.Get<std::shared_ptr<Qm::CS_PacketInviteRes>>(1);
-  const bool isBlocked = SocialSystemMgr::Ins().IsBlack(invitation->roominfo->mastersn);  // since it came
-  if (isBlocked || Time::Real() - notice.Get<float>(0) >= kHolds) return;
+  if (Time::Real() - notice.Get<float>(0) >= kHolds) return;
   Qm::UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
+}
+
+// 0: by her partner, whom a block keeps from nothing that the two share.
+int AskedBy(NoticeClassName kind, const Args& notice) {
+  using enum NoticeClassName;
+  switch (kind) {
+    case CS_PacketInviteRes:
+      return notice.Get<Args>(0).Get<std::shared_ptr<Qm::CS_PacketInviteRes>>(1)->roominfo->mastersn;
+    case CS_PacketCoupleConfessionRes:
+      return notice.Get<std::shared_ptr<Qm::CS_PacketCoupleConfessionRes>>(0)->sourcesn;
+    case CS_PacketGuildInviteRes:
+      return notice.Get<std::shared_ptr<Qm::CS_PacketGuildInviteRes>>(0)->sourcesn;
+    case CS_PacketInviteHidemeRes:
+      return notice.Get<std::shared_ptr<Qm::CS_PacketInviteHidemeRes>>(0)->driversn;
+    default:
+      return 0;
+  }
 }
 
 // Whoever taps twice has asked one question.
@@ -75,6 +91,7 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
 }
 
 void NoticeMsgMgr::Show(NoticeClassName key, const Args& notice) {
+  if (SocialSystemMgr::Ins().IsBlack(AskedBy(key, notice))) return;  // since it came
   auto& couples = LoversTreeMgr::Ins();
   using enum NoticeClassName;
   switch (key) {

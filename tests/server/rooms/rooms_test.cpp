@@ -1,3 +1,5 @@
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/gardens_kept.hpp"
 #include "server/player/relations.hpp"
@@ -34,6 +36,19 @@ TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
     EXPECT_EQ(everything.find(kPassword), std::string::npos);
     server.FindPlayer(ben.usersn)->inbox = nullptr;
   });
+}
+
+TEST_F(Hall, WhoIsBlockedAsksNoMoreOnTheNextLine) {
+  Create(ada);
+  for (Guest* guest : {&ben, &cleo})
+    Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {guest->usersn}; });
+  ben.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  ben.Send<CS_PacketBlackListDelReq>([&](auto& request) { request.usersn = ada.usersn; });
+  for (Guest* guest : {&ben, &cleo}) {
+    EXPECT_EQ(guest->Heard<CS_PacketInviteRes>().size(), 1u);
+    Say<CS_PacketLeaveWordReq>(*guest);
+    EXPECT_EQ(guest->Heard<CS_PacketInviteRes>().size(), guest == &ben ? 0u : 1u);
+  }
 }
 
 TEST_F(Hall, AnInvitationReachesAllFriendsAtOnce) {
