@@ -23,24 +23,37 @@ std::optional<std::int64_t> Morning(const std::string& day) {
   return begins / 1000;
 }
 
+struct Line {
+  int usersn = 0;  // 0: it is about nobody, and says so
+  KeptOut::Ban ban;
+  const char* fault = "";
+};
+
+// No name has brackets: in them may stand one that would be a comment.
+Line Parse(GameServer& server, const std::string& line) {
+  static const std::regex kLine(R"((?:\[([^\]]+)\]|(\S.*?))\s+(\d{4}-\d\d-\d\d)\s*(.*))");
+  std::smatch cells;
+  const auto until = std::regex_match(line, cells, kLine) ? Morning(cells[3]) : std::nullopt;
+  if (!until) return {.fault = "a name, a day like 2027-01-31 and the reason are missing"};
+  const int usersn = Players::Find(server, cells[1].matched ? cells[1] : cells[2]);
+  return {usersn, {*until, cells[4]}, "nobody has the name"};
+}
+
 void Read(GameServer& server, KeptOut& keptOut) {
-  static const std::regex kLine(R"((\S.*?)\s+(\d{4}-\d\d-\d\d)\s*(.*))");
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // some editors begin a file with it
   std::string_view lines = keptOut.lines;
   if (lines.starts_with(kByteOrderMark)) lines.remove_prefix(kByteOrderMark.size());
   keptOut.players.clear();
   for (auto part : Split(lines, '\n')) {
     const std::string line(Trim(part));
-    if (line.empty() || line.starts_with('#')) continue;
-    std::smatch cells;
-    const auto until = std::regex_match(line, cells, kLine) ? Morning(cells[2]) : std::nullopt;
-    const int usersn = until ? Players::Find(server, cells[1]) : 0;
-    if (usersn)
-      keptOut.players[usersn] = {*until, cells[3]};
-    else
-      LogWarning(Format(
-          "{0}: {1} in \"{2}\"", kFile,
-          until ? "nobody has the name" : "a name, a day like 2027-01-31 and the reason are missing", line));
+    if (line.empty()) continue;
+    const auto [usersn, ban, fault] = Parse(server, line);
+    const bool isComment = line.starts_with('#');
+    if (usersn && !isComment)
+      keptOut.players[usersn] = ban;
+    else if (usersn || !isComment)
+      LogWarning(Format("{0}: {1} in \"{2}\"", kFile,
+                        isComment ? "a name that begins with # stands in [brackets], not" : fault, line));
   }
 }
 

@@ -6,7 +6,8 @@ namespace Server {
 // Whom the town's host keeps out: a line for each in the file kept_out.txt, which is read as soon as it
 // changes.
 //
-//   Peggy  2027-01-31  Too loud at night.
+//   Peggy    2027-01-31  Too loud at night.
+//   [#Anna]  2027-01-31  A name that would be a comment stands in brackets.
 struct KeptOut {
   struct Ban {
     std::int64_t until = 0;

@@ -7,6 +7,7 @@
 #include "engine/device/files.hpp"
 #include "server/player/players.hpp"
 #include "tests/errors.hpp"
+#include "tests/server/guest.hpp"
 #include "tests/server/line.hpp"
 
 namespace {
@@ -55,6 +56,19 @@ TEST_F(KeptOutTest, ALineOfTheHostsReachesWhoIsInPlayUntilItIsTakenOut) {
 
   Write("");
   EXPECT_EQ(SignIn(next)->res, ERROR_NONE);
+}
+
+TEST_F(KeptOutTest, WhoIsCalledLikeACommentStandsInBrackets) {
+  Guest anna(server, "#Anna"), peggy(server, "Peggy");
+  const auto isOut = [&](Guest& who) {
+    bool is = false;
+    server.Do([&] { is = server.notes.Of<Server::KeptOut>().players.contains(who.usersn); });
+    return is;
+  };
+  Write("#Anna 2099-01-31 Let in again.\n#Peggy 2099-01-31 Likewise.\n");
+  EXPECT_FALSE(isOut(anna) || isOut(peggy)) << "both are comments";
+  Write("[#Anna] 2099-01-31 Too loud.\n[peggy]  2099-01-31\n");
+  EXPECT_TRUE(isOut(anna) && isOut(peggy));
 }
 
 }  // namespace
