@@ -130,13 +130,14 @@ void UpdateDot(GameServer& server, int usersn, Deed, int) {
   if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
 }
 
-void FollowsLess(Session& player, const StoppedFollowing&) {
-  UpdateDot(player.server, player.usersn, Deed::Follow, 0);
+void FollowLess(GameServer& server, int one, int other) {
+  for (int usersn : {one, other}) UpdateDot(server, usersn, Deed::Follow, 0);
 }
 
-const Handlers kBadges{Answer(ListTasks), Answer(Claim),     Answer(ListBadges),
-                       Answer(Wear),      When(FollowsLess), Starts(DecorateInhabitants)};
+const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
+                       Starts(DecorateInhabitants)};
 const DeedListener kProgress{{.counted = UpdateDot}};
+const RelationListener kPartings{{.parted = FollowLess}};
 
 }  // namespace
 

@@ -17,6 +17,18 @@ void Count(GameServer& server, int usersn) {
   base.ifan_cnt = static_cast<int>(Of(server, usersn).follows.size());
 }
 
+void TellOfParting(GameServer& server, int one, int other) {
+  RelationListener::CallEach("who hears that two have parted", &RelationHooks::parted, server, one, other);
+}
+
+bool Unlink(GameServer& server, int fan, int usersn) {
+  if (!std::erase(Of(server, fan).follows, usersn)) return false;
+  std::erase(Of(server, usersn).fans, fan);
+  Count(server, fan);
+  Count(server, usersn);
+  return true;
+}
+
 }  // namespace
 
 bool Relations::Follows(GameServer& server, int usersn, int other) {
@@ -39,13 +51,15 @@ void Relations::Link(GameServer& server, int fan, int usersn) {
   Count(server, usersn);
 }
 
-bool Relations::Part(GameServer& server, int fan, int usersn) {
-  if (!std::erase(Of(server, fan).follows, usersn)) return false;
-  std::erase(Of(server, usersn).fans, fan);
-  Count(server, fan);
-  Count(server, usersn);
-  if (Session* player = server.FindPlayer(fan)) Raise(*player, StoppedFollowing{});
+bool Relations::Unfollow(GameServer& server, int fan, int usersn) {
+  if (!Unlink(server, fan, usersn)) return false;
+  TellOfParting(server, fan, usersn);
   return true;
+}
+
+void Relations::Part(GameServer& server, int one, int other) {
+  const bool followed = Unlink(server, one, other), wasFollowed = Unlink(server, other, one);
+  if (followed || wasFollowed) TellOfParting(server, one, other);
 }
 
 bool Relations::MayInterrupt(GameServer& server, int usersn, int sender, const std::string& with) {

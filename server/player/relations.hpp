@@ -1,20 +1,26 @@
 #pragma once
 // Who follows whom, and who has blocked whom. Whatever one player sends to another asks HasBlocked first.
 #include "server/core/game_server.hpp"
+#include "server/core/listener.hpp"
 
 namespace Server {
 
 struct BeganToFollow {  // raised for the follower
   int usersn;
 };
-struct StoppedFollowing {};  // likewise
+
+struct RelationHooks {
+  void (*parted)(GameServer&, int one, int other) = nullptr;  // either may be away
+};
+using RelationListener = Listener<RelationHooks>;
 
 namespace Relations {
 bool Follows(GameServer& server, int usersn, int other);
 bool HasBlocked(GameServer& server, int usersn, int other);
 const std::vector<int>& Followed(GameServer& server, int usersn);
-void Link(GameServer& server, int fan, int usersn);  // without a check, and nobody is told
-bool Part(GameServer& server, int fan, int usersn);  // false when he did not follow
+void Link(GameServer& server, int fan, int usersn);      // without a check, and nobody is told
+bool Unfollow(GameServer& server, int fan, int usersn);  // false when he did not follow
+void Part(GameServer& server, int one, int other);       // neither follows the other any longer
 
 // Whether such a thing of the sender's may come up by itself on a player's screen, whatever she is doing.
 // Strangers may be a crowd, so those of one address are counted together.

@@ -70,13 +70,23 @@ void Fill(Session& player, CS_PacketFriendListRes& answer) {
   answer.ifan_cnt = static_cast<int>(mine.follows.size());
 }
 
-void ListAnew(GameServer& server, int usersn) {
+void SendList(Session& reader) {
   constexpr double kBetweenNews = 2;
+  reader.Pace("friends", kBetweenNews, [](Session& reader) {
+    reader.Send<CS_PacketFriendListRes>([&](auto& push) { Fill(reader, push); });
+  });
+}
+
+void ListAnew(GameServer& server, int usersn) {
   Session* reader = server.FindPlayer(usersn);
-  if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn())
-    reader->Pace("friends", kBetweenNews, [](Session& reader) {
-      reader.Send<CS_PacketFriendListRes>([&](auto& push) { Fill(reader, push); });
-    });
+  if (reader && reader->notes.Of<Reading<Kept::Friends>>().GoesOn()) SendList(*reader);
+}
+
+// Also with no list open: their games tell friends by it everywhere. Behind the answer, by which one counts.
+void ListWithoutEachOther(GameServer& server, int one, int other) {
+  for (int usersn : {one, other})
+    if (Session* player = server.FindPlayer(usersn); player && !player->isInhabitant)
+      player->After(0, SendList);
 }
 
 void ListAnewWith(GameServer& server, int usersn) {
@@ -136,15 +146,13 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
 
 void Unfollow(Session& player, const CS_PacketFriendDelReq& request, CS_PacketFriendDelRes& answer) {
   answer.usersn = request.usersn;
-  Require(Relations::Part(player.server, player.usersn, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
-  ListAnew(player.server, request.usersn);  // has a fan less
+  Require(Relations::Unfollow(player.server, player.usersn, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
 void ListBlocked(Session& player, const CS_PacketBlackListReq&, CS_PacketBlackListRes& answer) {
   for (int usersn : player.My<Kept::Friends>().blocked) Add(answer.info, player, usersn);
 }
 
-// Neither follows the other any longer.
 void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBlackListAddRes& answer) {
   const int usersn = answer.usersn = request.usersn;
   RequireAnother(player, usersn);
@@ -157,10 +165,7 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
   else
     block();
   Relations::Part(player.server, player.usersn, usersn);
-  const bool wasFan = Relations::Part(player.server, usersn, player.usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  if (Session* other = player.server.FindPlayer(usersn); other && wasFan)
-    other->Ask<CS_PacketFriendListReq>(0);
   player.server.notes.Of<AskedAgain>().ForgetFrom(player.usersn, usersn);
 }
 
@@ -179,6 +184,7 @@ const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follo
                             Answer(ListBlocked), Answer(Block),     Answer(Unblock), Answer(Search),
                             When(Come),          When(ShowNewCard), Leaves(Go)};
 const PlayerListener kRises{{.rises = ShowNewLevel}};
+const RelationListener kPartings{{.parted = ListWithoutEachOther}};
 const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = Dance}};
 
 }  // namespace

@@ -10,7 +10,7 @@ Texts.Add('en', {
   [4025] = 'You no longer follow this player.',
   [6014] = '{0} follows you now.',
   [2509] = 'Stop following this player?',
-  [9178] = 'Block this player? Their messages, presents and invitations will no longer reach you.',
+  [9178] = 'Block this player? You will no longer follow each other, and their messages, presents and invitations will no longer reach you.',
 
   -- The friends' window
   friends_fans = 'Fans',

@@ -82,6 +82,29 @@ TEST_F(ServerRelations, ABlockPartsTwoAndKeepsThemApart) {
   EXPECT_EQ(Unfollow(ben, ada.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
+TEST_F(ServerRelations, WhateverPartsTwoSendsBothTheirLists) {
+  struct Way {
+    const char* how;
+    std::function<void()> part;
+  };
+  for (const Way& way :
+       {Way{"blocking", [&] { Block(ada, ben.usersn), Unblock(ada, ben.usersn); }},
+        Way{"being blocked", [&] { Block(ben, ada.usersn), Unblock(ben, ada.usersn); }},
+        Way{"no longer following", [&] { Unfollow(ada, ben.usersn), Unfollow(ben, ada.usersn); }}}) {
+    Follow(ada, ben.usersn);
+    Follow(ben, ada.usersn);
+    Pass(3);
+    for (Guest* each : {&ada, &ben}) each->Heard<CS_PacketFriendListRes>();
+    way.part();
+    Pass(3);
+    for (Guest* each : {&ada, &ben}) {
+      const auto lists = each->Heard<CS_PacketFriendListRes>();
+      ASSERT_FALSE(lists.empty()) << way.how;
+      EXPECT_EQ(std::pair(lists.back()->ifan_cnt, lists.back()->myfan_cnt), std::pair(0, 0)) << way.how;
+    }
+  }
+}
+
 TEST_F(ServerRelations, ACrowdAtOneAddressSeldomInterruptsAnybody) {
   std::vector<Guest> crowd;
   for (int i = 0; i < 10; ++i) crowd.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
