@@ -194,6 +194,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (Relations::HasBlocked(player.server, usersn, player.usersn) || !Lobby::Shows(*room, usersn)) continue;
     if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
+    room->notes.Of<Lobby::OpenInvitations>().until[usersn] = Time::Real() + kInvitationHolds;
     Raise(*guest, Invited{player.usersn, room->Number()});
     auto question = Message::New<CS_PacketInviteRes>();
     question->channelno = room->place.channel;
@@ -207,7 +208,7 @@ void InviteAgain(Session& player, const IsBack&) {
   const auto question =
       player.server.notes.Of<AskedAgain>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
-  if (room && room->invited.contains(player.usersn)) player.Send(*question);
+  if (room && Lobby::Expects(*room, player.usersn)) player.Send(*question);
 }
 
 void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {

@@ -105,7 +105,10 @@ bool Lobby::Shows(Room& room, int usersn) {
 }
 
 bool Lobby::Expects(Room& room, int usersn) {
-  return RoomKind::Of(room).isHost(room, usersn) || room.invited.contains(usersn);
+  const auto& open = room.notes.Of<OpenInvitations>().until;
+  const auto invitation = open.find(usersn);
+  return RoomKind::Of(room).isHost(room, usersn) || room.invited.contains(usersn) ||
+         (invitation != open.end() && Time::Real() < invitation->second);
 }
 
 bool Lobby::OpensTo(Room& room, int usersn) {

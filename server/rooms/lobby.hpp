@@ -8,6 +8,11 @@ struct PutOutBy {  // of a player
   std::set<int> hosts;
 };
 
+// Of a room. Until its time, an invitation opens also a lock that has been set since.
+struct OpenInvitations {
+  std::map<int, double> until;
+};
+
 // Raised for whom somebody looks for. They are in a room, on a square or on the way there, unless the house
 // that hears this says otherwise.
 struct IsSought {

@@ -173,6 +173,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   int usersn = room.PlayerIn(slot);
   if (parting == Parting::Kicked) {
     room.invited.erase(usersn);
+    room.notes.Of<Lobby::OpenInvitations>().until.erase(usersn);
     TellWhoIsPutOut(room, slot, false, 0, room.sessions[slot]);  // the next message tells him
     room.Tell<CS_PacketOperateSlotRes>([&](auto& push) {
       push.slot = slot;

@@ -38,6 +38,19 @@ TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
   });
 }
 
+TEST_F(Hall, AnOpenInvitationOpensALockThatHasBeenSetSince) {
+  Create(ada, "");
+  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, cleo.usersn}; });
+  Say<CS_PacketRoomModifyReq>(ada,
+                              [](auto& request) { request.samename = true, request.passwd = kPassword; });
+  Seconds(25);
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "who is sent away is invited no longer";
+  Seconds(6);
+  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "too late";
+}
+
 TEST_F(Hall, WhoIsBlockedAsksNoMoreOnTheNextLine) {
   Create(ada);
   for (Guest* guest : {&ben, &cleo})
