@@ -132,15 +132,7 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   nursery.things = std::exchange(kept.things, {});
   nursery.counts = std::exchange(kept.counts, {});
   nursery.tasks = std::exchange(kept.tasks, {});
-  for (int code : baby.avatarid) {  // it comes in its clothes
-    auto& garment = *player.My<Kept::Parent>().clothes.emplace_back(std::make_shared<BabyAvatar>());
-    garment.buyersn = player.usersn;
-    garment.itemcode = code;
-    garment.sec = Bag::kForEver;
-  }
-  Babies::UnpackClothes(server, number);
-  for (auto& garment : nursery.clothes)
-    if (std::ranges::count(baby.avatarid, garment->itemcode)) garment->babyid = baby.id;
+  Babies::UnpackWornClothes(player, baby);
   Babies::TellPartner(player, answer);
   Babies::WriteToPartner(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes

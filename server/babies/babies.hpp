@@ -19,9 +19,11 @@ void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // with nobody outside
 void Show(GameServer& server, int usersn);                // what a player has along, to everybody there
 void TellOfChange(GameServer& server, int couple);        // both ask for the rest
 void Learn(GameServer& server, Qm::BabyInfo& baby, int points);
-// What no baby wears belongs to its buyer, and is in the nursery of whatever couple he lives in.
+// Each garment belongs to its buyer, and is in the nursery of whatever couple he lives in, unless a baby
+// wears it, which keeps it on.
 void PackClothes(GameServer& server, int couple);
 void UnpackClothes(GameServer& server, int couple);
+void UnpackWornClothes(Session& player, Qm::BabyInfo& baby);
 
 template <class News>
 void TellPartner(Session& player, const News& news) {

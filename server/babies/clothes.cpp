@@ -74,7 +74,9 @@ const Handlers kClothes{Answer(Buy), Answer(Dress)};
 
 void Babies::PackClothes(GameServer& server, int couple) {
   for (auto& garment : server.store.Get<Kept::Nursery>(couple).clothes)
-    if (!garment->babyid) server.store.Get<Kept::Parent>(garment->buyersn).clothes.push_back(garment);
+    (garment->babyid ? server.store.Get<Kept::Baby>(garment->babyid).clothes
+                     : server.store.Get<Kept::Parent>(garment->buyersn).clothes)
+        .push_back(garment);
 }
 
 // What both have bought elsewhere, the second keeps for later.
@@ -86,6 +88,30 @@ void Babies::UnpackClothes(GameServer& server, int couple) {
       nursery.clothes.push_back(garment);
       return true;
     });
+}
+
+// Of what this couple has, too, the baby wears theirs.
+void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
+  auto& server = player.server;
+  const int couple = Couples::Of(server, player.usersn);
+  UnpackClothes(server, couple);
+  auto& nursery = server.store.Get<Kept::Nursery>(couple);
+  auto clothes = std::exchange(server.store.Get<Kept::Baby>(baby.id).clothes, {});
+  for (int code : baby.avatarid) {
+    if (std::ranges::count(clothes, code, &BabyAvatar::itemcode)) continue;
+    auto& garment = *clothes.emplace_back(std::make_shared<BabyAvatar>());  // it came before they were kept
+    garment.buyersn = player.usersn;
+    garment.itemcode = code;
+    garment.sec = Bag::kForEver;
+  }
+  for (auto& garment : clothes) {
+    garment->babyid = 0;
+    if (!Find(nursery, garment->itemcode))
+      nursery.clothes.push_back(garment);
+    else
+      server.store.Get<Kept::Parent>(garment->buyersn).clothes.push_back(garment);
+    Find(nursery, garment->itemcode)->babyid = baby.id;
+  }
 }
 
 }  // namespace Server

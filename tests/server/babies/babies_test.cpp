@@ -331,4 +331,25 @@ TEST_F(Parents, APartingTakesNothingThatWasBoughtOrFoundForBabies) {
   EXPECT_EQ(Collect(cleo, task), kYes);
 }
 
+TEST_F(Parents, WhatABabyWearsKeepsItsBuyerWhoeverCallsItBack) {
+  Adopt(ada);
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
+  ASSERT_EQ(Buy(ada, {kSailor}), kYes);
+  ASSERT_EQ(Dress(ben, {kSailor}), kYes);
+  const auto part = [&](Guest& who) {
+    server.Do([&] { Couples::Part(server, Couples::Of(server, who.usersn)); });
+  };
+  part(ada);
+  Guest dina(server, "Dina");
+  Marry(ben, dina);
+  ASSERT_EQ(CallBack(ben), kYes);
+  EXPECT_EQ(Info(dina)->babyavatar.at(0)->buyersn, ada.usersn);
+  ASSERT_EQ(Dress(ben, {}), kYes);
+  part(ben);
+  Marry(ben, dina);
+  Marry(ada, cleo);
+  EXPECT_TRUE(Info(ben)->babyavatar.empty());
+  EXPECT_EQ(Info(ada)->babyavatar.at(0)->itemcode, kSailor);
+}
+
 }  // namespace
