@@ -63,7 +63,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   blessing.date = Now();
   if (couple.blessings.size() > kMostKept) DropABlessing(server, couple);
   for (int partner : couple.partners)
-    News::Write(server, partner, MessageType::MessageType_Bless, player.usersn);
+    News::WriteOf(server, partner, MessageType::MessageType_Bless, player.usersn, blessing.id);
   Couples::Show(server, request.coupleid);
 }
 
@@ -75,8 +75,13 @@ void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRe
 
 void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBlessDelRes& answer) {
   answer.id = request.id;
-  std::erase_if(Couples::Own(player, ERROR_COUPLE_NO_EXISTS).blessings,
+  auto& couple = Couples::Own(player, ERROR_COUPLE_NO_EXISTS);
+  std::erase_if(couple.blessings,
                 [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
+  for (int partner : couple.partners)
+    News::TakeBack(player.server, partner, [&](auto& news) {
+      return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
+    });
   Couples::Show(player.server, Couples::Of(player.server, player.usersn));  // the partner may read them, too
 }
 

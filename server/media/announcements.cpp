@@ -1,4 +1,4 @@
-// Friends read in their news who has shared a picture or a recording.
+// Friends read in their news who has shared a picture or a recording, while it is there and they are friends.
 #include "server/media/uploads.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
@@ -9,18 +9,41 @@ using namespace Qm;
 
 namespace {
 
+using enum MessageType;
+
+void ForEachFriend(Session& owner, const std::function<void(int usersn)>& run) {
+  for (int usersn : Relations::Followed(owner.server, owner.usersn))
+    if (Relations::Follows(owner.server, usersn, owner.usersn)) run(usersn);
+}
+
 void TellFriends(Session& owner, const Uploaded& shared) {
   const auto& upload = owner.server.store.Get<Kept::Upload>(shared.id);
   const bool isPhoto = Uploads::IsPhoto(upload);
   if (!isPhoto && !Uploads::IsRecording(upload)) return;
-  for (int usersn : Relations::Followed(owner.server, owner.usersn))
-    if (Relations::Follows(owner.server, usersn, owner.usersn))
-      News::Write(owner.server, usersn,
-                  isPhoto ? MessageType::MessageType_Friend_photo : MessageType::MessageType_Friend_video,
-                  owner.usersn);
+  ForEachFriend(owner, [&](int usersn) {
+    News::WriteOf(owner.server, usersn, isPhoto ? MessageType_Friend_photo : MessageType_Friend_video,
+                  owner.usersn, shared.id);
+  });
 }
 
-const Handlers kAnnouncements{When(TellFriends)};
+bool IsOfFriend(const Kept::Occasion& news) {
+  return news.type == MessageType_Friend_photo || news.type == MessageType_Friend_video;
+}
+
+void TakeItBack(Session& owner, const UploadDeleted& deleted) {
+  ForEachFriend(owner, [&](int usersn) {
+    News::TakeBack(owner.server, usersn,
+                   [&](auto& news) { return IsOfFriend(news) && news.about == deleted.id; });
+  });
+}
+
+void Part(GameServer& server, int one, int other) {
+  for (auto [usersn, from] : {std::pair(one, other), {other, one}})
+    News::TakeBack(server, usersn, [&](auto& news) { return IsOfFriend(news) && news.from == from; });
+}
+
+const Handlers kAnnouncements{When(TellFriends), When(TakeItBack)};
+const RelationListener kPartings{{.parted = Part}};
 
 }  // namespace
 

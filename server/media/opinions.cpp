@@ -52,16 +52,19 @@ void SumOld(GameServer& server) {
       server.After(0, [&server, id] { Sum(server, static_cast<std::uint64_t>(id)); });
 }
 
+bool IsComment(const std::shared_ptr<MediaComment>& one) {
+  return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+}
+
 // Where there are too many comments, the oldest of whoever has said most goes: nobody pushes out what others
 // say.
 void MakeRoom(Kept::Opinions& opinions) {
-  auto isComment = [](auto& one) { return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT; };
-  if (std::ranges::count_if(opinions.records, isComment) <= kMostComments) return;
+  if (std::ranges::count_if(opinions.records, IsComment) <= kMostComments) return;
   std::map<int, int> said;
-  for (auto& one : opinions.records | std::views::filter(isComment)) ++said[one->usersn];
+  for (auto& one : opinions.records | std::views::filter(IsComment)) ++said[one->usersn];
   const int loudest = std::ranges::max_element(said, {}, [](auto& each) { return each.second; })->first;
   opinions.records.erase(std::ranges::find_if(
-      opinions.records, [&](auto& one) { return isComment(one) && one->usersn == loudest; }));
+      opinions.records, [&](auto& one) { return IsComment(one) && one->usersn == loudest; }));
 }
 
 void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
@@ -91,6 +94,10 @@ void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEva
           again);
   Add(author, id, type, said);
 }
+
+constexpr std::array kNewsOfUploads{MessageType::MessageType_Zan, MessageType::MessageType_Flower,
+                                    MessageType::MessageType_Egg, MessageType::MessageType_Photo,
+                                    MessageType::MessageType_Video};
 
 // Which of the owner's news it is. Who has only looked is none.
 std::optional<MessageType> NewsOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
@@ -146,7 +153,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   }
   Sum(player.server, request.mediaid);
   const auto news = NewsOf(request.type, player.server.store.Get<Kept::Upload>(id));
-  if (news && !isOwn) News::Write(player.server, owner, *news, player.usersn);
+  if (news && !isOwn) News::WriteOf(player.server, owner, *news, player.usersn, id);
   Raise(player, Evaluated{id, request.type});
 }
 
@@ -177,13 +184,23 @@ void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_Packe
   answer.id = request.id;
   const auto upload = static_cast<std::uint64_t>(request.id >> kNumberBits);
   RequireShared(player.server, upload);
-  const int owner = player.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner;
-  auto mayGo = [&](auto& one) {
-    return one->id == request.id && one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT &&
-           (owner == player.usersn || one->usersn == player.usersn);
-  };
-  Require(std::erase_if(Of(player.server, upload).records, mayGo) > 0, kCommentGone);
+  const auto& kept = player.server.store.Get<Kept::Upload>(static_cast<int>(upload));
+  const int owner = kept.owner;
+  auto& records = Of(player.server, upload).records;
+  const auto found = std::ranges::find(records, request.id, &MediaComment::id);
+  Require(found != records.end() && IsComment(*found) &&
+              (owner == player.usersn || (*found)->usersn == player.usersn),
+          kCommentGone);
+  const int author = (*found)->usersn;
+  records.erase(found);
   Sum(player.server, upload);
+  const bool hasSaidMore =
+      std::ranges::any_of(records, [&](auto& one) { return IsComment(one) && one->usersn == author; });
+  if (hasSaidMore) return;
+  News::TakeBack(player.server, owner, [&](auto& news) {
+    return news.type == NewsOf(EVALUATE_TYPE::EVALUATE_COMMENT, kept) && news.from == author &&
+           std::cmp_equal(news.about, upload);
+  });
 }
 
 void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
@@ -199,6 +216,9 @@ void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
 void Forget(Session& player, const UploadDeleted& news) {
   Of(player.server, news.id) = {};
   Sum(player.server, news.id);
+  News::TakeBack(player.server, player.usersn, [&](auto& line) {
+    return line.about == news.id && std::ranges::count(kNewsOfUploads, line.type);
+  });
 }
 
 const Handlers kOpinions{Answer(Evaluate), Answer(List), Answer(Delete),

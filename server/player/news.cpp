@@ -52,6 +52,18 @@ void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   std::erase(entries, first);
 }
 
+auto LineOf(Kept::News& news, const Kept::Occasion& occasion) {
+  return std::ranges::find_if(news.entries, [&](auto& entry) {
+    return entry->type == occasion.type && entry->usersn == occasion.from;
+  });
+}
+
+void Show(GameServer& server, int usersn) {
+  auto push = Message::New<CS_PacketMessageBoxRes>();
+  push->messagebox = server.store.Get<Kept::News>(usersn).entries;
+  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
+}
+
 void IsNew(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
   answer.point = request.point;
   answer.bNew = std::ranges::count(player.My<Kept::News>().dots, static_cast<int>(request.point));
@@ -92,9 +104,40 @@ void News::Tell(GameServer& server, int usersn, int item, int count, const std::
   entry.itemcnt = count;
   entry.content = words;
   MakeRoom(server, usersn, entry);
-  auto push = Message::New<CS_PacketMessageBoxRes>();
-  push->messagebox = server.store.Get<Kept::News>(usersn).entries;
-  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
+  Show(server, usersn);
+}
+
+// A line that she has read already does not speak for the new one.
+void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, int about) {
+  constexpr std::size_t kMostOccasions = 500;
+  if (ReadsNone(server, usersn)) return;
+  auto& news = server.store.Get<Kept::News>(usersn);
+  Kept::Occasion occasion;
+  occasion.type = type;
+  occasion.from = from;
+  occasion.about = about;
+  const auto before = LineOf(news, occasion);
+  const bool isUnread = before != news.entries.end() && !(*before)->readflag;
+  std::erase_if(news.occasions, [&](auto& one) {
+    return one->type == type && one->from == from && (!isUnread || one->about == about);
+  });
+  Write(server, usersn, type, from);
+  std::erase_if(news.occasions, [&](auto& one) { return LineOf(news, *one) == news.entries.end(); });
+  news.occasions.push_back(std::make_shared<Kept::Occasion>(occasion));
+  if (news.occasions.size() > kMostOccasions) news.occasions.erase(news.occasions.begin());
+}
+
+void News::TakeBack(GameServer& server, int usersn,
+                    const std::function<bool(const Kept::Occasion&)>& isOver) {
+  auto& news = server.store.Get<Kept::News>(usersn);
+  const auto before = news.occasions;
+  if (!std::erase_if(news.occasions, [&](auto& one) { return isOver(*one); })) return;
+  for (auto& one : before)
+    if (std::ranges::none_of(news.occasions, [&](auto& other) {
+          return other->type == one->type && other->from == one->from;
+        }))
+      if (const auto line = LineOf(news, *one); line != news.entries.end()) news.entries.erase(line);
+  Show(server, usersn);
 }
 
 void Dots::Light(GameServer& server, int usersn, REDPOINT point) {

@@ -67,7 +67,7 @@ end
 function DynamicActivityWindow:OnDestroy() destroy(self.list) end
 
 function DynamicActivityWindow:OnOpen()
-  self.isNew, self.latest = {}, nil
+  self.isNew, self.shown = {}, nil
   self:AskWhileOpen(function()
     DynamicActivityMgr.Instance:SendDynamicListReq()
     AskServer 'CS_PacketItemPresentLogReq'
@@ -77,11 +77,11 @@ end
 
 -- What is new keeps its dot until the window closes; the server hears of it at once.
 function DynamicActivityWindow:Show()
-  local news, latest = self.isNew and DynamicActivityMgr.Instance:GetMsg(types) or {}, {}
-  local newest = 0  -- which need not stand first: it may tell of days ago
-  for _, entry in ipairs(news) do newest = math.max(newest, entry.id) end
-  if not self.isNew or self.latest == newest then return end
-  self.latest = newest
+  local news, latest, ids = self.isNew and DynamicActivityMgr.Instance:GetMsg(types) or {}, {}, {}
+  for place, entry in ipairs(news) do ids[place] = entry.id end
+  local all = table.concat(ids, ' ')
+  if not self.isNew or self.shown == all then return end
+  self.shown = all
   for _, entry in ipairs(news) do
     if not entry.readflag then
       self.isNew[entry.id] = true

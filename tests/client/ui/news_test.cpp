@@ -208,6 +208,29 @@ TEST_F(Playing, WhatOthersDoStandsInTheNewsOnce) {
       "Ada gave your recording a flower\nAda likes your photo\n");
 }
 
+TEST_F(Playing, NewsOfADeletedPhotoLeaveTheOpenWindow) {
+  Guest ada{server, "Ada"};
+  int id = 0;
+  server.Do([&] {
+    Kept::Upload photo;
+    photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+    photo.name = photo.md5 = "photo";
+    id = AddUpload(*server.FindPlayer(usersn), photo, "photo");
+  });
+  ada.Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_PRAISE;
+    request.mediaid = static_cast<std::uint64_t>(id);
+  });
+  Tap("CommunityWindow/TopLeft/News");
+  const auto latest = [&] {
+    return Text("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Text");
+  };
+  Until("the news", [&] { return latest() == "Ada likes your photo"; });
+  server.Do([&] { Server::Uploads::Delete(*server.FindPlayer(usersn), id); });
+  Until("their end", [&] { return latest().starts_with("Welcome"); });
+  Shot("news_left");
+}
+
 TEST_F(Playing, NewsAreReadOnce) {
   WaitFor("CommunityWindow/TopLeft/News/Dot");
   Tap("CommunityWindow/TopLeft/News");
