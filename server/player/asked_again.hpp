@@ -18,8 +18,10 @@ class AskedAgain {
   void Forget(int usersn) {
     latest.erase({usersn, IdsOf<Push>()});
   }
-  void ForgetFrom(int usersn, int from) {  // of any kind
-    std::erase_if(latest, [&](auto& each) { return each.first.first == usersn && each.second.from == from; });
+  void ForgetBetween(int one, int other) {  // of any kind
+    for (auto [usersn, from] : {std::pair(one, other), {other, one}})
+      std::erase_if(latest,
+                    [&](auto& each) { return each.first.first == usersn && each.second.from == from; });
   }
   // For each new line; none when so many seconds have passed.
   template <class Push>

@@ -166,7 +166,7 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
     block();
   Relations::Part(player.server, player.usersn, usersn);
   answer.info = FriendLists::Entry(player, usersn);
-  player.server.notes.Of<AskedAgain>().ForgetFrom(player.usersn, usersn);
+  player.server.notes.Of<AskedAgain>().ForgetBetween(player.usersn, usersn);
 }
 
 void Unblock(Session& player, const CS_PacketBlackListDelReq& request, CS_PacketBlackListDelRes& answer) {

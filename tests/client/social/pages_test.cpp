@@ -320,17 +320,23 @@ TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
   EXPECT_EQ(Text(kDetails + "Name"), first);
 }
 
-TEST_F(Pages, ABlockTakesAFanAway) {
+TEST_F(Pages, ABlockPartsTwoFriendsWhereverTheyAreCounted) {
   Guest ada(server, "Ada");
+  ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
   relations.GoLookPlayer(ada.usersn);
-  auto fans = [&](const char* count) {
-    Until("fans: " + std::string(count), [&] { return Text(kDetails + "Fans") == count; });
+  auto counts = [&](const char* each) {
+    Until("fans and follows: " + std::string(each),
+          [&] { return Text(kDetails + "Fans") == each && Text(kDetails + "Follows") == each; });
   };
   Tap("SocialSystemMenu/Actions/addfriend");
-  fans("1");
+  counts("1");
   Tap("SocialSystemMenu/Actions/blackit");
+  Look("question_before_a_block");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  fans("0");
+  counts("0");
+  Tap("SocialSystemMenu/Actions/unblackit");
+  relations.GoLookPlayer(usersn);
+  counts("0");
 }
 
 TEST_F(Pages, AnyRecordOpens) {
