@@ -63,6 +63,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
+      {goods, before + thing + "rose', Quality = 1 }",
+       "Kite has the picture rose and the quality 1, and so has Rose"},
       {goods, before + thing + "rose', EffectItem = 4242 }", "Kite has no effect 4242"},
       {goods, before + thing + "rose', SubItems = { 424242 }, SubItemNums = { 1 } }",
        "Kite holds the thing 424242, which is not there"},

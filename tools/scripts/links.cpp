@@ -160,6 +160,22 @@ void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
       });
 }
 
+// Else people take one for the other. The colours of a thing are one group, and some stand there under
+// several codes.
+class Looks {
+ public:
+  void Take(const Item& item) {
+    const auto [first, isNew] = taken.try_emplace({item.Avatar, item.Quality}, &item);
+    const Item& other = *first->second;
+    if (!isNew && other.Name != item.Name && (!item.Group || other.Group != item.Group))
+      throw std::runtime_error(Format("{0} has the picture {1} and the quality {2}, and so has {3}",
+                                      item.Name, item.Avatar, item.Quality, other.Name));
+  }
+
+ private:
+  std::map<std::pair<std::string, int>, const Item*> taken;
+};
+
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
@@ -172,6 +188,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
 void Links::OfThings(const Build& build, const std::set<int>& things) {
   FeaturesHaveTheirThings(build, things);
   WhatIsGivenIsThere(things);
+  Looks looks;
   for (auto& item : ItemDataManager::Instance().All()) {
     for (int inside : item->SubItems)
       if (!things.contains(inside))
@@ -184,9 +201,11 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
     if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG))
       HasModel(build, item->Name, "Avatar/" + item->Avatar);
     if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
+    if (item->Avatar.empty()) continue;
     const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
-    if (item->Avatar.empty() || std::filesystem::exists(build.output / "assets" / picture)) continue;
-    throw std::runtime_error(Format("{0} has no picture {1}", item->Name, picture));
+    if (!std::filesystem::exists(build.output / "assets" / picture))
+      throw std::runtime_error(Format("{0} has no picture {1}", item->Name, picture));
+    looks.Take(*item);
   }
 }
 

@@ -41,7 +41,7 @@ for i, garment in ipairs(garments) do
 end
 
 -- Of these, growing takes charms; tasks bring them.
-local kCharms = { { 'Moon Charm', 'fragment_moon' }, { 'Sun Charm', 'fragment_sun' } }
+local kCharms = { { 'Moon Charm', 'charm_moon' }, { 'Sun Charm', 'charm_sun' } }
 local kFirstCharm, kGrowth = 920101, 920100
 add { ID = kGrowth, Type = big.BIGTYPE_BABYEXP, Name = 'Growth', Avatar = 'star', Quality = 2, Tip = 'Your baby learns something.' }
 for kind, charm in ipairs(kCharms) do

@@ -84,7 +84,7 @@ pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'pres
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
 
 -- What the festival's parcel holds.
-pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Lagoon Box', Avatar = 'present_lagoon', Quality = 3, Value = 3,
+pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Lagoon Box', Avatar = 'lagoon_box', Quality = 3, Value = 3,
        Tip = 'Holds three things,\\nperhaps something that glitters.' },
      { { kGold, 200 }, { kRose, 5 }, { kHearts, 3 }, { 100051, 1 }, { 29001, 1 }, { 29002, 1 }, { 29003, 1 }, { 29004, 1 } })
 
@@ -92,5 +92,5 @@ pack({ ID = 27107, Type = big.BIGTYPE_RANDOM, Name = 'Lagoon Box', Avatar = 'pre
 -- latter bring less than the cheapest wedding costs: new accounts are free.
 pack({ ID = 27105, Type = big.BIGTYPE_BOX, Name = 'Wedding Basket', Avatar = 'present_plum', Quality = 4, Tip = 'For the newlyweds.' },
      { { kDiamonds, 2 }, { kCake, 2 }, { kRose, 33 } })
-pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'present_plum', Quality = 2, Tip = 'To remember a wedding by.' },
+pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'wedding_favour', Quality = 2, Tip = 'To remember a wedding by.' },
      { { kGold, 50 }, { kCake, 1 }, { kRose, 5 } })

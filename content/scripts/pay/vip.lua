@@ -33,22 +33,22 @@ local firstPay = { { kGold, 5000 }, { kHearts, 10 }, { kRose, 20 }, { kSilver, 1
 local kFirstGift, kFirstPresent = 28300, 28320
 local values = { VIP_LEVELS = #levels, MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_DAY_DIAMOND = 80 }
 
-local function box(code, name, things)
+local function box(code, name, quality, things)
   local codes, counts = {}, {}
   for i, thing in ipairs(things) do codes[i], counts[i] = thing[1], thing[2] end
-  Goods.Add { ID = code, Type = Qm.BIGTYPE.BIGTYPE_BOX, Name = Text(name), Avatar = 'present_plum', Quality = 3,
+  Goods.Add { ID = code, Type = Qm.BIGTYPE.BIGTYPE_BOX, Name = Text(name), Avatar = 'present_coral', Quality = quality,
               Tip = Text 'pay_gift_tip', SubItems = codes, SubItemNums = counts }
   return code
 end
 
 local function goldOfPresent(level) return 200 * level end
 
-values.VIP_GIFT_0 = box(kFirstGift, 'first_pay_title', firstPay)
+values.VIP_GIFT_0 = box(kFirstGift, 'first_pay_title', 3, firstPay)
 for level, row in ipairs(levels) do
   values['VIP_EXP_' .. level] = row[1]
-  values['VIP_GIFT_' .. level] = box(kFirstGift + level, 'vip_gift', { table.unpack(row, 2) })
+  values['VIP_GIFT_' .. level] = box(kFirstGift + level, 'vip_gift', 4, { table.unpack(row, 2) })
   values['VIP_PRESENT_' .. level] =
-    box(kFirstPresent + level, 'vip_present', { { kGold, goldOfPresent(level) }, { kHearts, 1 + level }, { kRose, 1 + level } })
+    box(kFirstPresent + level, 'vip_present', 2, { { kGold, goldOfPresent(level) }, { kHearts, 1 + level }, { kRose, 1 + level } })
 end
 GlobalConfig.Add(values)
 
