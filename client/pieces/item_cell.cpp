@@ -4,6 +4,8 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 
 CLASS(ItemCell, Object);
@@ -60,4 +62,16 @@ bool ItemCell::IsOwnedForGood(int code) {
   const auto item = ItemDataManager::Instance().GetItem(code);
   if (BabyManager::IsGarment(*item)) return BabyManager::Instance().GetBabyAvatar(code) != nullptr;
   return IsTimed(*item) && LastsForEver(BagDataManager::Instance().GetBagItem(code).Number);
+}
+
+bool ItemCell::Has(int code) {
+  SCRIPTED_STATIC(ItemCell, Has, code);
+  constexpr int kSkin = 330;
+  const auto item = ItemDataManager::Instance().GetItem(code);
+  if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET))
+    return PetManager::Instance().petExist(code);
+  if (item->SubType == kSkin)
+    return RoleManager::Instance().SelfData()->DefaultColor() == code ||
+           BagDataManager::Instance().CheckHasItem(code);
+  return IsOwnedForGood(code);
 }

@@ -12,5 +12,6 @@ class ItemCell : public Object {
   static std::shared_ptr<Item> ThingOf(int code);
   static void ShowTip(int code);                  // its name and its sentence
   static bool LastsForEver(std::int64_t expiry);  // of a timed thing in the bag
-  static bool IsOwnedForGood(int code);
+  static bool IsOwnedForGood(int code);           // and is not sold to her again
+  static bool Has(int code);  // so that another would bring her nothing, or less than it costs
 };

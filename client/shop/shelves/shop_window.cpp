@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/pets.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/animation/tween_components.hpp"
@@ -35,6 +36,7 @@ void ShopWindow::ListenToShops() {
   payment.Watch<CS_PacketShopZhekouBuyRes>(*this, {this, &ShopWindow::HearOfOffer});
   Listen<CS_PacketShopZhekouUpdateRes>({this, &ShopWindow::OnZhekouUpdateRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ShopWindow::OnOwnRecord});
+  Listen<CS_PacketPetInfoRes>({this, &ShopWindow::OnOwnRecord});
   for (auto action : {MA_Shop, MA_CartBuy, MA_SaveCartBuy})
     Listen(MH_Shop, action, {this, &ShopWindow::OnCartChanged});
 }

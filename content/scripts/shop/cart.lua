@@ -88,6 +88,30 @@ local function saysOwnedForGood(self)
   end
 end
 
+-- What may be bought again, though she needs only one: a second pet becomes crystals.
+local function spares(self)
+  local names, instead = {}, nil
+  for code, count in pairs(self.buyItems) do
+    local item = ItemDataManager.Instance:GetItem(code)
+    local isPet = item.Type == Qm.BIGTYPE.BIGTYPE_AVPET
+    if ItemCell.Has(code) or isPet and count > 1 then
+      names[#names + 1] = item.Name
+      instead = isPet and DataManager.Instance._petInfoDatas:GetUnit(code)
+    end
+  end
+  table.sort(names)
+  return names, #names == 1 and instead
+end
+
+local function askAboutSpares(self, names, instead)
+  local question = instead and Text('shop_spare_pet', names[1], ItemDataManager.Instance:GetItem(instead.retcode).Name, instead.num) or
+    Text('shop_spare', table.concat(names, ', '))
+  local name = self.ConfigData.winName
+  Box.Ask(Text 'shop_owned', question, function()
+    if Qm.UIManager.GetWindow(name) then self:SendPurchase() end
+  end)
+end
+
 function CheckoutWindow:OnPay()
   local own = RoleManager.Instance:SelfData()
   if self.waiteMsg then return end
@@ -95,6 +119,8 @@ function CheckoutWindow:OnPay()
   if saysOwnedForGood(self) then return end
   if own.Diamond < self._CostDiamond then return Hint(kTooFewDiamonds) end
   if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(Texts.kTooLittleGold, function() end) end
+  local names, instead = spares(self)
+  if #names > 0 then return askAboutSpares(self, names, instead) end
   self:SendPurchase()
 end
 
@@ -133,7 +159,7 @@ end
 function LookToBuy(look)
   local codes = {}
   for _, code in ipairs(look or RoleManager.Instance.Cart.SaveItems) do
-    if code ~= 0 and not ItemCell.IsOwnedForGood(code) then codes[#codes + 1] = code end
+    if code ~= 0 and not ItemCell.Has(code) then codes[#codes + 1] = code end
   end
   return codes
 end

@@ -25,7 +25,7 @@ end
 function ShowPriceOn(cell)
   local entry = cell._ShopData
   local inDiamonds = entry.CostType == CostType.Diamond
-  local instead = ItemCell.IsOwnedForGood(entry.ID) and Text 'shop_owned' or not entry.Sale and entry.Obtain
+  local instead = ItemCell.Has(entry.ID) and Text 'shop_owned' or not entry.Sale and entry.Obtain
   cell.labObtain.text = instead or ''
   cell.goldIcon:SetActive(not instead and not inDiamonds)
   cell.diamondIcon:SetActive(not instead and inDiamonds)

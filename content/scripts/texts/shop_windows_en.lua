@@ -19,6 +19,8 @@ Texts.Add('en', {
   shop_empty = 'Nothing here. Try another shelf, or search anew.',
   shop_week = 'Clothes and rides are for 7 days', shop_charm = 'Charm',
   shop_new = 'New', shop_hot = 'Hot', shop_owned = 'Yours',
+  shop_spare = 'You have this already: {0}. Buy it all the same?',
+  shop_spare_pet = 'A second {0} becomes {1} ×{2}. Buy it all the same?',
   shop_others = 'Other shops', shop_look = 'Tried on',
   shop_everyday = 'Everyday', shop_boutique = 'Boutique', shop_sale = 'Sale', shop_mystery = 'Mystery',
   shop_zodiac = 'Zodiac', shop_party = 'Party', shop_lottery = 'Lucky lights',
@@ -70,8 +72,8 @@ Texts.Add('en', {
   [9083] = 'Party shop, new offers', [9085] = 'Party shop',
   [9084] = 'You need more party coins. Dance in company!',
   mystery_daily = 'New offers every day.', mystery_left = 'Draws left:', mystery_redraw = 'New offers',
-  mystery_buy_gold = 'Buy this for {0} gold?', mystery_buy_diamonds = 'Buy this for {0} diamonds?',
-  mystery_buy_coins = 'Buy this for {0} party coins?', mystery_redraw_ask = 'Draw new offers for {0} gold?',
+  mystery_buy_gold = 'Buy this for {0} gold?', mystery_buy_diamonds = 'Buy this for {0} {0:diamond|diamonds}?',
+  mystery_buy_coins = 'Buy this for {0} party {0:coin|coins}?', mystery_redraw_ask = 'Draw new offers for {0} gold?',
   party_coins_help = 'Every dance in company brings party coins: two for each other dancer.|The offers here take nothing else.',
 
   [2238] = 'Star Shards lie in wooden chests.|The shop has them under Things, and the mystery shop for less.',
@@ -87,7 +89,7 @@ Texts.Add('en', {
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',
   zodiac_sign_9 = 'Libra', zodiac_sign_10 = 'Scorpio', zodiac_sign_11 = 'Sagittarius', zodiac_sign_12 = 'Capricorn',
 
-  points_title = 'Lucky lights shop', points_draw = 'Lucky lights', points_hint = 'Lucky lights bring points, free draws none.', points_ask = 'Take {0} for {1} points?',
+  points_title = 'Lucky lights shop', points_draw = 'Lucky lights', points_hint = 'Lucky lights bring points, free draws none.', points_ask = 'Take {0} for {1} {1:point|points}?',
 })
 
 ResultCodes.Add {

@@ -1,4 +1,5 @@
 #include "client/protocol/messages/shop.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
@@ -822,4 +823,43 @@ TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
   Tap(kCart + "Give");
   Tap(kYes);
   WaitFor("GiftGiving");
+}
+
+TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
+  constexpr int kPanda = 24041, kCrystal = 100201, kTone = 22002;
+  server.Do([&] {
+    Server::Players::Base(server, usersn).defaultskin = kTone;
+    Server::Players::TellValues(server, usersn);
+    Server::Bag::Give(server, usersn, kPanda, 1);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200);
+  });
+  Until("the panda", [] { return PetManager::Instance().petExist(kPanda); });
+  auto findIts = [&](const char* shelf, int code) {
+    Tap(kShop + "Shelves/Tabs/Things");
+    Tap(kShop + "Shelves/Tabs/Words/" + shelf);
+    Seconds(0.5);
+    auto& cells = Shelves().loopSrollView->itemsList;
+    const auto cell = std::ranges::find_if(cells, [&](auto& each) {
+      return each->itemObj->template Get<ShopItemInfo>()->_ItemData->ID == code;
+    });
+    EXPECT_EQ((*cell)->itemObj->template Get<ShopItemInfo>()->labObtain->Text(), "Yours");
+    return static_cast<std::size_t>(cell - cells.begin());
+  };
+
+  Pick(findIts("item_01", kPanda));
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  WaitFor(kYes);
+  Shot("a_second_panda");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  EXPECT_TRUE(server.Received<CS_PacketItemShopBuyReq>().empty());
+  Tap(kCart + "Pay");
+  Tap(kYes);
+  Until("crystals", [] { return BagDataManager::Instance().GetItemNum(kCrystal) == 15; });
+  Tap("PetResolveWindow/Mask/Board/btn_ok");
+
+  TryOn(findIts("item_03", kTone));
+  Tap(kShop + "Look");
+  Tap(kLook + "Pay");
+  EXPECT_EQ(Me().Gold, 52'000u) << "the skin that she has costs nothing";
 }
