@@ -22,7 +22,7 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   const bool isEverywhere = !player.channel && Square::Has(player);
   for (Session* other : player.server.Players()) {
     const bool isNear = isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player);
-    if (isNear && Talk::Reaches(player, *other)) other->SendNews(*line);
+    if (isNear && Talk::Reaches(player.usersn, *other)) other->SendNews(*line);
   }
 }
 
@@ -32,7 +32,7 @@ void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatR
   Talk::Admit(player, request, answer);
   const auto line = Talk::Signed<CS_PacketChatRoomRes>(player, request);
   for (Session* other : room->sessions)
-    if (other && Talk::Reaches(player, *other)) other->Send(*line);
+    if (other && Talk::Reaches(player.usersn, *other)) other->Send(*line);
   if (room->info.mastersn == player.usersn) Idlers::HostActs(*room);
 }
 
@@ -50,7 +50,7 @@ void ToCircle(Session& player, const Request& request, Line& answer) {
   Talk::Admit(player, request, answer);
   const auto line = Talk::Signed<Line>(player, request);
   for (int usersn : circle)
-    if (Session* other = player.server.FindPlayer(usersn); other && Talk::Reaches(player, *other))
+    if (Session* other = player.server.FindPlayer(usersn); other && Talk::Reaches(player.usersn, *other))
       other->Send(*line);
 }
 

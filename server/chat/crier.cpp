@@ -4,6 +4,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/chat/chat_kept.hpp"
+#include "server/chat/talk.hpp"
 #include "server/player/players.hpp"
 #include "server/shop/presents.hpp"
 
@@ -52,7 +53,8 @@ void ShowFirst(GameServer& server) {
   if (Line(server).empty()) return;
   if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirst(server); });
   auto& first = *Line(server).front();
-  TellAll(server, first);
+  for (Session* each : server.Players())
+    if (Talk::Reaches(first.sourcesn, *each)) each->Send(first);
   server.After(SecondsOf(first), [&server] {
     // Two jobs: on a full disk the first comes to nothing, and the same banner flies again.
     server.After(0, [&server] { Line(server).erase(Line(server).begin()); });

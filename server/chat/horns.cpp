@@ -29,7 +29,7 @@ void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_Pack
   Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
   const auto line = Talk::Signed<CS_PacketChatXiaolabaRes>(player, request);
   for (Session* other : player.server.Players())
-    if (other->gameServer == player.gameServer) other->Send(*line);
+    if (other->gameServer == player.gameServer && Talk::Reaches(player.usersn, *other)) other->Send(*line);
 }
 
 void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
@@ -40,6 +40,7 @@ void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketCh
   const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
   banner->res = ERROR_NONE;  // which here means "show it"
   for (Session* other : player.server.Players()) {
+    if (!Talk::Reaches(player.usersn, *other)) continue;
     other->Send(*line);
     other->Send(*banner);
   }
@@ -55,6 +56,7 @@ void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveD
   const int missed = horns.blown - std::exchange(player.My<Kept::Talker>().hornsHeard, horns.blown);
   answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)),
                        horns.lines.end());
+  std::erase_if(answer.dalaba, [&](auto& line) { return !Talk::Reaches(line->sourcesn, player); });
 }
 
 void StopListening(Session& player) {

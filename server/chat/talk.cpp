@@ -78,10 +78,10 @@ const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
 
 }  // namespace
 
-bool Talk::Reaches(Session& player, Session& listener) {
+bool Talk::Reaches(int speaker, Session& listener) {
   bool isBlocked = false;
-  IfReadable(player.server,
-             [&] { isBlocked = Relations::HasBlocked(player.server, listener.usersn, player.usersn); });
+  IfReadable(listener.server,
+             [&] { isBlocked = Relations::HasBlocked(listener.server, listener.usersn, speaker); });
   return !isBlocked;
 }
 

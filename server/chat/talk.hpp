@@ -32,7 +32,7 @@ void Check(Session& player, const std::string& content, int type, const char* lo
 // Before a line goes to everybody: refuses it when many others have come from the same address. But each of
 // the players there may say something now and then, whatever his neighbours do.
 void CheckCrowd(Session& player);
-bool Reaches(Session& player, Session& listener);  // not one who has blocked him
+bool Reaches(int speaker, Session& listener);  // not one who has blocked him
 
 // The line as its listeners get it.
 template <class Line, class Request>

@@ -158,6 +158,29 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   }
 }
 
+TEST_F(Talking, WhoIsBlockedIsHeardByNoHornAndNoBanner) {
+  constexpr int kSmallHorn = 100051, kRibbon = 100017;
+  Guest cleo(server, "Cleo"), dora(server, "Dora");
+  server.Do([&] {
+    for (int code : {kSmallHorn, kBigHorn, kRibbon}) Server::Bag::Give(server, ada.usersn, code, 1);
+  });
+  for (Guest* one : {&ben, &cleo})
+    one->Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  EXPECT_EQ((Say<CS_PacketChatXiaolabaRes, CS_PacketChatXiaolabaReq>(ada, "Ben!")->res), ERROR_NONE);
+  EXPECT_EQ((Say<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(ada, "Ben!")->res), ERROR_NONE);
+  ada.Ask<CS_PacketChatHengfuRes, CS_PacketChatHengfuReq>(
+      [&](auto& request) { request.itemcode = kRibbon, request.content = "Ben!"; });
+  Wait(1);
+  EXPECT_TRUE(ben.Heard<CS_PacketChatXiaolabaRes>().empty());
+  EXPECT_TRUE(ben.Heard<CS_PacketChatDalabaRes>().empty());
+  EXPECT_TRUE(ben.Heard<CS_PacketChatDalabaHenguRes>().empty());
+  EXPECT_TRUE(ben.Heard<CS_PacketChatHengfuRes>().empty());
+  EXPECT_EQ(dora.Heard<CS_PacketChatDalabaRes>().size(), 1u);
+  EXPECT_EQ(dora.Heard<CS_PacketChatHengfuRes>().size(), 1u);
+  cleo.Send<CS_PacketLeaveWordReq>();
+  for (auto& missed : cleo.Heard<CS_PacketLeaveDalabaRes>()) EXPECT_TRUE(missed->dalaba.empty());
+}
+
 TEST_F(Talking, EachBannerRunsToItsEndBeforeTheNext) {
   constexpr int kRibbon = 100017, kRun = 20;
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kRibbon, 3); });
