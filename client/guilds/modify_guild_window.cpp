@@ -3,6 +3,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -74,6 +75,7 @@ void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
            price ? Format(Helper::GetLanguage(kPaysForName), price)
                  : Format(Helper::GetLanguage(kUsesCharter), charters),
            [name, price, yes] {
+             if (!Prices::CanPay(CostType::Diamond, price, Prices::kInBoxes)) return;
              GuildManager::Instance().RenameReq(name, price);
              if (yes) yes();
            });

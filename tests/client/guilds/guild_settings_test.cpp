@@ -146,6 +146,24 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Shot("given");
 }
 
+TEST_F(GuildSettings, WhoCannotPayForANewNameReadsWhatIsMissing) {
+  server.Do([&] {
+    Server::Players::Base(server, usersn).mcash = 99;
+    Server::Players::TellValues(server, usersn);
+  });
+  Until("her last diamonds", [] { return RoleManager::Instance().SelfData()->Diamond == 99; });
+  Tap(kInfo + "btn_modify_name");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Tap(kYes);
+  Until("the reason", [] {
+    const auto labels = World::Find("TopUI")->AllInChildren<Label>();
+    return std::ranges::count(labels, "You do not have enough diamonds.",
+                              [](Label* each) { return each->Text(); });
+  });
+  EXPECT_TRUE(server.Received<Qm::CS_PacketGuildModifyNameReq>().empty());
+}
+
 TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
   server.Do([&] {
     Kept().notice = "Purr";
