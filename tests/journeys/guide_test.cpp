@@ -159,6 +159,12 @@ TEST_F(GuideJourney, ADoubleTapPassesOverNoStep) {
 
 TEST_F(GuideJourney, HerFirstRoundCountsAndPlaysBackAsTheSongThatSheDanced) {
   ComeBackAfterTheLesson();
+  FollowTo(804);
+  const auto offered = WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->AllInChildren<Label>();
+  EXPECT_EQ(std::ranges::count_if(
+                offered, [](Label* one) { return one->node->IsActive() && one->Text() == "Last Tram Home"; }),
+            1)
+      << "the lesson stands for the song";
   FollowTo(806);
   Until("her song",
         [&] { return Text("DanceWaitingWindow/Container/Top/Clip/LabelSongName") == "Last Tram Home"; });
