@@ -21,8 +21,7 @@ std::string PriceOf(const Qm::RechargeInfo& product, bool isRegional) {
 std::string DescriptionOf(const Qm::RechargeInfo& product, bool isRecharged, bool monthCardOverTime) {
   if (!isRecharged) return product.desc;
   if (!product.pid.starts_with("month")) return product.desc2;
-  return monthCardOverTime ? product.desc
-                           : Replace(product.desc2, "{0}", std::to_string(RechargeWindow::monthCardDay));
+  return monthCardOverTime ? product.desc : Format(product.desc2, RechargeWindow::monthCardDay);
 }
 
 }  // namespace

@@ -167,7 +167,7 @@ std::string ChatManager::TitleOf(ChatChannel channel) {
     case ChatChannel::World:
       return labatitle;
     case ChatChannel::Area:
-      return Helper::GetLanguage("chat_nearby");
+      return Helper::GetLanguage("chat_small_horn");
     case ChatChannel::Channel:
       return dangqiantitle;
     case ChatChannel::Guild:

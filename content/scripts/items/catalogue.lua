@@ -84,7 +84,7 @@ add { ID = 23001, Type = ride, SubType = 911, Name = 'Kettle Scooter', Avatar = 
 add { ID = 23002, Type = ride, SubType = 911, Name = 'Flying Drum', Avatar = 'flying_drum', Site = place 'Mount', Value = 2, Value2 = 3,
       BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Lands on the beat.', diamonds = 200, order = 10 }
 add { ID = 23101, Type = ride, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
-      BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Reserved for you.', diamonds = 240, order = 10 }:SetBinding('parent', '')
+      BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Reserved for you. It stands on your profile only.', diamonds = 240, order = 10 }:SetBinding('parent', '')
 
 -- What reward lists show beside things. The server knows by their type where they go.
 add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',

@@ -11,7 +11,7 @@ for _, thing in ipairs {
   { ID = 100004, SubType = HORN, Name = 'Big horn', Avatar = 'horn_big', Quality = 2, diamonds = 1,
     Tip = 'Your line crosses every screen in town. Blow it in the chat.' },
   { ID = 100051, SubType = HORN, Name = 'Small horn', Avatar = 'horn_small', Quality = 1, gold = 40,
-    Tip = 'For a line to those around you. Choose "Nearby" in the chat.' },
+    Tip = 'All of your server can read your line. Choose "Small horn" in the chat.' },
   { ID = 100017, SubType = BANNER, Name = 'Ribbon banner', Avatar = 'banner_ribbon_tou', Quality = 2, diamonds = 5,
     Tip = 'Your words scroll by for everybody. Send it from the chat.' },
   { ID = 100018, SubType = BANNER, Name = 'Herald banner', Avatar = 'banner_herald_tou', Quality = 3, diamonds = 10,

@@ -30,7 +30,7 @@ ResultCodes.Add {
   ERROR_BABY_ADOPT_NOMONEY = 'You do not have enough diamonds.',
   ERROR_BABY_ADOPT_FULL = 'Your house is full.',
   ERROR_BABY_ADOPT_NOLEVEL = 'First marry, and get a little closer.',
-  ERROR_BABY_ADOPT_TOOYOUNG = 'Your first baby has to grow up before a second one comes.',
+  ERROR_BABY_ADOPT_TOOYOUNG = 'Your first baby has to be all grown up before a second one comes.',
   ERROR_BABY_ADOPT_SAMEGENDER = 'Yours wants a brother or a sister: choose the other one.',
   ERROR_BABY_FEED_NOMONEYNOITEM = 'You have none of this food.',
   ERROR_BABY_FEED_FULL = 'Your baby is full.',

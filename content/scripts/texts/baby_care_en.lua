@@ -19,7 +19,7 @@ Texts.Add('en', {
   baby_no_tasks = 'All done!', baby_no_tasks_hint = 'More come soon, or for a few diamonds.',
   baby_start = 'Start', baby_finish = 'Hurry', baby_collect = 'Collect',
   baby_minutes = '{0} min', baby_hours = '{0} h',
-  baby_finish_now = 'Finish this at once for {0} diamonds?', baby_redraw = 'Look for new tasks for {0} diamonds?',
+  baby_finish_now = 'Finish this at once for {0} {0:diamond|diamonds}?', baby_redraw = 'Look for new tasks for {0} {0:diamond|diamonds}?',
   baby_reward = 'Well done!',
   baby_levels = 'Lv.{0} → {1}',
 })

@@ -2,7 +2,7 @@
 Texts.Add('en', {
   [9002] = 'Big horn',
   [9003] = 'Lobby',
-  chat_nearby = 'Nearby',
+  chat_small_horn = 'Small horn',
   [1152] = 'Whisper',
   [351] = 'Room',
   [13] = 'Guild',
@@ -10,7 +10,7 @@ Texts.Add('en', {
   [9005] = 'You may talk again at {0}.',
   [9006] = 'yyyy-MM-dd HH:mm',
   [9008] = 'Welcome to the town!',
-  [4197] = 'You may talk to the whole town from level {0}.',
+  [4197] = 'You may talk in the lobby from level {0}.',
 
   -- In a room. {0} and {1} are the colours of names and of news.
   [4116] = ' has come in.',

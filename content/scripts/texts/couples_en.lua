@@ -156,7 +156,7 @@ Texts.Add('en', {
   [2447] = 'Not begun yet',
   [2448] = 'Grand wedding', [2449] = 'by night',
   [2450] = 'Wedding', [2451] = 'by day',
-  [2452] = '{0} guests',
+  [2452] = '{0} {0:guest|guests}',
   [2453] = 'Your partner is not here. Do you want to leave all the same?',
   [2454] = 'This is not your wedding.',
   [2455] = 'You are married already.',

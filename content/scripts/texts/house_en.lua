@@ -2,7 +2,7 @@
 
 Texts.Add('en', {
   [8253] = 'A baby would like to live here. It comes when the two of you have reached closeness {0}: dance together!',
-  [8288] = 'Your first baby has to grow up before a second one comes.',
+  [8288] = 'Your first baby has to be all grown up before a second one comes.',
   [8301] = 'The shop for babies opens soon.',
   [8319] = 'You two have no such baby yet.',
   [8321] = 'Tasks make a baby hungry. Bottles, fruit and porridge fill it up again.',

@@ -43,7 +43,7 @@ Texts.Add('en', {
   anchor_price_title = 'Your price',
   anchor_slow_line = 'Your connection is slow.',
   [842000] = 'The host has left, and the room is closed. Songs that were not sung are paid back.',
-  [478] = 'From {0} to {1} diamonds a request',
+  [478] = 'From {0} to {1} {1:diamond|diamonds} a request',
   [479] = 'Each song earns you {0} popularity.',
   [480] = 'Times sung: {0}',
 

@@ -11,10 +11,10 @@ Texts.Add('en', {
   amount_in_millions = '{0}M',
   [2397] = 'You do not have enough gold.',
   [9301] = 'A discount card takes diamonds off a purchase.',
-  [9351] = 'Buy {0} tokens for {1} {2}?',
+  [9351] = 'Buy {0} {0:token|tokens} for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
-  riches_buy_gold = 'Buy {1} gold for {0} diamonds',
-  riches_buy_hearts = 'Spend {0} diamonds on {1} hearts?',
+  riches_buy_gold = 'Buy {1} gold for {0} {0:diamond|diamonds}',
+  riches_buy_hearts = 'Spend {0} {0:diamond|diamonds} on {1} {1:heart|hearts}?',
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',
 

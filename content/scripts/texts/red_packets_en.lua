@@ -1,13 +1,13 @@
 -- Red packets at weddings.
 
 Texts.Add('en', {
-  [251] = '{0} diamonds',
+  [251] = '{0} {0:diamond|diamonds}',
   [2391] = 'Your red packet is out!',
   [2392] = 'You caught',
   [2480] = 'From {0}',
   [2505] = 'Every guest ({0})',
   [4299] = 'A packet this big needs charm level {0}.',
-  [9153] = '{0} diamonds in all',
+  [9153] = '{0} {0:diamond|diamonds} in all',
   [9154] = 'Wedding red packet',
   [9209] = '[00]{0}[-a] got a share of {1} ({2})',
   packet_title = 'Red packets',
@@ -29,7 +29,7 @@ Texts.Add('en', {
   packet_all_guests = 'One for every guest',
 
   server_red_packet = 'Your red packet',
-  server_red_packet_back = 'Your red packet at the wedding is back: {0} of its {1} diamonds were not caught.',
+  server_red_packet_back = 'Your red packet at the wedding is back: {0} of its {1} {1:diamond|diamonds} were not caught.',
 })
 
 ResultCodes.Add {

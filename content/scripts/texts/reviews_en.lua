@@ -7,4 +7,5 @@ Texts.Add('en', {
   review_comments = 'Comments',
   -- What it offers, one at a time.
   review_offers = 'Well danced!|What a round!|Teach me that!|Bravo!|Again, please!',
+  review_song_offers = 'Well sung!|What a voice!|Goosebumps!|Bravo!|Again, please!',
 })

@@ -50,11 +50,11 @@ Texts.Add('en', {
 
   -- News for the room's chat
   room_present = '{0} gives {1} {2} x {3}.',
-  [4124] = '{0} gives {1} a red packet of {2} diamonds.',
-  [4125] = 'The groom gives {0} a red packet of {1} diamonds.',
-  [4126] = 'The bride gives {0} a red packet of {1} diamonds.',
-  [4127] = 'The groom gives everybody a red packet of {0} diamonds.',
-  [4128] = 'The bride gives everybody a red packet of {0} diamonds.',
+  [4124] = '{0} gives {1} a red packet of {2} {2:diamond|diamonds}.',
+  [4125] = 'The groom gives {0} a red packet of {1} {1:diamond|diamonds}.',
+  [4126] = 'The bride gives {0} a red packet of {1} {1:diamond|diamonds}.',
+  [4127] = 'The groom gives everybody a red packet of {0} {0:diamond|diamonds}.',
+  [4128] = 'The bride gives everybody a red packet of {0} {0:diamond|diamonds}.',
   [4225] = '{0} has caught a prize: {1}!',
   [9061] = 'Wedding red packet',
 

@@ -6,7 +6,7 @@ Texts.Add('en', {
   server_bag_more_ran_out = 'Run out: {0} and {1} more. Off to the shop?',
   server_bag_gold_instead = 'You already own {0} forever, so you get {1} gold.',
   server_bag_forever_already = 'You already own {0} forever, so more days add nothing.',
-  server_bag_diamonds_instead = 'You already own {0} forever, so you get {1} diamonds.',
+  server_bag_diamonds_instead = 'You already own {0} forever, so you get {1} {1:diamond|diamonds}.',
   server_purse_was_full = 'Your purse was full, so the rest has waited here for you.',
   server_welcome = 'Welcome to the festival!',
   server_notice = '',  -- for whoever hosts the town: everybody reads it on arrival

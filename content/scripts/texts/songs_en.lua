@@ -11,7 +11,7 @@ Texts.Add('en', {
 
   -- Stars
   songs_star_rewards = 'Star rewards',
-  songs_star_rule = 'Each song and level has three stars: finish with a C, reach an A, and miss nothing.',
+  songs_star_rule = 'Each song and level has three stars: finish with a C, reach an A, and miss nothing. Team rounds bring none.',
   [414] = 'This reward cannot be collected now.',
   [9174] = 'Star reward',
 

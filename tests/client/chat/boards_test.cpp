@@ -105,7 +105,7 @@ TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
   WaitFor(kSquare + "Chat_S/ChatBorad");
   blow("Who dances with me?");
   Until("her line", [&] { return reads(kSquare + "Chat_S/ChatBorad", "Who dances with me?"); });
-  EXPECT_TRUE(reads(kSquare + "Chat_S/ChatBorad", "Nearby"));
+  EXPECT_TRUE(reads(kSquare + "Chat_S/ChatBorad", "Small horn"));
   Shot("horn_on_the_square");
   Create({.password = "sesame"});
   blow("Two more places!");

@@ -1,3 +1,4 @@
+#include "client/model/items/item_data_manager.hpp"
 #include "engine/templates/template.hpp"
 #include "engine/widgets/label.hpp"
 #include "tests/client/playing.hpp"
@@ -39,5 +40,40 @@ TEST_F(Playing, NoPlateCutsTheNamesThatWeGiveToRooms) {
       EXPECT_FALSE(plate->ProcessedText().ends_with("...")) << plate->Text();
     }
     DestroyNow(made->Parent());
+  }
+}
+
+// Every thing may lie in a letter or be a prize, so each name and sentence has to fit there.
+TEST_F(Playing, NoWindowCutsWhatIsSaidOfThings) {
+  const struct {
+    const char *window, *label;
+    std::string Item::* words;
+  } places[] = {{"mail/EmailGiftWindow", "Item1/Name", &Item::Name},
+                {"items/ItemTip", "Board/Ribbon/Title", &Item::Name},
+                {"items/ItemTip", "Board/Tip", &Item::Tip},
+                {"boxes/ItemTipCenter", "Sprite/LabName", &Item::Name},
+                {"boxes/ItemTipCenter", "Sprite/LabTips", &Item::Tip},
+                {"tasks/PinTuWindow", "ItemTip/Tip/Sprite/LabName", &Item::Name},
+                {"tasks/PinTuWindow", "ItemTip/Tip/Sprite/LabTips", &Item::Tip},
+                {"guilds/battle/GuildBattleItemTip", "Tip/Name", &Item::Name},
+                {"guilds/battle/GuildBattleItemTip", "Tip/Tips", &Item::Tip},
+                {"shop/CartWindow", "Line/Name", &Item::Name},
+                {"shop/ShopWindow", "LabName", &Item::Name}};
+  Node* asleep = new Node("Asleep");
+  asleep->SetActive(false);
+  for (auto& place : places) {
+    Node* made = Assets::Load<Template>(Format("UI/{0}.tmpl", place.window))->Instantiate(asleep);
+    const auto labels = made->AllInChildren<Label>();
+    const auto label =
+        std::ranges::find_if(labels, [&](Label* each) { return each->node->Path().ends_with(place.label); });
+    ASSERT_NE(label, labels.end()) << place.window << "/" << place.label;
+    std::set<std::string> cut;
+    for (auto& item : ItemDataManager::Instance().All()) {
+      (*label)->SetText(Replace((*item).*place.words, "\\n", "\n"));
+      if ((*label)->ProcessedText().ends_with("...")) cut.insert((*label)->Text());
+    }
+    EXPECT_TRUE(cut.empty()) << place.window << "/" << place.label << " cuts " << cut.size()
+                             << ", among them " << *cut.begin();
+    DestroyNow(made);
   }
 }
