@@ -3,6 +3,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "engine/widgets/button.hpp"
+#include "engine/widgets/grid.hpp"
 #include "tools/journey/guest.hpp"
 
 namespace {
@@ -47,6 +48,8 @@ void PlayTheGame(Player& player) {
   if (hasStore) TopUp(player);
   WalkAboutTown(player);
   EnterTheHall(player);
+  const Ref rooms = player.WaitFor("HallWindow/Page/Scroll View/Grid");
+  player.Until("the rooms", [&] { return !rooms->Need<Grid>()->ChildList().empty(); });
   player.Seconds(1);
   player.Shot("lobby");
 }

@@ -274,4 +274,8 @@ TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
   EXPECT_LT(corners(kReview + "reviewboard")[1].y,
             corners("SingGameWindow/Container/LyricController/Lane")[0].y);
   Shot("over_a_song");
+  Tap(kReview + "b/ButtonReview");
+  const std::string offer = WaitFor("InputVideoReviewWindow")->GetInChildren<InputField>()->Value();
+  const std::string offers = Helper::GetLanguage("review_song_offers");
+  EXPECT_TRUE(std::ranges::count(Split(offers, '|'), offer)) << offer;
 }

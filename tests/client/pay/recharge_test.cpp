@@ -8,6 +8,7 @@
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -137,6 +138,10 @@ TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
   Until("the card's days", [&] { return Text(kCards + "item_0/lab_desc") == "30 days left"; });
   Tap(kBoard + "TopLeft/btn_close");
   EXPECT_EQ(Text(level + "Label"), "680");
+
+  SetClocks(*this, Time::Utc() + std::int64_t{29} * 24 * 3600'000);
+  Open("RechargeWindow", {1});
+  Until("its last day", [&] { return Text(kCards + "item_0/lab_desc") == "1 day left"; });
 }
 
 TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
