@@ -7,6 +7,7 @@
 #include "server/core/days.hpp"
 #include "server/player/boxes.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/outcome.hpp"
 #include "server/rooms/rewards_kept.hpp"
 
 namespace Server {
@@ -22,15 +23,6 @@ constexpr int kForEachDifficulty = 25, kForEachRival = 10, kForWinning = 25;
 constexpr int kGiftChance = 30;  // percent, for a round with a star
 // Nobody can dance more songs in so many seconds, though a stranger's program may say so.
 constexpr int kMostRounds = 40, kWithin = 1800;
-
-bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_ptr<PacketRecord>>& all) {
-  if (all.size() < 2) return false;
-  const TEAMIDX team = room.slots[record.slot]->teamidx;
-  if (team == TEAMIDX::TEAM_SINGLE) return record.score == all.front()->score;
-  int lead = 0;
-  for (auto& each : all) lead += room.slots[each->slot]->teamidx == team ? each->score : -each->score;
-  return lead >= 0;
-}
 
 // For what is earned, and for all who count rounds, one too many was none.
 void DropImpossible(GameServer& server, PacketRecord& record) {
@@ -104,7 +96,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     if (!record->score) continue;
     const int percent = 100 + kForEachDifficulty * (room.info.diff - Choices::kEasy) +
                         kForEachRival * static_cast<int>(records.size() - 1) +
-                        (Wins(room, *record, records) ? kForWinning : 0);
+                        (OutcomeOf(room, *record, records) == Outcome::Won ? kForWinning : 0);
     using enum ITEMCODE;
     const bool isCaught =
         record->rank_panding < RANK_PANDING::RANK_B && UsesProp(room, *record, ITEMCODE_WUDI_ID);

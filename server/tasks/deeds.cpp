@@ -3,6 +3,8 @@
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/relations.hpp"
+#include "server/rooms/kinds.hpp"
+#include "server/rooms/outcome.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
@@ -31,20 +33,23 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
   for (auto& slot : room.slots)
     if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
   for (auto& record : records) {
-    if (!WasDanced(*record)) continue;
     auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };
-    auto isFriend = [&](auto& slot) {
-      return slot->baseinfo && Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
+    // A duel ends when the rival goes, perhaps before the first note.
+    const bool wasDanced = WasDanced(*record);
+    if ((wasDanced || RoomKind::Of(room).isDuel) && OutcomeOf(room, *record, records) == Outcome::Won)
+      count(Deed::Win);
+    if (!wasDanced) continue;
+    auto isFriend = [&](auto& slot) {  // who hears the song, or dances, too
+      return slot->baseinfo && (isSung || room.Dances(slot->baseinfo->usersn)) &&
+             Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
     };
     count(isSung ? Deed::Sing : Deed::Dance);
     if (std::ranges::any_of(room.slots, isFriend))
       count(isSung ? Deed::SingWithFriend : Deed::DanceWithFriend);
     if (record->rank_panding == RANK_PANDING::RANK_S)
       count(isSung ? Deed::SingTopGrade : Deed::DanceTopGrade);
-    if (isSung) continue;
     count(Deed::EarnStar, record->star_num);
-    if (record->miss == 0) count(Deed::DanceWithoutMiss);
-    if (records.size() > 1 && record->score && record == records.front()) count(Deed::Win);
+    if (!isSung && record->miss == 0) count(Deed::DanceWithoutMiss);
   }
 }
 

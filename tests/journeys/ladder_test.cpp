@@ -25,8 +25,7 @@ struct LadderJourney : InRoom {
   }
   void HasWon(int fights) {
     server.Do([&] {
-      for (int i = 0; i < fights; ++i)
-        Server::Ladder::Count(server, usersn, usersn, Server::Ladder::Outcome::Won);
+      for (int i = 0; i < fights; ++i) Server::Ladder::Count(server, usersn, usersn, Server::Outcome::Won);
     });
   }
   void GoToTheLadder() {
@@ -169,7 +168,7 @@ TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {
 }
 
 TEST_F(LadderJourney, ALossWithoutPointsIsNoDraw) {
-  for (auto outcome : {Server::Ladder::Outcome::Even, Server::Ladder::Outcome::Lost}) {
+  for (auto outcome : {Server::Outcome::Even, Server::Outcome::Lost}) {
     server.Do([&] { Server::Ladder::Count(server, usersn, usersn, outcome); });
     Seconds(1);
   }

@@ -15,7 +15,6 @@
 namespace Server {
 
 using namespace Qm;
-using Ladder::Outcome;
 
 namespace {
 
@@ -114,11 +113,9 @@ void OneHasLeft(Room& room, int usersn) {
 void CountPoints(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   Fight* fight = FightIn(room);
   if (!fight || std::exchange(fight->isOver, true)) return;
-  const bool isEven = !fight->isWalkOver && records.front()->score == records.back()->score;
-  for (auto& record : records) {
-    const Outcome outcome = isEven ? Outcome::Even : record == records.front() ? Outcome::Won : Outcome::Lost;
-    record->ladderpoint = Ladder::Count(room.server, record->usersn, fight->RivalOf(record->usersn), outcome);
-  }
+  for (auto& record : records)
+    record->ladderpoint = Ladder::Count(room.server, record->usersn, fight->RivalOf(record->usersn),
+                                        OutcomeOf(room, *record, records));
   room.After(fight->isWalkOver ? 0 : kReadsTheResult, SendInhabitantsHome);
 }
 

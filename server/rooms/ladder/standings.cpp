@@ -117,14 +117,14 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
 
 // A list of nothing but wins no longer tells how many there were, and a loss without points looks like a
 // draw.
-void Remember(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Ladder::Outcome outcome) {
+void Remember(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome outcome) {
   auto& fights = fighter.fights;
   fights.insert(fights.begin(), fight);
   if (fights.size() > kFightsKept) fights.pop_back();
   const auto listed =
       std::ranges::find_if(fights, [](auto& each) { return each->point <= 0; }) - fights.begin();
-  fighter.wins = outcome == Ladder::Outcome::Won ? std::max(fighter.wins + 1, static_cast<int>(listed)) : 0;
-  if (outcome == Ladder::Outcome::Lost && !fight->point) fighter.lostNothing.push_back(fight->sec);
+  fighter.wins = outcome == Outcome::Won ? std::max(fighter.wins + 1, static_cast<int>(listed)) : 0;
+  if (outcome == Outcome::Lost && !fight->point) fighter.lostNothing.push_back(fight->sec);
   std::erase_if(fighter.lostNothing, [&](int sec) { return sec < fights.back()->sec; });
 }
 

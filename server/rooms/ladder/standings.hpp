@@ -1,7 +1,7 @@
 #pragma once
 // The ladder's points, seasons and rewards.
 #include "client/config/rows/rankings.hpp"
-#include "server/player/players.hpp"
+#include "server/rooms/outcome.hpp"
 
 namespace Server::Ladder {
 
@@ -9,7 +9,6 @@ int Points(GameServer& server, int usersn);
 Qm::LadderLevellist Rung(GameServer& server, int points);
 bool HaveMetLately(GameServer& server, int usersn, int rival);
 
-enum class Outcome { Lost, Even, Won };
 int Count(GameServer& server, int usersn, int rival, Outcome outcome);  // gives the change of his points
 
 }  // namespace Server::Ladder

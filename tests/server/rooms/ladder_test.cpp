@@ -8,7 +8,7 @@ namespace {
 
 using namespace Qm;
 using enum ret_error_code;
-using Server::Ladder::Outcome;
+using Server::Outcome;
 
 struct LadderRules : Hall {
   ret_error_code Look(Guest& guest, bool ready = true) {

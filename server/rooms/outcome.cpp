@@ -1,0 +1,46 @@
+#include "server/rooms/outcome.hpp"
+
+#include <ranges>
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+struct Sides {
+  std::set<int> thatBegan;
+};
+
+// A team, or a dancer for himself.
+int SideIn(Room& room, int slot) {
+  const TEAMIDX team = room.slots[slot]->teamidx;
+  return team == TEAMIDX::TEAM_SINGLE ? room.PlayerIn(slot) : -static_cast<int>(team);
+}
+
+void NoteSides(Room& room, int) {
+  for (int slot : room.Dancers()) room.notes.Of<Sides>().thatBegan.insert(SideIn(room, slot));
+}
+
+void ForgetSides(Room& room) { room.notes.Of<Sides>() = {}; }
+
+const RoomListener kRivals{{.changesState = ForgetSides, .danceBegins = NoteSides}};
+
+}  // namespace
+
+Outcome OutcomeOf(Room& room, const PacketRecord& record,
+                  const std::vector<std::shared_ptr<PacketRecord>>& all) {
+  constexpr int kGone = -1;  // less than any score
+  std::map<int, int> scores;
+  for (int side : room.notes.Of<Sides>().thatBegan) scores[side] = kGone;
+  for (auto& each : all) {
+    int& score = scores.try_emplace(SideIn(room, each->slot), kGone).first->second;
+    score = std::max(score, 0) + each->score;
+  }
+  const int own = scores.extract(SideIn(room, record.slot)).mapped();
+  if (scores.empty()) return Outcome::Even;
+  const int best = std::ranges::max(scores | std::views::values);
+  return own > best ? Outcome::Won : own == best ? Outcome::Even : Outcome::Lost;
+}
+
+}  // namespace Server
