@@ -3,6 +3,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
+#include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -220,7 +221,9 @@ void AwaitGift(Session& player) {
   });
 }
 
-void BeginVisit(Session& player, const Square::Arrived&) {
+// After a lost line she may be back in her room at once, and not on the square.
+template <class Occasion>
+void BeginVisit(Session& player, const Occasion&) {
   if (player.isInhabitant) return;
   if (auto& visit = player.notes.Of<Visit>(); !visit.began) {
     visit.began = Now();
@@ -237,10 +240,19 @@ void EndVisit(Session& player) {
   player.notes.Of<Visit>() = {};
 }
 
-const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
-                      Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
-                      Answer(TakeGift),      Answer(BuyPlan),        Answer(CountRating),
-                      When(BeginVisit),      When(BeginDay),         Leaves(EndVisit)};
+const Handlers kTasks{Answer(DescribeDaily),
+                      Answer(DescribeGrowth),
+                      Answer(DescribeTimeOnline),
+                      Answer(TakeDaily),
+                      Answer(TakeGrowth),
+                      Answer(TakePrize),
+                      Answer(TakeGift),
+                      Answer(BuyPlan),
+                      Answer(CountRating),
+                      When(BeginDay),
+                      Leaves(EndVisit),
+                      When<IsBack>(BeginVisit),
+                      When<Square::Arrived>(BeginVisit)};
 const DeedListener kReachedGoals{{.counted = Announce}};
 
 }  // namespace

@@ -148,3 +148,20 @@ TEST_F(Counters, ARoundIsWonByWhoeverOrWhicheverTeamIsAhead) {
     EXPECT_TRUE(changed.contains("dances")) << what;
   }
 }
+
+TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
+  const auto timeHere = [&] {
+    return ada.Ask<CS_PacketActivityInfoRes, CS_PacketActivityInfoReq>()->server_process;
+  };
+  ada.Send<CS_PacketUserlistReq>();  // comes to the square
+  Create(ada);
+  Seconds(30);
+  DropLine(ada);
+  SignInAgain();
+  ada.Send<CS_PacketLeaveWordReq>();  // as each new line does
+  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  const int before = timeHere();
+  EXPECT_GE(before, 30);
+  Seconds(30);
+  EXPECT_EQ(timeHere(), before + 30);
+}
