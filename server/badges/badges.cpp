@@ -3,7 +3,6 @@
 #include "client/protocol/messages/quests.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/player/players.hpp"
-#include "server/player/relations.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -31,15 +30,9 @@ bool Owns(GameServer& server, int usersn, int badge) {
   return std::ranges::count(server.store.Get<Kept::Badges>(usersn).owned, badge);
 }
 
-// Following the same player again and again makes nobody well known.
-int Progress(GameServer& server, int usersn, Deed deed) {
-  if (deed == Deed::Follow) return static_cast<int>(Relations::Followed(server, usersn).size());
-  return Deeds::Total(server, usersn, deed);
-}
-
 bool CanClaim(GameServer& server, int usersn, int badge) {
   const auto task = TaskOf(server, badge);
-  return task && !Owns(server, usersn, badge) && Progress(server, usersn, task->deed) >= task->goal;
+  return task && !Owns(server, usersn, badge) && Deeds::Total(server, usersn, task->deed) >= task->goal;
 }
 
 void ShowDot(GameServer& server, int usersn) {
@@ -59,7 +52,7 @@ void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes&
     line.id = badge.badgeid;
     line.process = Owns(server, player.usersn, badge.badgeid)
                        ? task->goal
-                       : std::min(task->goal, Progress(server, player.usersn, task->deed));
+                       : std::min(task->goal, Deeds::Total(server, player.usersn, task->deed));
     line.gcash = task->gold;
     line.mcash = task->diamonds;
   }
@@ -130,14 +123,9 @@ void UpdateDot(GameServer& server, int usersn, Deed, int) {
   if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
 }
 
-void FollowLess(GameServer& server, int one, int other) {
-  for (int usersn : {one, other}) UpdateDot(server, usersn, Deed::Follow, 0);
-}
-
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
                        Starts(DecorateInhabitants)};
 const DeedListener kProgress{{.counted = UpdateDot}};
-const RelationListener kPartings{{.parted = FollowLess}};
 
 }  // namespace
 

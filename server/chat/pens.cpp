@@ -5,7 +5,7 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
-#include "server/player/players.hpp"
+#include "server/player/spending.hpp"
 
 namespace Server {
 
@@ -37,8 +37,8 @@ void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes&
   Require(row, ERROR_BUYPEN_FAIL);
   Require(Players::Base(player.server, player.usersn).vip >= row->vip, ERROR_BUYPEN_VIP);
   Require(!SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);  // a second tap costs nothing
-  Wallet::Pay(player, row->moneytype, row->price,
-              row->moneytype == MONEYTYPE::GCASH ? ERROR_BUYPEN_NO_MONEY : ERROR_BUYPEN_NO_CASH);
+  Spending::Buy(player, row->moneytype, row->price,
+                row->moneytype == MONEYTYPE::GCASH ? ERROR_BUYPEN_NO_MONEY : ERROR_BUYPEN_NO_CASH);
   auto& bought = player.My<Kept::Pens>().bought;
   std::erase_if(bought, [&](auto& each) { return each->code == row->id; });
   auto& pen = *bought.emplace_back(std::make_shared<Kept::BoughtPen>());

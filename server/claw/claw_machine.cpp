@@ -10,6 +10,7 @@
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/player/prices.hpp"
+#include "server/player/spending.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds.hpp"
@@ -156,7 +157,7 @@ void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
   auto& offers = player.server.Rows<ClawBuyCoin>("clawcoin");
   auto& offer = offers.at(std::min<std::size_t>(machine.purchases++, offers.size() - 1));
   Prices::RequireShown(request.price, offer.price);
-  Wallet::Pay(player, offer.moneytype, offer.price, ERROR_CLAWTOY_ERROR);
+  Spending::Buy(player, offer.moneytype, offer.price, ERROR_CLAWTOY_ERROR);
   answer.tokens = machine.tokens += offer.coin;
 }
 

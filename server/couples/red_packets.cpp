@@ -5,12 +5,14 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/spending.hpp"
 #include "server/rooms/rooms.hpp"
 
 namespace Server {
@@ -71,7 +73,7 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
           kOtherRedPackets);  // than when her game began
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
-  Wallet::Pay(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
+  Spending::Hold(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
   MakePlace(packets);
   RequireNew(player);
 
@@ -108,6 +110,9 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
   packet.clickedsn.push_back(player.usersn);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH, share.mcash);
+  if (packet.usersn != player.usersn)
+    IfReadable(player.server,
+               [&] { Spending::Count(player.server, packet.usersn, MONEYTYPE::MCASH, share.mcash); });
   auto notice = answer;
   notice.res = ERROR_HONGBAO_GET_NOTICE;
   Rooms::Of(player)->Tell(notice, &player);

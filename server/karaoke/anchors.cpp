@@ -13,6 +13,7 @@
 #include "server/player/portrait.hpp"
 #include "server/player/prices.hpp"
 #include "server/player/relations.hpp"
+#include "server/player/spending.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/stars_kept.hpp"
@@ -130,7 +131,7 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   song.sec = Now();
   song.mcash = player.usersn == anchor ? 0 : PriceOf(room.server, anchor);
   Prices::RequireShown(request.price, song.mcash);
-  if (song.mcash) Wallet::Pay(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
+  Spending::Hold(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
   player.My<Kept::PaidRequests>().diamonds += song.mcash;
   Queue(room).push_back(song);
   room.Tell<CS_PacketAchorAddsongRes>([&](auto& push) {
@@ -252,9 +253,11 @@ void Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
     if (request.mcash) Wallet::Give(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
     return;
   }
-  if (request.mcash)
+  if (request.mcash) {
+    Spending::Count(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
     Experience::GivePopularity(server, Of(room),
                                request.mcash * server.catalogue.Value("SING_MONEY_POPULAR"));
+  }
   auto& kept = server.store.Get<Kept::Anchor>(Of(room));
   const auto index = std::ranges::find(kept.songs, request.musicid) - kept.songs.begin();
   if (index == std::ssize(kept.songs)) kept.songs.push_back(request.musicid);

@@ -7,6 +7,7 @@
 #include "server/pay/pay_kept.hpp"
 #include "server/player/players.hpp"
 #include "server/player/prices.hpp"
+#include "server/player/spending.hpp"
 
 namespace Server {
 
@@ -27,7 +28,7 @@ const Row& PayForNext(Session& player, const char* table, int& purchases, int sh
   auto& rows = player.server.Rows<Row>(table);
   auto& row = rows.at(std::min<std::size_t>(purchases++, rows.size() - 1));
   Prices::RequireShown(shownPrice, row.mcash);
-  Wallet::Pay(player, MONEYTYPE::MCASH, row.mcash, kTooFewDiamonds);
+  Spending::Buy(player, MONEYTYPE::MCASH, row.mcash, kTooFewDiamonds);
   return row;
 }
 

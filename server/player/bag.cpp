@@ -7,8 +7,8 @@
 #include "server/player/looks.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/news.hpp"
-#include "server/player/players.hpp"
 #include "server/player/prices.hpp"
+#include "server/player/spending.hpp"
 
 namespace Server {
 
@@ -161,8 +161,8 @@ void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBag
   Require(Pockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
-  Wallet::Pay(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
-              ERROR_ITEM_BUY_BAG_NO_MONEY);
+  Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
+                ERROR_ITEM_BUY_BAG_NO_MONEY);
 }
 
 const Handlers kBag{Answer(Equip), Answer(BuyRoom)};

@@ -20,7 +20,8 @@ struct PlayerHooks {
   void (*getsPet)(GameServer&, int usersn, int code, int count) = nullptr;
   void (*rises)(GameServer&, int usersn, int levels) = nullptr;
   void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // so many in all
-  void (*spends)(GameServer&, int usersn, Qm::MONEYTYPE money, int amount) = nullptr;
+  void (*spends)(GameServer&, int usersn, int diamonds) = nullptr;                     // for good
+  void (*buys)(GameServer&, int usersn) = nullptr;
   void (*brings)(GameServer&, int usersn, int newcomer) = nullptr;  // who has made a character with his code
 };
 using PlayerListener = Listener<PlayerHooks>;

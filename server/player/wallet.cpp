@@ -2,6 +2,7 @@
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/spending.hpp"
 
 namespace Server {
 
@@ -57,10 +58,32 @@ bool Wallet::HasRoomFor(GameServer& server, int usersn, MONEYTYPE money, int amo
 }
 
 void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
+  Spending::Hold(player, money, amount, tooLittle);
+  Spending::Count(player.server, player.usersn, money, amount);
+}
+
+void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
   Require(!amount || player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);
-  PlayerListener::Call(&PlayerHooks::spends, player.server, player.usersn, money, static_cast<int>(amount));
+}
+
+void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
+  const Session* player = server.FindPlayer(usersn);
+  const bool isTheTowns = player && player->isInhabitant;  // the money, too
+  if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
+  const std::int64_t points = amount * server.catalogue.Value("WEALTHEXP_EXCHANGE1");
+  Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
+  PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));
+}
+
+void Spending::Buy(Session& player, MONEYTYPE money, std::int64_t price, ret_error_code tooLittle) {
+  Wallet::Pay(player, money, price, tooLittle);
+  if (price) CountPurchase(player.server, player.usersn);
+}
+
+void Spending::CountPurchase(GameServer& server, int usersn) {
+  PlayerListener::Call(&PlayerHooks::buys, server, usersn);
 }
 
 int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }

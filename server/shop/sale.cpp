@@ -7,6 +7,7 @@
 #include "server/core/every.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/prices.hpp"
+#include "server/player/spending.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/town/inhabitants.hpp"
@@ -123,10 +124,11 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   }
 }
 
-// All of a group get their goods by mail, once it is full.
+// All of a group get their goods by mail, once it is full. Only then have they bought them.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
   Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   if (!offer.nowcnt) InviteNeighbours(server, offer);
@@ -136,6 +138,8 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
     PacketNoteInfoLite head;
     Mail::Attach(head, offer.itemcode, offer.itemcnt);
     Mail::Send(server, purchase->buyer, head, server.catalogue.Text("server_group_full"));
+    Spending::Count(server, purchase->buyer, offer.moneytype, offer.moneycost);
+    Spending::CountPurchase(server, purchase->buyer);
   }
 }
 
@@ -159,13 +163,14 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   if (request.targetsn) {
     Require(offer->type == ZHEKOU_QIANGGOU, ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
     Gifts::Check(player, request.targetsn, bill, request.content);
+    Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
     Gifts::Post(server, player.usersn, request.targetsn, bill, request.content);
   } else if (offer->type == ZHEKOU_TUANGOU) {
     JoinGroup(player, *offer, *purchase);
   } else {
     Till::Deliver(server, player.usersn, bill);
+    Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   }
-  Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   if (offer->type == ZHEKOU_XIANGOU) return;  // nobody else sees a change
   for (Session* other : server.Players())
     if (other != &player) other->Send<CS_PacketShopZhekouUpdateRes>();

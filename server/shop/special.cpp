@@ -8,6 +8,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/player/prices.hpp"
+#include "server/player/spending.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/shop/till.hpp"
 
@@ -120,15 +121,8 @@ void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
               !std::ranges::count(draw.bought, row->pid),
           ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   draw.bought.push_back(row->pid);
-  Till::Bill bill{{{row->itemcode, row->itemcnt}}};
-  if (row->moneytype == MONEYTYPE::GCASH)
-    bill.gold = row->moneycost;
-  else if (row->moneytype == MONEYTYPE::MCASH)
-    bill.diamonds = row->moneycost;
-  else
-    Wallet::Pay(player, row->moneytype, row->moneycost, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
   HandOver(player, row->itemcode, row->itemcnt, ERROR_MYSTERY_SHOP_BUY_BAGFULL);
-  Till::Pay(player, bill, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
+  Spending::Buy(player, row->moneytype, row->moneycost, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
 }
 
 // The zodiac shop

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/shop.hpp"
 #include "server/player/mail.hpp"
+#include "server/player/spending.hpp"
 
 namespace Server {
 
@@ -71,11 +72,8 @@ void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNot
 void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
   Wallet::Pay(payer, MONEYTYPE::GCASH, bill.gold, tooLittle);
   Wallet::Pay(payer, MONEYTYPE::MCASH, bill.diamonds, tooLittle);
-  const std::int64_t points = bill.diamonds * payer.server.catalogue.Value("WEALTHEXP_EXCHANGE1");
-  if (points)
-    Experience::GiveSpending(payer.server, payer.usersn,
-                             static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
-  Raise(payer, Paid{bill});
+  if (!bill.goods.empty() && bill.gold + bill.diamonds > 0)
+    Spending::CountPurchase(payer.server, payer.usersn);
 }
 
 bool Till::FitsABag(GameServer& server, const Bill& bill) {

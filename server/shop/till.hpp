@@ -17,18 +17,13 @@ struct Bill {
   std::int64_t gold = 0, diamonds = 0;
 };
 
-// Raised for the payer, when all is paid.
-struct Paid {
-  const Bill& bill;
-};
-
 // What a basket costs. Refuses an absent or empty one, odd counts, and what is not for sale.
 Bill Price(GameServer& server, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
 // Likewise, and refuses what is above the buyer's VIP level.
 Bill PriceFor(Session& buyer, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
 // Takes the coupon out of the bag and its worth off the diamonds. 0 is none.
 void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
-void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // diamonds count as spending
+void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // a purchase, where it names goods
 bool FitsABag(GameServer& server, const Bill& bill);                       // babies' clothes hang elsewhere
 bool OwnsForGood(GameServer& server, int usersn, int code);
 bool HasForGood(GameServer& server, int usersn, int code);       // or it waits in the mail: one is enough

@@ -7,7 +7,6 @@
 #include "server/rooms/outcome.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/shop/presents.hpp"
-#include "server/shop/till.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds_kept.hpp"
 
@@ -53,7 +52,15 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
   }
 }
 
-void CountFollow(Session& player, const BeganToFollow&) {
+// Each person once, however often she follows him.
+void CountFollow(Session& player, const BeganToFollow& event) {
+  auto& counted = player.My<Kept::Deeds>().followed;
+  if (counted.empty()) {  // earlier towns did not note whom
+    counted = Relations::Followed(player.server, player.usersn);
+    std::erase(counted, event.usersn);
+  }
+  if (std::ranges::count(counted, event.usersn)) return;
+  counted.push_back(event.usersn);
   Deeds::Count(player.server, player.usersn, Deed::Follow);
 }
 
@@ -63,20 +70,18 @@ void CountPresent(Session& player, const PresentGiven& present) {
     Deeds::Count(player.server, player.usersn, Deed::GiveFriendPresent);
 }
 
-void CountPurchase(Session& player, const Till::Paid&) {
-  Deeds::Count(player.server, player.usersn, Deed::Buy);
-}
+void CountPurchase(GameServer& server, int usersn) { Deeds::Count(server, usersn, Deed::Buy); }
 
 void CountLevels(GameServer& server, int usersn, int levels) {
   Deeds::Count(server, usersn, Deed::Level, levels);
 }
 
-void CountDiamonds(GameServer& server, int usersn, MONEYTYPE money, int amount) {
-  if (money == MONEYTYPE::MCASH) Deeds::Count(server, usersn, Deed::SpendDiamond, amount);
+void CountDiamonds(GameServer& server, int usersn, int diamonds) {
+  Deeds::Count(server, usersn, Deed::SpendDiamond, diamonds);
 }
 
-const Handlers kDeeds{When(CountFollow), When(CountPresent), When(CountPurchase)};
-const PlayerListener kGrowth{{.rises = CountLevels, .spends = CountDiamonds}};
+const Handlers kDeeds{When(CountFollow), When(CountPresent)};
+const PlayerListener kGrowth{{.rises = CountLevels, .spends = CountDiamonds, .buys = CountPurchase}};
 const RoomListener kRounds{{.roundEnds = CountRound}};
 
 }  // namespace

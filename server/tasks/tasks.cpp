@@ -4,8 +4,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
 #include "server/player/channels.hpp"
-#include "server/player/players.hpp"
-#include "server/shop/till.hpp"
+#include "server/player/spending.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/tasks_kept.hpp"
 #include "server/town/square.hpp"
@@ -160,7 +159,7 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   auto& values = player.server.catalogue;
   Require(!growth.hasPlan, ERROR_QUEST_GET_ALREADY);
   Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_BUYPEN_VIP);
-  Till::Pay(player, {.diamonds = values.Value("FUNDS_COST")}, ERROR_SHOP_BUY_NO_MONEY);
+  Spending::Buy(player, MONEYTYPE::MCASH, values.Value("FUNDS_COST"), ERROR_SHOP_BUY_NO_MONEY);
   growth.hasPlan = true;
   ShowDots(player.server, player.usersn);
 }

@@ -135,6 +135,8 @@ TEST_F(BadgeJourney, TheDotIsThereAsLongAsOneWaits) {
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
   EXPECT_TRUE(isLit());
   ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
+  EXPECT_TRUE(isLit()) << "what was done stays done";
+  ada.Send<CS_PacketAchGetReq>([](auto& request) { request.achid = 31; });
   EXPECT_FALSE(isLit());
   server.Do([&] { Server::Deeds::Count(server, ada.usersn, Deed::Dance); });
   EXPECT_TRUE(isLit());

@@ -187,15 +187,18 @@ TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
   auto claim = [&](int id) {
     return ada.Ask<CS_PacketFriendQuestGetRes, CS_PacketFriendQuestGetReq>([&](auto& r) { r.id = id; })->res;
   };
-  auto followAnew = [&] { Follow(ada, ben.usersn), Unfollow(ada, ben.usersn); };
+  Guest cleo(server, "Cleo");
+  auto followAnew = [&](Guest& other) { Follow(ada, other.usersn), Unfollow(ada, other.usersn); };
   EXPECT_EQ(claim(1), ERROR_FRIEND_GIFT_NOPOINT);
-  followAnew();
-  followAnew();
+  followAnew(ben);
+  followAnew(ben);
   EXPECT_EQ(points(), 5);
   EXPECT_EQ(claim(1), kDone);
   EXPECT_EQ(claim(1), ERROR_FRIEND_GIFT_ALREADY);
   Pass(kDay);
-  followAnew();
+  followAnew(ben);
+  EXPECT_EQ(points(), 5) << "he is nobody new";
+  followAnew(cleo);
   EXPECT_EQ(points(), 10);
 
   constexpr int kRose = 25001;

@@ -28,7 +28,7 @@ using enum ret_error_code;
 using enum PANJUNG;
 using Counts = std::map<std::string, int>;
 
-constexpr int kRose = 25001, kDress = 20001, kForEver = 3, kHighTen = 23501;
+constexpr int kRose = 25001, kDress = 20001, kCoat = 20400, kForEver = 3, kHighTen = 23501;
 
 struct Counters : Hall {
   Counters() {
@@ -44,8 +44,8 @@ struct Counters : Hall {
   Counts Read() {
     Counts all;
     const auto growth = ada.Ask<CS_PacketGrowTaskInfoRes, CS_PacketGrowTaskInfoReq>();
-    for (auto [id, name] :
-         std::map<int, const char*>{{101, "dances"}, {103, "new friends"}, {107, "wins"}, {109, "stars"}})
+    for (auto [id, name] : std::map<int, const char*>{
+             {101, "dances"}, {103, "new friends"}, {106, "songs"}, {107, "wins"}, {109, "stars"}})
       all[name] = growth->process.at(
           static_cast<std::size_t>(std::ranges::find(growth->taskid, id) - growth->taskid.begin()));
     const auto badges = ada.Ask<CS_PacketAchInfoRes, CS_PacketAchInfoReq>();
@@ -56,12 +56,14 @@ struct Counters : Hall {
     all["presents to friends"] =
         ada.Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->process.at(1);
     server.Do([&] {
+      const auto points = [&](const char* table, int level, int ofTheLast) {
+        auto& levels = server.Rows<int>(table);
+        return std::accumulate(levels.begin(), levels.begin() + std::max(level - 1, 0), ofTheLast);
+      };
       auto& base = Server::Players::Base(server, ada.usersn);
-      auto& levels = server.Rows<int>("consumelevellist");
-      all["riches"] =
-          std::accumulate(levels.begin(), levels.begin() + base.consumelevel - 1, base.consumeexp);
-      if (const int couple = Server::Couples::Of(server, ada.usersn))
-        all["closeness"] = Server::Couples::Get(server, couple).closeness;
+      auto& couple = Server::Couples::Get(server, Server::Couples::Of(server, ada.usersn));
+      all["riches"] = points("consumelevellist", base.consumelevel, base.consumeexp);
+      all["closeness"] = points("couplelevellist", couple.level, couple.closeness);
     });
     return all;
   }
@@ -149,6 +151,113 @@ TEST_F(Counters, ARoundIsWonByWhoeverOrWhicheverTeamIsAhead) {
   }
 }
 
+TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
+  const auto song = [&](bool isSung) {
+    server.Do([&] { Server::Anchors::Appoint(server, ben.usersn); });
+    number = ben.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+                    [&](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_ANCHOR; })
+                 ->roominfo->roomno;
+    Enter(ada, "");
+    ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = kSong; });
+    if (isSung) {
+      EXPECT_EQ(Start(ben), ERROR_NONE);
+      Seconds(80);
+      Say<CS_PacketGameEndReq>(ben, [](auto& request) { request.score = 100; });
+    } else {
+      ada.Send<CS_PacketAchorDelsongReq>(
+          [&](auto& request) { request.usersn = ada.usersn, request.musicid = kSong; });
+    }
+    Leave(ada), Leave(ben);
+  };
+  const auto sing = [&] {
+    number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+                  request.roomname = "Ours", request.passwd = kPassword,
+                  request.roomkind = ROOMKIND::ROOMKIND_KTV;
+                })
+                 ->roominfo->roomno;
+    ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+    EXPECT_EQ(Start(ada), ERROR_NONE);
+    Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+      (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(100, PERFECT);
+    });
+    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    Leave(ada);
+  };
+  const auto redPacket = [&](Guest* catches) {
+    const int id = ada.Ask<CS_PacketHongbaoSendRes, CS_PacketHongbaoSendReq>(
+                          [](auto& request) { request.mcash = 50, request.cnt = 1; })
+                       ->hongbaoid;
+    ASSERT_NE(id, 0);
+    if (catches) catches->Send<CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
+    Time::Turn(2 * Server::kHour);
+    server.Do([] {});
+  };
+  const auto group = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo.at(2);
+  Counts boughtByGroup{{"purchases", 1}};
+  if (group->moneytype == MONEYTYPE::MCASH)
+    boughtByGroup["diamonds"] = boughtByGroup["riches"] = group->moneycost;
+  const auto wedding = [&] {
+    server.Do([&] {
+      const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    });
+    number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+                  request.roomkind = ROOMKIND::ROOMKIND_WEDDING, request.passwd = kPassword;
+                })
+                 ->roominfo->roomno;
+    Enter(ben);
+  };
+  struct Case {
+    const char* what;
+    std::function<void()> act;
+    Counts changes;
+  };
+  for (auto& [what, act, changes] : std::vector<Case>{
+           {"follows", [&] { Befriend(ben); }, {{"new friends", 1}}},
+           {"follows the same again", [&] { Unfriend(ben), Befriend(ben); }, {}},
+           {"five free High Tens",
+            [&] {
+              Create(ada), Enter(cleo);
+              for (int i = 0; i < 5; ++i, Seconds(30))
+                Say<CS_PacketRoomActionReq>(
+                    ada, [&](auto& request) { request.itemcode = kHighTen, request.targetsn = cleo.usersn; });
+              Leave(ada), Leave(cleo);
+            },
+            {}},
+           {"five draws",
+            [&] { ada.Send<CS_PacketLotteryReq>([](auto& request) { request.batch = true; }); },
+            {{"diamonds", 90}, {"riches", 90}}},
+           {"a fine love letter",
+            [&] {
+              ada.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
+                request.targetsn = cleo.usersn, request.type = 1, request.content = "Dance with me?";
+              });
+            },
+            {{"diamonds", 10}, {"riches", 10}}},
+           {"a wish at the top",
+            [&] {
+              ada.Send<CS_PacketItemWishReq>(
+                  [](auto& request) { request.shopbatch = Basket(kRose), request.top = true; });
+            },
+            {{"diamonds", 5}, {"riches", 5}}},
+           {"a song requested and withdrawn", [&] { song(false); }, {}},
+           {"one that is sung", [&] { song(true); }, {{"diamonds", 10}, {"riches", 10}, {"songs", 1}}},
+           {"sings it herself", sing, {{"songs", 1}, {"stars", 3}}},
+           {"gold for diamonds",
+            [&] { ada.Send<CS_PacketBuyMoneyReq>(); },
+            {{"diamonds", 10}, {"riches", 10}, {"purchases", 1}}},
+           {"joins a group that buys",
+            [&] { ada.Send<CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = group->id; }); },
+            {}},
+           {"when its neighbours have joined, too", [&] { Seconds(90); }, boughtByGroup},
+           {"a wedding", wedding, {}},
+           {"a red packet that nobody catches", [&] { redPacket(nullptr); }, {}},
+           {"one that she catches herself", [&] { redPacket(&ada); }, {}},
+           {"one that a guest catches", [&] { redPacket(&ben); }, {{"diamonds", 50}, {"riches", 50}}},
+       })
+    EXPECT_EQ(ChangedBy(act), changes) << what;
+}
+
 TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
   const auto timeHere = [&] {
     return ada.Ask<CS_PacketActivityInfoRes, CS_PacketActivityInfoReq>()->server_process;
@@ -164,4 +273,16 @@ TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
   EXPECT_GE(before, 30);
   Seconds(30);
   EXPECT_EQ(timeHere(), before + 30);
+}
+
+TEST_F(Counters, WhoeverIsLeftInAFightOfTheLadderHasWonItBeforeTheFirstNote) {
+  const auto changed = ChangedBy([&] {
+    for (Guest* each : {&ada, &ben})
+      each->Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
+    Seconds(3);
+    for (Guest* each : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*each);
+    Leave(ben);
+    Seconds(1);
+  });
+  EXPECT_EQ(changed, (Counts{{"wins", 1}}));
 }
