@@ -20,7 +20,7 @@ void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
 }
 
-void PraisePresent(Session& giver, const PresentGiven& present) {
+void PraisePresent(Session& giver, const PresentHandedOver& present) {
   constexpr int kWorthTelling = 200;  // popularity: the crown, and what is finer
   constexpr double kPause = 30;       // nobody has the sky for himself
   GameServer& server = giver.server;

@@ -104,7 +104,7 @@ void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_Packe
 
 void GrowByPresents(Session& giver, const PresentGiven& present) {
   if (present.target == Couples::PartnerOf(giver.server, giver.usersn))
-    Couples::Grow(giver.server, Couples::Of(giver.server, giver.usersn), present.popularity);
+    Couples::Grow(giver.server, Couples::Of(giver.server, giver.usersn), present.closeness);
 }
 
 void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {

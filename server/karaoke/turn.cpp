@@ -121,7 +121,7 @@ void Dislike(Room& room, Session& player, const CS_PacketRoomNegativeReq&) {
   Vote<CS_PacketRoomNegativeRes>(room, player, &Turn::dislikes);
 }
 
-void CountPresent(Session& giver, const PresentGiven& present) {
+void CountPresent(Session& giver, const PresentHandedOver& present) {
   Room* room = Rooms::Of(giver);
   if (!room || Singer(*room) != present.target) return;
   int& count = TurnOf(*room).presents;

@@ -11,6 +11,7 @@
 #include "server/player/boxes.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
+#include "server/shop/presents.hpp"
 #include "server/social/mailbox.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/wishes/wishes.hpp"
@@ -52,9 +53,9 @@ void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketIte
   }
   Gifts::Check(player, request.targetsn, bill, request.content);
   Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
-  Gifts::Post(player.server, player.usersn, request.targetsn, bill, request.content,
-              request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
   Till::Pay(player, bill, ERROR_SHOP_SEND_NO_MONEY);
+  Gifts::Post(player, request.targetsn, bill, request.content,
+              request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
 }
 
 void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketItemShopTakeRes&) {
@@ -149,9 +150,10 @@ std::optional<Till::Bill> Gifts::Modest(GameServer& server, const ShopBatch& goo
   return std::nullopt;
 }
 
-void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,
-                 const std::string& words, NOTE_TYPE type) {
-  const auto empty = Mail::From(server, giver, type);
+void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std::string& words,
+                 NOTE_TYPE type) {
+  auto& server = giver.server;
+  const auto empty = Mail::From(server, giver.usersn, type);
   auto head = empty;
   std::size_t taken = 0;
   for (auto& line : bill.goods) {
@@ -164,7 +166,11 @@ void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& 
     Mail::Attach(head, line.code, line.count);
   }
   Mail::Send(server, receiver, head, words);
-  News::Write(server, receiver, MessageType::MessageType_Present, giver, bill.goods.front().code);
+  News::Write(server, receiver, MessageType::MessageType_Present, giver.usersn, bill.goods.front().code);
+  if (giver.isInhabitant) return;  // the town has paid
+  const std::int64_t price = bill.gold + bill.diamonds * server.catalogue.Value("GOLD_FOR_A_DIAMOND");
+  const std::int64_t worth = price / server.catalogue.Divisor("GOLD_FOR_CLOSENESS");
+  Raise(giver, PresentGiven{receiver, static_cast<int>(std::min<std::int64_t>(worth, INT32_MAX))});
 }
 
 }  // namespace Server

@@ -49,7 +49,8 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
   Experience::GivePopularity(server, request.targetsn, popularity);
   Remember(server, Players::Base(server, player.usersn), request);
   News::Write(server, request.targetsn, MessageType::MessageType_Present, player.usersn, thing->id);
-  Raise(player, PresentGiven{request.targetsn, thing->id, request.itemcnt, popularity});
+  Raise(player, PresentGiven{request.targetsn, popularity});
+  Raise(player, PresentHandedOver{request.targetsn, thing->id, request.itemcnt});
 
   answer.sourcesn = player.usersn;
   answer.itemcode = thing->id;

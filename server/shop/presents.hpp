@@ -1,13 +1,18 @@
 #pragma once
-// Presents that players give each other: they are used up, and make the receiver more popular.
+// Presents that players give each other, by hand or from the shop. Those by hand are used up, and make the
+// receiver more popular.
 #include "server/shop/presents_kept.hpp"
 
 namespace Server {
 
-// Raised for the giver.
+// Raised for the giver, of each.
 struct PresentGiven {
+  int target = 0, closeness = 0;
+};
+
+// Likewise, of those by hand.
+struct PresentHandedOver {
   int target = 0, itemcode = 0, count = 0;
-  int popularity = 0;
 };
 
 }  // namespace Server

@@ -164,7 +164,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
     Require(offer->type == ZHEKOU_QIANGGOU, ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
     Gifts::Check(player, request.targetsn, bill, request.content);
     Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
-    Gifts::Post(server, player.usersn, request.targetsn, bill, request.content);
+    Gifts::Post(player, request.targetsn, bill, request.content);
   } else if (offer->type == ZHEKOU_TUANGOU) {
     JoinGroup(player, *offer, *purchase);
   } else {

@@ -11,6 +11,7 @@ GlobalConfig.Add {
   GOLD_FOR_A_DIAMOND = 100,
   GOLD_PACK1 = 10, GOLD_PACK2 = 50, GOLD_PACK3 = 100,  -- the diamonds that are exchanged at once
   WEALTHEXP_EXCHANGE1 = 1, -- points of spending for a diamond
+  GOLD_FOR_CLOSENESS = 10, -- what a gift from the shop costs for each point, as a rose does
   BUY_PROP_COUNT1 = 1, BUY_PROP_COUNT2 = 5, BUY_PROP_COUNT3 = 20,  -- the packs in which props are offered
   MAX_HEART = 20,          -- up to here hearts grow again,
   HEART_GROWUP_SEC = 150,  -- one in so many seconds: enough for an evening of rounds

@@ -10,7 +10,7 @@ Texts.Add('en', {
   task_right_here = 'You can do that right here.',
   task_sign_in = 'Collect the daily gift', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
   task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
-  task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
+  task_chat = 'Say {0} things in the chat', task_present = 'Give somebody a present', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Earn {0} task points', task_minutes = 'Stay {0} minutes today',
   task_plan = 'Growth plan', task_plan_about = 'More diamonds as you rise', task_plan_level = 'Growth plan: level {0}',

@@ -196,6 +196,12 @@ TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
   Counts boughtByGroup{{"purchases", 1}};
   if (group->moneytype == MONEYTYPE::MCASH)
     boughtByGroup["diamonds"] = boughtByGroup["riches"] = group->moneycost;
+  const auto buyFor = [&](Guest& friendOfHers, int thing, int choice) {
+    ada.Send<CS_PacketItemShopSendReq>([&](auto& request) {
+      request.targetsn = friendOfHers.usersn;
+      request.shopbatch = Basket(thing, choice);
+    });
+  };
   const auto wedding = [&] {
     server.Do([&] {
       const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
@@ -207,6 +213,7 @@ TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
                  ->roominfo->roomno;
     Enter(ben);
   };
+  const int price = server.catalogue.Offer(kCoat * 10 + kForEver)->cost;
   struct Case {
     const char* what;
     std::function<void()> act;
@@ -250,7 +257,21 @@ TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
             [&] { ada.Send<CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = group->id; }); },
             {}},
            {"when its neighbours have joined, too", [&] { Seconds(90); }, boughtByGroup},
+           {"a dress for a friend",
+            [&] { buyFor(ben, kDress, kForEver); },
+            {{"purchases", 1}, {"presents", 1}, {"presents to friends", 1}}},
+           {"a rose for another", [&] { buyFor(cleo, kRose, 1); }, {{"purchases", 1}, {"presents", 1}}},
            {"a wedding", wedding, {}},
+           {"a coat for her partner",
+            [&] { buyFor(ben, kCoat, kForEver); },
+            {{"purchases", 1}, {"presents", 1}, {"closeness", price / 10}}},
+           {"roses for as much",
+            [&] {
+              ada.Send<CS_PacketItemSendPresentReq>([&](auto& request) {
+                request.itemcode = kRose, request.itemcnt = price / 10, request.targetsn = ben.usersn;
+              });
+            },
+            {{"purchases", 1}, {"presents", 1}, {"closeness", price / 10}}},
            {"a red packet that nobody catches", [&] { redPacket(nullptr); }, {}},
            {"one that she catches herself", [&] { redPacket(&ada); }, {}},
            {"one that a guest catches", [&] { redPacket(&ben); }, {{"diamonds", 50}, {"riches", 50}}},
