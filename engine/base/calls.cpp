@@ -19,10 +19,14 @@ Distance NumberDistance(const Type& type, const Type& given) {
   if (given.isEnum && *given.id == *type.id) return Exact;
   if (IsDistinct(given)) return Wrong;
   if (IsDistinct(type)) return Serves;
-  return type.kind == given.kind && !given.isEnum ? Exact : Converts;
+  return type.kind == given.kind && !given.isEnum && !type.isEnum ? Exact : Converts;
 }
 
 Distance RecordDistance(const Type& type, const Value& value) {
+  if (value.type->kind == Kind::Object) {
+    Object* object = Handle::Find(value.owner);
+    return object && ClassInfo::Of(object).Is(ClassInfo::Find(*type.target)) ? Converts : Wrong;
+  }
   if (value.type->kind != Kind::Record) return *value.type->id == *type.target ? Converts : Wrong;
   if (*value.type->target == *type.target) return Exact;
   auto* info = ClassInfo::Find(*value.type->target);
@@ -139,7 +143,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
   }
   if (rival && least < Wrong)
     throw std::runtime_error(FullName(*best) +
-                             " has two forms that a mere number cannot tell apart: see DISTINCT");
+                             " has two forms that a mere number cannot tell apart: write Gender(1), say");
   return best;
 }
 

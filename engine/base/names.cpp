@@ -1,4 +1,4 @@
-#include "engine/base/names.hpp"
+#include "engine/base/nested_names.hpp"
 
 #include <cxxabi.h>
 
@@ -66,6 +66,10 @@ const EnumNames& DefineEnum(const std::type_info& type, std::string_view members
   }
   Defined().push_back(names);
   return *names;
+}
+
+const EnumNames& AlsoKnownAs(const EnumNames& names, std::string other) {
+  return *Defined().emplace_back(new EnumNames{std::move(other), names.members, names.id});
 }
 
 const std::vector<const EnumNames*>& AllEnums() { return Defined(); }

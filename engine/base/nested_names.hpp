@@ -6,3 +6,11 @@
 #define NAMES_OF(E, ...)                                                                  \
   [[maybe_unused]] static const ::reflect::EnumNames& REFLECT_JOIN(names_, __COUNTER__) = \
       ::reflect::DefineEnum(typeid(E), #__VA_ARGS__)
+
+namespace reflect {
+const EnumNames& AlsoKnownAs(const EnumNames& names, std::string other);
+}
+// A second name for scripts: ALSO_KNOWN_AS(UITag, "LoversTreeMgr.UITag") where that class says `using UITag`.
+#define ALSO_KNOWN_AS(E, name)                                                            \
+  [[maybe_unused]] static const ::reflect::EnumNames& REFLECT_JOIN(names_, __COUNTER__) = \
+      ::reflect::AlsoKnownAs(EnumNamesOf(E{}), name)

@@ -45,17 +45,39 @@ void AllowNoArgument(ClassInfo& info, const Remark& remark) {
   }
 }
 
+bool TakeTheSame(const Method& one, const Method& other) {
+  for (std::size_t i = 1; i <= one.count && one.count == other.count; ++i)
+    if (*one.types[i]->id != *other.types[i]->id) return false;
+  return one.count == other.count;
+}
+
 struct Table {
   std::unordered_map<std::type_index, ClassInfo> byType;
   std::unordered_map<std::string_view, ClassInfo*> byName;
   std::vector<ClassInfo*> all;
   std::vector<const std::type_info*> distinct;
   std::vector<const Field*> mayBeNone;
+  // Of a class and a name, where it inherits some of them.
+  std::map<std::pair<const ClassInfo*, std::string_view>, std::vector<Method*>> allForms;
 
   ClassInfo& At(const std::type_info& id) {
     auto [entry, isNew] = byType.try_emplace(id);
     if (isNew) entry->second.id = &id, entry->second.name = ScriptName(id);
     return entry->second;
+  }
+
+  // A class that declares a name anew overrides one form of it. Scripts find the others all the same.
+  void FindInheritedForms(const ClassInfo& info) {
+    for (auto& [name, own] : info.methods) {
+      if (name == kConstructor) continue;
+      auto forms = own;
+      for (auto* base = info.base; base; base = base->base)
+        if (auto found = base->methods.find(name); found != base->methods.end())
+          for (Method* form : found->second)
+            if (std::ranges::none_of(forms, [&](Method* known) { return TakeTheSame(*known, *form); }))
+              forms.push_back(form);
+      if (forms.size() > own.size()) allForms[{&info, name}] = forms;
+    }
   }
 
   void AllowNone(ClassInfo& info, const Remark& remark) {
@@ -91,6 +113,7 @@ struct Table {
       if ((*p)->kind == Remark::Distinct) distinct.push_back((*p)->id);
     }
     for (auto& [id, info] : byType) {
+      FindInheritedForms(info);
       all.push_back(&info);
       byName[info.name] = &info;
     }
@@ -143,7 +166,10 @@ const Field* ClassInfo::FindField(std::string_view name) const {
 
 const std::vector<Method*>* ClassInfo::FindMethod(std::string_view name) const {
   for (auto* info = this; info; info = info->base)
-    if (auto found = info->methods.find(name); found != info->methods.end()) return &found->second;
+    if (auto found = info->methods.find(name); found != info->methods.end()) {
+      const auto all = TheTable().allForms.find({info, name});
+      return all == TheTable().allForms.end() ? &found->second : &all->second;
+    }
   return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "engine/base/made_objects.hpp"
 #include "engine/base/reflect.hpp"
 
 namespace reflect {
@@ -121,7 +122,12 @@ std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base) {
 
 std::shared_ptr<void> ToShared(const Value& v, const std::type_info& target) {
   if (v.IsNone()) return nullptr;
-  if (v.type->kind == Kind::Object) WrongType(v, target);  // nobody holds a share of it
+  if (v.type->kind == Kind::Object) {
+    Object* object = ToObject(v);
+    auto share = ShareOfMade ? ShareOfMade(object) : nullptr;
+    if (!share || !ClassInfo::Of(object).Is(ClassInfo::Find(target))) WrongType(v, target);
+    return share;
+  }
   if (v.type->kind == Kind::Record && *v.type->target != target) return UpcastRecord(v, target);
   return ToBox(v, target);
 }

@@ -96,6 +96,8 @@ void WriteEntry(lua_State* l);
 bool IsAlive(const ScriptTable& table);
 void ForgetFunctions();
 void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
+// The same, but never as a mere number.
+void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 
 constexpr const char* kValue = "client value";
 

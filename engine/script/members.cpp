@@ -1,6 +1,8 @@
 // Methods, fields and classes of the client, as scripts call, read, write and replace them.
-#include <unordered_set>
+#include <unordered_map>
 
+#include "engine/base/made_objects.hpp"
+#include "engine/base/plain_records.hpp"
 #include "engine/script/lua.hpp"
 
 using reflect::ClassInfo;
@@ -10,8 +12,12 @@ using reflect::Method;
 
 FIELDS(Vector2, x, y);
 FIELDS(Vector3, x, y, z);
+FIELDS(Vector4, x, y, z, w);
+FIELDS(Quaternion, x, y, z, w);
 FIELDS(Color, r, g, b, a);
 FIELDS(Rect, x, y, width, height);
+FIELDS(Curve, points, smooth);
+FIELDS(Curve::Point, time, value);
 
 namespace lua {
 
@@ -21,7 +27,17 @@ struct ClassCache {
   int readers = LUA_NOREF, writers = LUA_NOREF;  // tables from a member's name to what serves it
 };
 std::unordered_map<const ClassInfo*, ClassCache> caches;
-std::unordered_set<int> madeByScripts;  // objects that nobody of the client owns
+// Objects that scripts have made, by their ids, with the scripts' own share of those that the client holds
+// too.
+std::unordered_map<int, std::shared_ptr<Object>> madeByScripts;
+
+std::shared_ptr<Object> ShareOf(Object* object) {
+  auto made = madeByScripts.find(object->Id());
+  if (made == madeByScripts.end()) return nullptr;
+  if (!made->second)
+    made->second.reset(object, [handle = object->handle](Object*) { DestroyNow(Handle::Find(handle)); });
+  return made->second;
+}
 
 // All that scripts have put in a method's place, for one class: the last one runs.
 using Replacements = std::vector<std::shared_ptr<ScriptFunction>>;
@@ -156,11 +172,49 @@ void NoteOwnName(const ClassInfo& info, const std::string& name) {
   for (auto* each = &info; each; each = each->base) tellOwnName(each->name, name);
 }
 
-// `component.node` asks GetNode.
-const std::vector<Method*>* FindGetter(const ClassInfo& info, std::string name) {
+// Properties: `component.node` asks GetNode, and `label.text = 'Hello'` calls SetText. What can be written
+// can be read: without a GetVolume, `source.volume` asks Volume or gives the field `_volume`.
+
+std::string Capital(std::string name) {
   if (name[0] >= 'a' && name[0] <= 'z') name[0] -= 32;
-  auto* methods = info.FindMethod("Get" + name);
+  return name;
+}
+
+bool AreAlike(const reflect::Type& one, const reflect::Type& other) {
+  const auto isNumber = [](Kind kind) { return kind >= Kind::Bool && kind <= Kind::Float; };
+  return one.kind == other.kind || (isNumber(one.kind) && isNumber(other.kind));
+}
+
+// A SetTouched(on) is no way to write the list `touched`.
+const std::vector<Method*>* FindSetter(const ClassInfo& info, const std::string& name) {
+  const auto* field = info.FindField(name);
+  for (auto& setter : {"Set" + Capital(name), "Set" + name})
+    if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
+      if (!field || AreAlike(*field->type, *methods->front()->types[1])) return methods;
+  return nullptr;
+}
+
+const std::vector<Method*>* FindQuestion(const ClassInfo& info, const std::string& name) {
+  auto* methods = info.FindMethod(name);
   return methods && methods->front()->count == 0 && !methods->front()->isStatic ? methods : nullptr;
+}
+
+const std::vector<Method*>* FindGetter(const ClassInfo& info, const std::string& name) {
+  if (auto* getter = FindQuestion(info, "Get" + Capital(name))) return getter;
+  if (auto* setter = FindSetter(info, name))
+    for (auto& question : {Capital(name), "Is" + Capital(name)})
+      if (auto* getter = FindQuestion(info, question);
+          getter && AreAlike(*getter->front()->types[0], *setter->front()->types[1]))
+        return getter;
+  return nullptr;
+}
+
+const Field* FindFieldBehind(const ClassInfo& info, const std::string& name) {
+  if (auto* setter = FindSetter(info, name))
+    for (auto& behind : {"_" + name, "m" + Capital(name), "m_" + Capital(name)})
+      if (auto* field = info.FindField(behind); field && AreAlike(*field->type, *setter->front()->types[1]))
+        return field;
+  return nullptr;
 }
 
 int Index(lua_State* l) {
@@ -203,6 +257,8 @@ int Index(lua_State* l) {
       lua_createtable(l, 1, 0);
       PushMethod(l, getter, Safe<CallMethod>);
       lua_rawseti(l, -2, 1);
+    } else if (auto* behind = FindFieldBehind(*boxed.info, name)) {
+      lua_pushlightuserdata(l, const_cast<Field*>(behind));
     } else {
       NoteOwnName(*boxed.info, name);
       lua_pushboolean(l, false);
@@ -231,11 +287,8 @@ int Index(lua_State* l) {
 }
 
 // A field that has a setter is written through it, so that a label, say, lays out its new text.
-void PushWriter(lua_State* l, const ClassInfo& info, std::string name) {
-  std::string setter = "Set" + name;
-  if (setter[3] >= 'a' && setter[3] <= 'z') setter[3] -= 32;
-  if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
-    return PushMethod(l, methods, Safe<CallMethod>);
+void PushWriter(lua_State* l, const ClassInfo& info, const std::string& name) {
+  if (auto* methods = FindSetter(info, name)) return PushMethod(l, methods, Safe<CallMethod>);
   if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
   if (info.FindMethod(name) || FindGetter(info, name))  // reading would not give back what was written
     throw std::runtime_error(info.name + "." + name + " is the client's and cannot be written");
@@ -301,18 +354,42 @@ int Length(lua_State* l) {
   return 1;
 }
 
-int Same(lua_State* l) {
-  const Value &a = ToBoxed(l, 1).value, &b = ToBoxed(l, 2).value;
-  bool same = a.box && a.owner == b.owner && a.box == b.box;     // objects and members are one value each
-  if (!same && a.type == b.type && a.type->kind == Kind::Other)  // plain structures are equal by their fields
-    if (auto* info = ToBoxed(l, 1).info) {
-      same = true;
-      info->EachField([&](const Field& field) {
-        Value x = field.type->load(field.In(a.Place())), y = field.type->load(field.In(b.Place()));
-        same = same && x.integer == y.integer && x.box == y.box;
-      });
+const ClassInfo* RecordClass(const Value& v) {  // also of a copy
+  if (v.type->kind != Kind::Record && v.type->kind != Kind::Other) return nullptr;
+  return ClassInfo::Find(v.type->target ? *v.type->target : *v.type->id);
+}
+
+// Objects and what is shared are one value each. What travels as a copy, or is COMPARED, is equal by what it
+// holds.
+bool AreSame(const Value& a, const Value& b) {
+  if (!a.type || !b.type) return a.type == b.type;
+  if (a.box ? a.box == b.box && a.owner == b.owner : a.owner && a.owner == b.owner) return true;
+  if (const auto* info = RecordClass(a)) {
+    if (info != RecordClass(b) || info->isObject) return false;
+    if (auto* equal = info->FindMethod(reflect::kEqual)) {
+      const Value both[] = {a, b};
+      return equal->front()->Call(nullptr, both, 2).To<bool>();
     }
-  lua_pushboolean(l, same);
+    bool same = a.type->kind == Kind::Other || b.type->kind == Kind::Other;
+    info->EachField([&](const Field& field) {
+      same = same && AreSame(field.type->load(field.In(a.Place())), field.type->load(field.In(b.Place())));
+    });
+    return same;
+  }
+  if (a.type != b.type || a.type->target) return false;
+  if (a.type->kind == Kind::Float) return a.real == b.real;
+  if (a.type->kind == Kind::Text || a.type->kind == Kind::Bytes)
+    return reflect::ToText(a) == reflect::ToText(b);
+  if (a.type->kind != Kind::List) return !a.box && !a.owner && a.integer == b.integer;
+  const std::size_t size = a.type->list->size(a.Place());
+  bool same = size == b.type->list->size(b.Place());
+  for (std::size_t i = 0; same && i < size; ++i)
+    same = AreSame(a.type->list->at(a.Place(), i), b.type->list->at(b.Place(), i));
+  return same;
+}
+
+int Same(lua_State* l) {
+  lua_pushboolean(l, AreSame(ToBoxed(l, 1).value, ToBoxed(l, 2).value));
   return 1;
 }
 
@@ -456,9 +533,8 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   const Method& first = *methods->front();
   if (first.isStatic && *first.owner != *info.id)
     throw std::runtime_error(info.name + " has no method " + name + " of its own");
-  for (Method* method : *methods)
-    if (method->fixed && !IsLifeStep(first))
-      throw std::runtime_error(info.name + "." + name + " cannot be replaced");
+  if (first.fixed && !IsLifeStep(first))
+    throw std::runtime_error(info.name + "." + name + " cannot be replaced");
   auto& all = history[{&info, first.name}];
   if (function)
     all.push_back(function);
@@ -467,6 +543,7 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   function = all.empty() ? nullptr : all.back();
   if (IsLifeStep(first)) return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   for (Method* method : *methods) {
+    if (*method->owner != *first.owner) continue;  // a form that only the base declares
     auto& current = replacements[method];
     std::erase_if(current, [&](auto& old) { return old.of == &info; });
     if (function) current.push_back({&info, function});
@@ -482,7 +559,7 @@ Value Create(const ClassInfo& info) {
   Object* object = reflect::ToObject(created);
   const ClassInfo* root = &info;
   while (root->base) root = root->base;
-  if (!root->isObject || *root->id == typeid(Object)) return madeByScripts.insert(object->Id()), created;
+  if (!root->isObject || *root->id == typeid(Object)) return madeByScripts[object->Id()], created;
   static std::unordered_map<const ClassInfo*, reflect::Type> types;
   auto& type = types[&info] = reflect::TypeOf<std::shared_ptr<Object>>::type;
   type.target = info.id;
@@ -533,11 +610,14 @@ int ClassCreate(lua_State* l) {
 int EndObject(lua_State* l) {  // destroy(object)
   const Value value = Get(l, 1);
   if (value.IsNone()) return 0;
-  if (value.type->kind == Kind::Record) throw std::runtime_error("a record ends with its last holder");
-  Object* object = reflect::ToObject(value);
-  if (!value.Is<Node*>() && !value.Is<Component*>() && !madeByScripts.erase(object->Id()))
+  const bool isRecord = value.type->kind == Kind::Record;
+  const auto* info = isRecord ? ToBoxed(l, 1).info : nullptr;
+  Object* object = isRecord && !(info && info->isObject) ? nullptr : reflect::ToObject(value);
+  const auto made = madeByScripts.extract(object ? object->Id() : 0);
+  if (!made && isRecord) throw std::runtime_error("a record ends with its last holder");
+  if (!made && !value.Is<Node*>() && !value.Is<Component*>())
     throw std::runtime_error(value.Text() + " is the client's and cannot be destroyed");
-  DestroyNow(object);
+  if (!made || !made.mapped()) DestroyNow(object);  // one that the client shares ends with its last holder
   return 0;
 }
 
@@ -550,6 +630,12 @@ int Body(lua_State* l) {  // body(Class, "Method"): what stood there before
   else
     PushMethod(l, methods, Safe<CallBody>);
   return 1;
+}
+
+// Gender(1) is no mere number to overloads: it means the form that takes a Gender.
+int MemberOf(lua_State* l) {
+  auto& enumeration = *static_cast<const std::type_info*>(lua_touserdata(l, lua_upvalueindex(1)));
+  return PushTypedMember(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
 }
 
 // The tables on the way to "Qm.UIManager" are made when missing.
@@ -605,6 +691,11 @@ void DefineClasses() {
       PushMember(L, *names->id, member.value);
       lua_setfield(L, -2, member.name.c_str());
     }
+    lua_newtable(L);
+    lua_pushlightuserdata(L, const_cast<std::type_info*>(names->id));
+    lua_pushcclosure(L, Safe<MemberOf>, 1);
+    lua_setfield(L, -2, "__call");
+    lua_setmetatable(L, -2);
     SetByPath(names->name);
   }
 }
@@ -636,11 +727,12 @@ void DefineMembers() {
   lua_register(L, "body", Safe<Body>);
   lua_register(L, "destroy", Safe<EndObject>);
   DefineClasses();
+  reflect::ShareOfMade = ShareOf;
 }
 
 void ForgetMembers() {
   caches.clear();
-  madeByScripts.clear();
+  std::exchange(madeByScripts, {}).clear();
   history.clear();
 }
 

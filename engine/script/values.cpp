@@ -81,6 +81,10 @@ void PushObject(lua_State* l, const Value& v, Handle handle) {
 
 void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
   if (!reflect::IsDistinct(enumeration)) return lua_pushinteger(l, value);
+  PushTypedMember(l, enumeration, value);
+}
+
+void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
   static std::map<const std::type_info*, reflect::Type> types;
   auto& type = types[&enumeration] = {.kind = Kind::Int, .id = &enumeration, .isEnum = true};
   const std::string key = Format("{0} {1}", enumeration.name(), value);

@@ -5,6 +5,7 @@
 #include "engine/widgets/panel.hpp"
 
 CLASS(Widget, Component);
+FIELDS(Anchor, set, share, offset);
 PRIVATE_FIELDS(Widget, width, height, depth, pivot, color, material, left, right, bottom, top, anchorTarget,
                leftTarget, rightTarget, bottomTarget, topTarget, resizesBox);
 MAY_BE_NONE(Widget, material);

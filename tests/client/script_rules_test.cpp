@@ -154,6 +154,44 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
+// Each field, and each property by its setter: it reads as the same value twice, takes it back, and takes
+// what a script makes of its class.
+TEST_F(ScriptRules, WhatIsReadIsEqualAndCanBeWrittenAndWhatIsMadeFits) {
+  ExpectErrors("");  // of setters that lack their template
+  Do(R"(function complaint(object, name, class)
+          local known, value = pcall(function() return object[name] end)
+          if not known or value == nil or value ~= value or type(value) == 'function' or tostring(value):find 'Callback' then return '' end
+          if object[name] ~= value then return 'does not equal itself' end
+          local passed, why = pcall(function() object[name] = value end)
+          if not passed and why:find 'wrong type' and not why:find 'Callback' then return why end
+          passed, why = pcall(function() if class then object[name] = class() end end)
+          return not passed and why:find 'wrong type' and why or ''
+        end)");
+  auto complaint = Script::Global("complaint").To<std::shared_ptr<ScriptFunction>>();
+  int tried = 0;
+  for (auto* info : ClassInfo::All()) {
+    Value object = SomeObject(*info);
+    if (object.IsNone() && info->create) object = info->create();
+    if (object.IsNone()) continue;
+    auto check = [&](const std::string& name, const ClassInfo* made) {
+      ++tried;
+      const Value class_ = made && made->create ? Script::Run("return " + made->name, "test") : Value();
+      EXPECT_EQ((*complaint)(object, name, class_).To<std::string>(), "") << info->name << "." << name;
+    };
+    info->EachField([&](const reflect::Field& field) {
+      if (!field.constant)
+        check(field.name, field.type->target ? ClassInfo::Find(*field.type->target) : nullptr);
+    });
+    for (auto& [name, forms] : info->methods)
+      if (name.starts_with("Set") && name.size() > 3 && forms.front()->count == 1)
+        check(std::string(1, static_cast<char>(std::tolower(name[3]))) + std::string(name.substr(4)),
+              nullptr);
+    Frames(1);
+    EndTried(*info, object);
+  }
+  EXPECT_GT(tried, 5000);
+}
+
 // Before there is a player, a record or a list to show; what the call is given has no content, either.
 TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
   ExpectErrors("");  // most say what they lack

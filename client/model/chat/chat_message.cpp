@@ -7,9 +7,12 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "engine/base/nested_names.hpp"
+#include "engine/base/plain_records.hpp"
 
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
+RECORD_METHODS(ChatChannelType, Contain, ToArray);
+COMPARED(ChatChannelType);
 CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
@@ -97,8 +100,7 @@ ChatChannel Logged(int channel) {
                                                                         : ChatChannel::World;
 }
 
-// Scripts name a set's channels one by one, and ask it as if it were an object:
-// ChatChannelType(ChatChannel.Guild, ChatChannel.Room):Contain(ChatChannel.Room)
+// Scripts name a set's channels one by one: ChatChannelType(ChatChannel.Guild, ChatChannel.Room)
 using Given = std::optional<ChatChannel>;
 std::shared_ptr<ChatChannelType> SetOf(Given a, Given b, Given c, Given d, Given e, Given f, Given g,
                                        Given h) {
@@ -107,20 +109,7 @@ std::shared_ptr<ChatChannelType> SetOf(Given a, Given b, Given c, Given d, Given
     if (channel) set->_ch.push_back(*channel);
   return set;
 }
-bool Contains(ChatChannelType set, ChatChannel channel) { return set.Contain(channel); }
-std::vector<ChatChannel> ListOf(ChatChannelType set) { return set.ToArray(); }
-
-template <auto function>
-constexpr reflect::Method Offered(const char* name) {
-  using Call = reflect::Bound<function>;
-  const std::uint8_t count = std::size(Call::types) - 1;
-  return {&typeid(ChatChannelType), name, Call::types, &Call::Call, count, true, false, false, true};
-}
-constinit reflect::Method kOfSets[] = {Offered<&SetOf>(reflect::kConstructor), Offered<&Contains>("Contain"),
-                                       Offered<&ListOf>("ToArray")};
-constinit const reflect::ClassEntry kSets{
-    &typeid(ChatChannelType), nullptr, nullptr, nullptr, false, nullptr, 0, 0, kOfSets, std::size(kOfSets)};
-REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const kSetsEntry = &kSets;
+OFFERED(ChatChannelType, reflect::kConstructor, &SetOf);
 
 NAMES_OF(ChatMessage::CHATSENDER, SYS = 11, OTHER = 12, MAX = 999);
 

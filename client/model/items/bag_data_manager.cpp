@@ -6,10 +6,12 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/items.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
+#include "engine/base/plain_records.hpp"
 #include "engine/base/sort.hpp"
 
 RECORD(BagData);
 FIELDS(BagData, ID, Number);
+COMPARED(BagData);
 CLASS(BagDataManager, LuaObjectBase);
 FIELDS(BagDataManager, BagLimit);
 METHODS(BagDataManager, Size, FragmentSize, RewardIsInMail);

@@ -1,8 +1,11 @@
 #include "client/model/shop/gift_manager.hpp"
 
+#include "engine/base/plain_records.hpp"
+
 RECORD(GiftEffectData);
 CONSTRUCTOR(GiftEffectData, std::string, bool);
 FIELDS(GiftEffectData, Name, Random);
+COMPARED(GiftEffectData);
 RECORD(GiftItem);
 FIELDS(GiftItem, ID, Cost, Amount, Discount, Sale, Name, Type, CostType, Effect, Health, Popularity);
 CLASS(GiftManager, LuaObjectBase);

@@ -7,6 +7,7 @@ ENUM(GiftType, Special = 602, Normal = 603);
 struct GiftEffectData {
   GiftEffectData() = default;
   GiftEffectData(std::string name, bool random) : Name(std::move(name)), Random(random) {}
+  bool operator==(const GiftEffectData&) const = default;
   std::string Name;
   bool Random = false;
 };

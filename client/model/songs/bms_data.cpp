@@ -1,10 +1,15 @@
 #include "client/model/songs/bms_data.hpp"
 
+#include "engine/base/plain_records.hpp"
+
 RECORD(BmsData);
 FIELDS(BmsData, mBpm, mBeatsCount, mNotes, mBpms, mBeatDuration, mShotDuration);
 METHODS(BmsData, Notes, Bpms, Bpm, BeatDuration, ShotDuration, BeatsCount);
 FIELDS(BmsNote, level, num, end, line, duration, time, fend, fduration);
+RECORD_METHODS(BmsNote, Level, Num, End, Line, Duration, Time, FEnd, FDuration);
 FIELDS(BpmItem, line, bpm);
+DISTINCT(DanceBmsChannel);  // each tells one form of GetChannel
+DISTINCT(SingBmsChannel);
 
 namespace {
 

@@ -1,11 +1,13 @@
 #include "client/model/songs/osu_data.hpp"
 
 #include "client/model/songs/notes.hpp"
+#include "engine/base/plain_records.hpp"
 
 RECORD(OsuData);
 FIELDS(OsuData, mBpm, mNotes, mBreaks);
 METHODS(OsuData, Notes, Breaks, Bpm);
 FIELDS(OsuNote, noteLine, endLine, notePos, longPos);
+RECORD_METHODS(OsuNote, Line, EndLine, Pos, LongPos);
 
 namespace {
 

@@ -19,8 +19,8 @@ class DanceResultWindow : public UIWindow {
   Ref<Label> _myScore, _gamemodetip;
   Ref<Sprite> _myRate, _myIndex;
   Ref<Node> _starRoot;
-  std::array<Ref<Node>, 3> _stars;
-  std::array<Ref<Label>, 3> _conditions;
+  std::vector<Ref<Node>> _stars = std::vector<Ref<Node>>(3);
+  std::vector<Ref<Label>> _conditions = std::vector<Ref<Label>>(3);
   Ref<EffectTarget> _effect;
 
   // His rewards: what the round gave, and a bonus

@@ -1,0 +1,63 @@
+#pragma once
+// What FIELDS leaves out of records that are no objects. Only their own sources include this.
+//
+//   RECORD_METHODS(OsuNote, Line, EndLine);  // a script says note:Line(), as it would of an object
+//   COMPARED(GiftEffectData);                // two of them are equal by their operator==, also when they are
+//   shared
+#include "engine/base/reflect.hpp"
+
+namespace reflect {
+
+constexpr const char* kEqual = "==";  // its name among the methods
+
+template <class C>
+bool AreEqual(std::shared_ptr<C> one, std::shared_ptr<C> other) {
+  return *one == *other;
+}
+
+template <auto member, class R, class C, class... A>
+R Ask(std::shared_ptr<C> record, A... arguments) {
+  return ((*record).*member)(static_cast<A&&>(arguments)...);
+}
+template <auto member>
+struct OfRecord;
+template <class R, class C, class... A, R (C::*member)(A...)>
+struct OfRecord<member> : Bound<&Ask<member, R, C, A...>> {};
+template <class R, class C, class... A, R (C::*member)(A...) const>
+struct OfRecord<member> : Bound<&Ask<member, R, C, A...>> {};
+
+template <class Call>
+constexpr Method MethodOf(const std::type_info& record, const char* name) {
+  const std::uint8_t count = std::size(Call::types) - 1;
+  return {&record, name, Call::types, &Call::Call, count, true, false, false, true};
+}
+
+}  // namespace reflect
+
+#define COMPARED(C) OFFERED(C, ::reflect::kEqual, &::reflect::AreEqual<C>)
+// A function that scripts find among the record's methods, by another name.
+#define OFFERED(C, name, function) REFLECT_OFFERED(C, name, function, REFLECT_JOIN(offered_, __COUNTER__))
+#define REFLECT_OFFERED(C, name, function, id)                                                              \
+  static constinit ::reflect::Method id = ::reflect::MethodOf<::reflect::Bound<function>>(typeid(C), name); \
+  REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
+
+#define REFLECT_OF_RECORD(a, i) ::reflect::MethodOf<::reflect::OfRecord<&C_::a>>(typeid(C_), #a)
+#define RECORD_METHODS(C, ...) REFLECT_RECORD_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
+#define REFLECT_RECORD_METHODS(C, id, ...)                                                                \
+  namespace { /* another source may count to the same name */                                             \
+  template <class C_>                                                                                     \
+  struct REFLECT_JOIN(id, _list) {                                                                        \
+    static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_OF_RECORD, __VA_ARGS__)}; \
+  };                                                                                                      \
+  }                                                                                                       \
+  static constinit const ::reflect::ClassEntry id{&typeid(C),                                             \
+                                                  nullptr,                                                \
+                                                  nullptr,                                                \
+                                                  nullptr,                                                \
+                                                  false,                                                  \
+                                                  nullptr,                                                \
+                                                  0,                                                      \
+                                                  0,                                                      \
+                                                  REFLECT_JOIN(id, _list) < C > ::methods,                \
+                                                  std::size(REFLECT_JOIN(id, _list) < C > ::methods)};    \
+  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
