@@ -7,10 +7,12 @@ local kBeforeTheDoor, kGold = 3, 700001
 
 GlobalConfig.Add { FIRST_SHOW_GOLD = 500 }
 
--- A unit begins where its control is to be seen, or what `contentEx1` names in its place.
+-- A unit begins where its control is to be seen, or what `contentEx1` names in its place. With a choice that is its left
+-- button's word.
 local conditionsHold = body(GuideManager, 'GetActiveGuide')
 function GuideManager:GetActiveGuide(step)
-  local place = step.contentEx1 ~= '' and step.contentEx1 or step.target
+  local namesPlace = step.type ~= GuideType.GT_Choose and step.contentEx1 ~= ''
+  local place = namesPlace and step.contentEx1 or step.target
   return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
 end
 
