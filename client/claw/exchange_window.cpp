@@ -1,7 +1,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/rankings.hpp"
 
-#include "client/model/items/item.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/reward_tip.hpp"
 #include "client/model/session/asked_once.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -22,6 +22,7 @@ class WaWaExchangeWindow : public UIWindow {
   void FillContent();
   void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // given by the scripts
   void FillRewardItemInfo(int code, int count, Node* cell);             // a tap on it shows the thing
+  void FillRewardItemInfo(BagData reward, Node* cell);
   void OnClickShowTips(Node* cell);
   void OnGetRewardExchange(Node* go);
   void OnGotRewardRes(const Bytes& ms);
@@ -90,6 +91,11 @@ void WaWaExchangeWindow::FillRewardItemInfo(int code, int count, Node* cell) {
   ItemCell::Show(cell, code, count);
   dict[cell] = code;
   Listener::Get(cell)->onClick.Set({this, &WaWaExchangeWindow::OnClickShowTips});
+}
+
+void WaWaExchangeWindow::FillRewardItemInfo(BagData reward, Node* cell) {
+  SCRIPTED(WaWaExchangeWindow, FillRewardItemInfo, reward, cell);
+  FillRewardItemInfo(reward.ID, static_cast<int>(reward.Number), cell);
 }
 
 void WaWaExchangeWindow::OnClickShowTips(Node* cell) {

@@ -10,6 +10,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/let_go.hpp"
+#include "engine/base/nested_names.hpp"
 
 using namespace Qm;
 
@@ -49,6 +50,7 @@ class CoupleChangeRingWindow : public UIWindow {
 };
 CLASS(CoupleChangeRingWindow, UIWindow);
 FIELDS(CoupleChangeRingWindow, _dlgtype);
+ALSO_KNOWN_AS(RingClick, "CoupleChangeRingWindow.ClickType");
 CLASS(CoupleChangeRingWindow::Element, TableView::ElementBase);
 
 // A row for scripts that show rings elsewhere. They fill it, and say what its buttons do.

@@ -4,7 +4,9 @@
 #include "client/pieces/item_cell.hpp"
 
 CLASS(LotteryHorseLampMsg, Object);
+CONSTRUCTOR(LotteryHorseLampMsg, std::shared_ptr<Qm::LotteryLog>);
 FIELDS(LotteryHorseLampMsg, _vipLv, _msg);
+METHODS(LotteryHorseLampMsg, VipLv, Msg);
 CLASS(LotteryHorseLamp, LuaBehaviour);
 FIELDS(LotteryHorseLamp, ins, label, widget, PIXEL_PS, mLabels, m_HorseLampMsgList, mCurrentContent);
 

@@ -15,8 +15,8 @@
 #include "engine/base/sort.hpp"
 
 CLASS(GuildWindow, UIWindow);
-FIELDS(GuildWindow, settingopen, holdviewpos, otherAppliedGuilds, currentMember, myguildtableslot,
-       searchSentGuildId, forceRefresh, needCheckPanel);
+FIELDS(GuildWindow, settingopen, holdviewpos, otherGuilds, allGuildList, guildsDict, otherAppliedGuilds,
+       members, currentMember, myguildtableslot, searchSentGuildId, forceRefresh, needCheckPanel);
 MAY_BE_NONE(GuildWindow, currentMember);
 
 using namespace Qm;
@@ -70,6 +70,8 @@ void GuildWindow::OnOpen(Args pars) {
   OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
+  allGuildList.clear();
+  guildsDict.clear();
   guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
   BindOwnGuild();
   checkPanel2Show();
@@ -192,13 +194,13 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
   auto guilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
   Sort(guilds, [this](auto& one, auto& other) { return guildSort(one, other); });
   std::map<int, int> seenAt;  // there each stays; the new ones follow
-  for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
-    seenAt.emplace(guild->guildid, static_cast<int>(seenAt.size()));
+  if (otherGuilds)
+    for (auto& guild : *otherGuilds) seenAt.emplace(guild->guildid, static_cast<int>(seenAt.size()));
   std::ranges::stable_sort(guilds, {}, [&](auto& guild) {
     const auto seen = seenAt.find(guild->guildid);
     return seen == seenAt.end() ? INT_MAX : seen->second;
   });
-  otherGuilds = guilds;
+  otherGuilds = std::make_shared<std::vector<Guild>>(guilds);
   showGuildList();
 }
 
@@ -214,8 +216,8 @@ void GuildWindow::showGuildList() {
   if (!otherGuilds) return;
   const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
     Node* root = cell->root.get();
-    auto& row = allGuildList[root];
-    if (!row) row = std::make_unique<GuildInfo>(root);
+    auto& row = guildsDict[root];
+    if (!row) allGuildList.push_back(row = std::make_shared<GuildInfo>(root));
     const int rank = cell->slot + 1;
     root->name = Format("guild_{0}", rank);
     row->SetData(otherGuilds->at(static_cast<std::size_t>(cell->slot)), rank);
@@ -267,7 +269,7 @@ bool GuildWindow::HasApplied(int guildId) const {
 
 void GuildWindow::refreshGuildInfoBtns() {
   SCRIPTED(GuildWindow, refreshGuildInfoBtns);
-  for (auto& [root, row] : allGuildList) row->showApplyBtn(!HasApplied(row->Data->guildid));
+  for (auto& row : allGuildList) row->showApplyBtn(!HasApplied(row->Data->guildid));
 }
 
 void GuildWindow::OnBtnGuildInfoClicked(Node* row) {
@@ -278,7 +280,7 @@ void GuildWindow::OnBtnGuildInfoClicked(Node* row) {
     if (isIt) sendGuildInfoRequest(chosenGuild = each.Data->guildid);
   };
   if (GetChild(At(kAllList))->IsActive())
-    for (auto& [root, each] : allGuildList) choose(*each);
+    for (auto& each : allGuildList) choose(*each);
   else
     for (auto& each : myAppliedGuildList) choose(*each);
 }
@@ -398,9 +400,10 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
   if (appliesWhenFound && SmallLetters(found[0]->name) == SmallLetters(TypedGuild()))
     return ApplyFor(found[0]->guildid);
   HideSearch();
-  for (auto& guild : otherGuilds.value_or(std::vector<Guild>()))
-    if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);
-  otherGuilds = found;
+  if (otherGuilds)
+    for (auto& guild : *otherGuilds)
+      if (!std::ranges::count(found, guild->guildid, &GuildLiteInfo::guildid)) found.push_back(guild);
+  otherGuilds = std::make_shared<std::vector<Guild>>(found);
   chosenGuild = 0;
   CallBack111({int(kAll)});
   showGuildList();

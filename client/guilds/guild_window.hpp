@@ -82,9 +82,11 @@ class GuildWindow : public UIWindow {
   static inline bool holdviewpos = false;  // the next refresh leaves the list where it is
   static inline TableView::Progress memberviewpos;
 
-  std::optional<std::vector<Guild>> otherGuilds;  // none until the first answer
+  Held<std::vector<Guild>> otherGuilds;                  // none until the first answer
+  std::vector<std::shared_ptr<GuildInfo>> allGuildList;  // its rows, as far as they exist
+  std::unordered_map<Ref<Node>, std::shared_ptr<GuildInfo>> guildsDict;
   std::vector<Guild> otherAppliedGuilds;
-  std::optional<std::vector<Member>> members;  // likewise
+  Held<std::vector<Member>> members;  // likewise
   Held<Qm::GuildMemberInfo> currentMember;
   int myguildtableslot = 0;  // how members are sorted
   int searchSentGuildId = 0;
@@ -106,7 +108,6 @@ class GuildWindow : public UIWindow {
   void ShowArrows(const char* column, bool isSecond);
   void AskToAppoint(int question, Qm::GUILDDUTY duty);
 
-  std::map<Node*, std::unique_ptr<GuildInfo>> allGuildList;  // those rows that exist
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
   Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;

@@ -72,7 +72,7 @@ void GuildWindow::BindOwnGuild() {
 
 void GuildWindow::showMyGuild() {
   SCRIPTED(GuildWindow, showMyGuild);
-  members = GuildManager::Instance().members;
+  members = std::make_shared<std::vector<Member>>(GuildManager::Instance().members);
   refreshMemberList();
   showMyGuildInfo();
   ShowWhetherSomebodyWaits();
@@ -142,7 +142,7 @@ void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {
   auto& row = memberRows[root];
   if (!row) row = std::make_unique<::GuildMemberInfo>(root);
   root->name = Format("member_{0}", cell->slot);
-  row->SetData(members.value().at(static_cast<std::size_t>(cell->slot)));
+  row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
   root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
 }
 

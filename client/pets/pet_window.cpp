@@ -13,7 +13,7 @@
 #include "engine/widgets/center_on_child.hpp"
 
 CLASS(PetWindow, UIWindow);
-FIELDS(PetWindow, currentPet, itemList);
+FIELDS(PetWindow, currentPet, itemList, MATERIAL_ITEM_CODE);
 
 using namespace Qm;
 

@@ -1,5 +1,6 @@
 // What nobody checks while the scripts run.
 #include "engine/data/pattern.hpp"
+#include "tests/client/tokens.hpp"
 #include "tests/client/ui/stage.hpp"
 
 namespace {
@@ -17,6 +18,40 @@ struct ScriptNames : Stage {
     return found;
   }
 };
+
+// How many forms of each method a source declares, by "Class.Method". Templates, and what takes a type that
+// no script can have, are for the program only.
+std::map<std::string, int> FormsIn(const std::string& source) {
+  const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
+                                                "ofstream", "ByteReader", "IItemObj"};
+  std::map<std::string, int> forms;
+  std::vector<std::string_view> open, statement;  // for each bracket the class that it opens, if any
+  std::string_view named;
+  bool isNaming = false;
+  for (auto token : Tokens(source)) {
+    const bool inClass = !open.empty() && !open.back().empty();
+    const auto before = statement.empty() ? "" : statement.back();
+    if (before == "class" || before == "struct" || (isNaming && before == "::"))
+      named = token, isNaming = true;
+    else if (token != "::")
+      isNaming = false;
+    if (token == "{" || token == "(") open.push_back(token == "{" ? named : "");
+    if ((token == "}" || token == ")") && !open.empty()) open.pop_back();
+    if (inClass && (token == ";" || token == "{")) {
+      const auto bracket = std::ranges::find(statement, "(");
+      if (bracket != statement.end() && bracket != statement.begin() &&
+          std::find(statement.begin(), bracket, "=") == bracket &&
+          std::ranges::none_of(statement, [&](auto word) { return ofTheProgram.contains(word); }))
+        ++forms[std::string(open[open.size() - (token == "{" ? 2 : 1)]) + "." + std::string(bracket[-1])];
+    }
+    if (token == "{" || token == ";") named = {};
+    if (token == "{" || token == ";" || token == "}")
+      statement.clear();
+    else
+      statement.push_back(token);
+  }
+  return forms;
+}
 
 }  // namespace
 
@@ -37,6 +72,24 @@ TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {
   const Pattern condition(R"(\b(?:if|elseif|while|until|not|and|or) [\w.]+\.(\w+)(?= (?:then|do|and|or)\b))");
   for (auto& [name, file] : Found("content/scripts", ".lua", condition))
     EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
+}
+
+// Else a script that names it reaches another form, which refuses what it is given or does something else.
+TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
+  std::map<std::string, std::int64_t> known;
+  for (auto* info : reflect::ClassInfo::All())
+    for (auto& [name, forms] : info->methods)
+      known[info->name.substr(info->name.rfind('.') + 1) + "." + std::string(name)] +=
+          std::ranges::count_if(forms, [&](auto* form) { return *form->owner == *info->id; });
+  std::size_t seen = 0;
+  for (auto& file : std::filesystem::recursive_directory_iterator("client"))
+    if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
+      for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
+        if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // either takes a function
+          ++seen;
+          EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
+        }
+  EXPECT_GT(seen, 3000u);
 }
 
 TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {

@@ -270,6 +270,115 @@ function cases.theOwnRole()
   Game.Instance:StartGetGPS()
 end
 
+function cases.formsOfOneName()
+  local songs, reached = MusicManager.Instance, nil
+  local hot, ofGirls = songs:SearchSingSongs(2), songs:SearchSingSongs(Gender(Gender.Girl))
+  assert(#hot > 0 and #ofGirls > 0)
+  for _, song in ipairs(hot) do assert(song:Type() == 2) end
+  for _, song in ipairs(ofGirls) do assert(song:Gender() == Gender.Girl) end
+  assert(BmsData.GetChannel(DanceBmsChannel.Level8) == 8 and BmsData.GetChannel(SingBmsChannel.Level4) == 4)
+  function RoomWindow:OnMenu() reached = true end
+  local hall = WeddingWaitingWindow()
+  hall:OnMenu()  -- its own form takes the button
+  RoomWindow.OnMenu = nil
+  destroy(hall)
+  assert(reached)
+  local panel = newNode()
+  ThreeDUI.Instance:Add3DUI(panel)
+  assert(panel:Parent() == ThreeDUI.Instance.node)
+  assert(newNode():AddComponent('Stick'):GetTouchPos() and CoupleData.GetRoleData(7) == nil)
+end
+
+function cases.dressingByEachForm()
+  local role = RoleManager.Instance:Self()
+  local worn, hair = role.mRoleData.Avatar, role.shown[RolePart.Hair]
+  local before = worn[RolePart.Hair + 1]
+  role:ChangePart(RolePart.Hair, PrefabManager.Load('models/figure/parts/' .. Wardrobe.Find(hair)[1], role.node))
+  assert(#role:PartsAt 'Hair' == 1)
+  worn[RolePart.Hair + 1] = hair
+  role:RemovePart(RolePart.Hair)
+  assert(#role:PartsAt 'Hair' == 0 and worn[RolePart.Hair + 1] == 0)
+  role:AddPart('Wing', newNode())
+  role:RemovePart(IndependentPart.Wing)
+  assert(#role:PartsAt 'Wing' == 0)
+  role:ChangePet(Qm.PetInfo { itemcode = 3 })
+  assert(role.wantedPet == 3)
+  role:ChangePet(nil)
+  assert(role.wantedPet == 0)
+  worn[RolePart.Hair + 1] = before
+  role:UpdateData(role.mRoleData)
+  assert(#role:PartsAt 'Hair' == 1)
+
+  local isHere, node = false, newNode()
+  OptionalFiles.Fetch(node, Baby.PathOf(1), function(here) isHere = here end)
+  wait(function() return isHere end)
+  local baby = Baby.CreateBaby(BabyData(Qm.BabyInfo { id = 1, evol = 1, name = 'Pip' }), node, true)
+  assert(NameBoardController.CreateNameBoard(baby))
+  baby:AddPart('Wing', newNode())
+  baby:RemovePart(BabyPart.Wing)
+  destroy(node)
+end
+
+function cases.aTutorialOfSomebody()
+  local lessons, me = DanceMovieMgr.Instance, RoleManager.Instance:SelfData()
+  local info = Qm.PacketUserInfo { baseinfo = Qm.PacketBaseInfo { usersn = me.ID, nick = 'Somebody' } }
+  lessons:ConverLocalRecordData(info)
+  local recorded = GameRecordManager.Instance:GetRoomInfo(lessons:getSavePath())
+  assert(recorded.players[1].baseinfo.nick == 'Somebody' or recorded.players[2].baseinfo.nick == 'Somebody')
+  lessons:ConverLocalRecordData(info.baseinfo, {}, nil)
+  refuses('PacketBaseInfo', function() lessons:ConverLocalRecordData(Qm.PacketSlotUserInfo {}) end)
+end
+
+function cases.propertiesBothWays()
+  local sounds, bubble, friends = newNode():AddComponent 'EffectSource', newNode():AddComponent 'ChatCellBgs', SocialSystemMgr.Ins
+  sounds.volume, sounds.mute, sounds.loop, bubble.flip = 0.25, true, true, true
+  assert(sounds.volume == 0.25 and sounds.mute and sounds.loop and bubble.flip)
+  local gods, fans = friends:myGod(), friends:myFans()
+  friends.myGod, friends.myFans = 3, 4
+  assert(friends:myGod() == 3 and friends:myFans() == 4)
+  friends.myGod, friends.myFans = gods, fans
+end
+
+function cases.whatScriptsMakeIsShared()
+  local window, reel = LuckyDrawWindow(), LotteryRollBorad()
+  window.One, window.Two = reel, reel
+  assert(window.One == reel and window.Two == reel)
+  destroy(reel)
+  assert(window.One == reel)  -- which still holds it
+  destroy(window)
+  local gamers, list = GuildBattleGamersListWindow(), TableView.ScrollList()
+  gamers._table = list
+  destroy(gamers)
+  destroy(list)
+end
+
+function cases.equality()
+  local guild, room = ChatChannel.Guild, ChatChannel.Room
+  assert(ChatChannelType(guild, room) == ChatChannelType(room, guild) and ChatChannelType(guild) ~= ChatChannelType(room))
+  assert(GiftEffectData('stars', true) == GiftEffectData('stars', true))
+  assert(GiftEffectData('stars', true) ~= GiftEffectData('stars', false))
+  local gift = GiftItem { Effect = GiftEffectData('stars', true) }
+  assert(gift.Effect == gift.Effect and gift.Effect == GiftEffectData('stars', true))
+  assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- shared records are one each
+end
+
+-- What the bodies that scripts supply work with.
+function cases.fieldsOfSuppliedBodies()
+  local guilds = GuildWindow()
+  assert(guilds.otherGuilds == nil and guilds.members == nil and #guilds.allGuildList == 0)
+  guilds.otherGuilds = { Qm.GuildLiteInfo { guildid = 7 } }
+  guilds.otherGuilds:Add(Qm.GuildLiteInfo { guildid = 8 })
+  assert(#guilds.otherGuilds == 2 and guilds.otherGuilds[2].guildid == 8)
+  local win = LotteryHorseLampMsg(Qm.LotteryLog { nick = 'Mia', viplevel = 2, itemcode = BagDataManager.Instance:GetAllBagItems()[1].ID })
+  assert(win:VipLv() == 2 and win:Msg():find 'Mia')
+  assert(GuildManager.CREATE_LEVEL == 1 and GuildManager.CHANGE_NAME_CARD_ID == 100033 and GuildManager.CHANGE_NAME_SHOP_ID == 1100033)
+  assert(GuildManager.CHANGE_NAME_CARD_PRICE == 100 and GuildManager.CONTRIBUTE_MAX_COUNT == 1 and GuildManager.GUILD_EXPAND_COST == 10)
+  assert(GuildManager.Instance:MemberMaxNormalLevel() > 0 and PetWindow.MATERIAL_ITEM_CODE == 100201)
+  assert(math.abs(Baby.BLINK_QUATER_TIME - 0.1) < 1e-6 and Baby.BLINK_LOOP_TIME == 3)
+  destroy(guilds)
+  assert(LoversTreeMgr.UITag.WeddingRoom == UITag.WeddingRoom and CoupleChangeRingWindow.ClickType.Use == 1)
+end
+
 function cases.constants()
   assert(RoleMotion.WALK == 'walk' and ItemDataManager.Face_Boy == 1000)
   refuses('is a constant', function() RoleManager.TOTAL_PARTS_COUNT = 1 end)

@@ -15,6 +15,8 @@ class CoupleAvatar : public ChildWindow {
   void onCoupleInfoRes(const Bytes& ms);
   void Destroy() override;
 
+  std::map<int, LoversTreeMgr::Couple> _coupleInfos;  // those that are known, by their numbers
+
  private:
   void Show(LoversTreeMgr::Couple couple);  // none empties the lawn
   void GiveWay(Args news);
@@ -22,5 +24,4 @@ class CoupleAvatar : public ChildWindow {
   static inline CoupleAvatar* live = nullptr;
   int _curcoupleid = 0;
   bool givesWay = false;
-  std::map<int, LoversTreeMgr::Couple> _coupleInfos;
 };

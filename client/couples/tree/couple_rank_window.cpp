@@ -6,10 +6,15 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "engine/base/plain_records.hpp"
 
 CLASS(CoupleRankWindow, MoveInterface);
 FIELDS(CoupleRankWindow, holdpos, showcouple, showwedding, showfriend, curcouplePos, curfriendPos,
-       curweddingPos);
+       curweddingPos, _coupleBlessInfos, _friendBlessInfos);
+RECORD(CoupleRankWindow::Bag);
+KNOWN_AS(CoupleRankWindow::Bag, "AdditiveMediaBag");
+RECORD_METHODS(CoupleRankWindow::Bag, SendMsg, NewPageReach, data, isrecvfinish, reset, AddDataToBegin,
+               AddDataToEnd);
 
 using namespace Qm;
 
@@ -50,12 +55,14 @@ void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
 
 CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
     : MoveInterface(go, update),
+      _coupleBlessInfos(
+          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendBlessMsg), nullptr, &NumberOf)),
+      _friendBlessInfos(
+          std::make_shared<Bag>(OnIntChange(this, &CoupleRankWindow::SendFriendMsg), nullptr, &NumberOf)),
       host(update),
       _zhufuselect(GetChildComponent<Toggle>("br/top/Togglezhufu")),
       _xingfuselect(GetChildComponent<Toggle>("br/top/Togglexingfu")),
       _haoyouselect(GetChildComponent<Toggle>("br/top/Togglehaoyou")),
-      _coupleBlessInfos({this, &CoupleRankWindow::SendBlessMsg}, nullptr, &NumberOf),
-      _friendBlessInfos({this, &CoupleRankWindow::SendFriendMsg}, nullptr, &NumberOf),
       _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed])),
       _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends])),
       _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings])) {
@@ -166,10 +173,10 @@ void CoupleRankWindow::onBlessSelect() {
   SCRIPTED(CoupleRankWindow, onBlessSelect);
   if (!_zhufuselect->Value()) return;
   ShowBoard(kBlessed);
-  _coupleBlessInfos.reset();
+  _coupleBlessInfos->reset();
   CoupleAvatar::selectCoupleId(0);
   setBlessUI(false);
-  _coupleBlessInfos.SendMsg();
+  _coupleBlessInfos->SendMsg();
   _weddingroomselectid = 0;
 }
 
@@ -178,10 +185,10 @@ void CoupleRankWindow::onFriendSelect() {
   if (!_haoyouselect->Value()) return;
   ShowBoard(kFriends);
   GetChild("br/boardhaoyou/no")->SetActive(false);
-  _friendBlessInfos.reset();
+  _friendBlessInfos->reset();
   CoupleAvatar::selectCoupleId(0);
   setFriendUI(false);
-  _friendBlessInfos.SendMsg();
+  _friendBlessInfos->SendMsg();
   _weddingroomselectid = 0;
 }
 
@@ -241,7 +248,7 @@ void CoupleRankWindow::Fill(TableView::ScrollList& list, std::size_t rows, Args 
 
 void CoupleRankWindow::setBlessUI(bool save) {
   SCRIPTED(CoupleRankWindow, setBlessUI, save);
-  Fill(*_blesscells, _coupleBlessInfos.data().size(),
+  Fill(*_blesscells, _coupleBlessInfos->data().size(),
        {Callback<Couple(int)>(this, &CoupleRankWindow::updateBlessCell),
         OnIntChange(this, &CoupleRankWindow::BlessClick)},
        save, curcouplePos, BlessCell::selectslot, showcouple);
@@ -249,7 +256,7 @@ void CoupleRankWindow::setBlessUI(bool save) {
 
 void CoupleRankWindow::setFriendUI(bool save) {
   SCRIPTED(CoupleRankWindow, setFriendUI, save);
-  Fill(*_friendcells, _friendBlessInfos.data().size(),
+  Fill(*_friendcells, _friendBlessInfos->data().size(),
        {Callback<Couple(int)>(this, &CoupleRankWindow::updateFriendCell),
         OnIntChange(this, &CoupleRankWindow::FriendClick)},
        save, curfriendPos, FriendCell::friendselectslot, showfriend);
@@ -268,12 +275,12 @@ void CoupleRankWindow::setWeddingRoomUI(bool save) {
 
 CoupleRankWindow::Couple CoupleRankWindow::updateBlessCell(int slot) {
   SCRIPTED(CoupleRankWindow, updateBlessCell, slot);
-  return _coupleBlessInfos.data().at(static_cast<std::size_t>(slot));
+  return _coupleBlessInfos->data().at(static_cast<std::size_t>(slot));
 }
 
 CoupleRankWindow::Couple CoupleRankWindow::updateFriendCell(int slot) {
   SCRIPTED(CoupleRankWindow, updateFriendCell, slot);
-  return _friendBlessInfos.data().at(static_cast<std::size_t>(slot));
+  return _friendBlessInfos->data().at(static_cast<std::size_t>(slot));
 }
 
 CoupleRankWindow::Wedding CoupleRankWindow::updateWeddingRoomCell(int slot) {
@@ -329,12 +336,12 @@ void CoupleRankWindow::SendFriendMsg(int page) {
 
 void CoupleRankWindow::BlessBoardEnterBottom() {
   SCRIPTED(CoupleRankWindow, BlessBoardEnterBottom);
-  _coupleBlessInfos.SendMsg();
+  _coupleBlessInfos->SendMsg();
 }
 
 void CoupleRankWindow::FriendBoardEnterBottom() {
   SCRIPTED(CoupleRankWindow, FriendBoardEnterBottom);
-  _friendBlessInfos.SendMsg();
+  _friendBlessInfos->SendMsg();
 }
 
 void CoupleRankWindow::sendRoomListMsg(Value seconds) {
@@ -348,7 +355,7 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
 // slow the line is.
 void CoupleRankWindow::AskAnew() {
   if (renewed || isbusy() || !(showcouple || showfriend)) return;
-  renewed = showcouple ? _coupleBlessInfos : _friendBlessInfos;
+  renewed = showcouple ? *_coupleBlessInfos : *_friendBlessInfos;
   renewed->reset();
   renewed->SendMsg();
 }
@@ -374,7 +381,7 @@ void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
   SCRIPTED(CoupleRankWindow, onBlessListRes, ms);
   auto answer = Message::Read<CS_PacketBlessListRes>(ms);
   const bool isOfAll = answer->type == kOfAll;
-  auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
+  auto& bag = isOfAll ? *_coupleBlessInfos : *_friendBlessInfos;
   int& selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
   if (renewed && (isOfAll ? showcouple : showfriend) && renewed->Awaited() == answer->page)
     return Renew(bag, *answer, selected);
@@ -388,7 +395,7 @@ void CoupleRankWindow::ShowAnswer(bool isOfAll, bool keepsPlace) {
     setBlessUI(keepsPlace);
   else
     setFriendUI(keepsPlace);
-  auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
+  auto& bag = isOfAll ? *_coupleBlessInfos : *_friendBlessInfos;
   const int selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
   const auto rows = std::ssize(bag.data());
   if (!isOfAll) GetChild("br/boardhaoyou/no")->SetActive(!rows && !bag.Awaited());
@@ -406,9 +413,9 @@ void CoupleRankWindow::onCoupleBlessRes(const Bytes& ms) {
     auto blessed = std::ranges::find(bag.data(), answer->coupleid, &CoupleBlessInfo::coupleid);
     if (blessed != bag.data().end()) (*blessed)->bless += Helper::GetGlobalConfig("BLESS_GOT");
   };
-  grow(_coupleBlessInfos);
+  grow(*_coupleBlessInfos);
   if (_zhufuselect->Value()) setBlessUI(true);
-  grow(_friendBlessInfos);
+  grow(*_friendBlessInfos);
   if (_haoyouselect->Value()) setFriendUI(true);
   AliCollection::Instance().Pop("bless");
 }

@@ -17,6 +17,7 @@ class CoupleRankWindow : public MoveInterface {
   using Couple = std::shared_ptr<Qm::CoupleBlessInfo>;
   using Wedding = std::shared_ptr<Qm::PacketWeddingRoomInfo>;
   using Place = std::optional<TableView::Progress>;
+  using Bag = AdditiveMediaBag<Couple>;
 
   CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update);
   ~CoupleRankWindow() override;
@@ -67,10 +68,10 @@ class CoupleRankWindow : public MoveInterface {
 
   static inline bool holdpos = false, showcouple = false, showwedding = false, showfriend = false;
   static inline Place curcouplePos, curfriendPos, curweddingPos;
+  Held<Bag> _coupleBlessInfos, _friendBlessInfos;  // what the boards show
 
  private:
   enum Board { kBlessed, kWeddings, kFriends };
-  using Bag = AdditiveMediaBag<Couple>;
   void ShowBoard(Board board);
   void ChooseLater(void (CoupleRankWindow::*step)(Value));
   void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
@@ -81,7 +82,6 @@ class CoupleRankWindow : public MoveInterface {
 
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
-  Bag _coupleBlessInfos, _friendBlessInfos;
   std::optional<Bag> renewed;  // the shown one, while it comes anew
   Held<TableView::TableScrollView<BlessCell>> _blesscells;
   Held<TableView::TableScrollView<FriendCell>> _friendcells;

@@ -15,6 +15,8 @@ int CoupleData::GetMarryDay() {
   return 0;
 }
 
+void CoupleData::GetRoleData(unsigned usersn) { SCRIPTED_STATIC(CoupleData, GetRoleData, usersn); }
+
 void CoupleDataManager::AddData(unsigned id, std::shared_ptr<CoupleData> data) {
   SCRIPTED(CoupleDataManager, AddData, id, data);
   couples[id] = data;

@@ -9,6 +9,7 @@ class CoupleData : public Object {
  public:
   int GetDurationDay();
   int GetMarryDay();
+  static void GetRoleData(unsigned usersn);  // for scripts that want to fetch a partner's record
 
   unsigned m_ID = 0;
   CoupleType m_Type = CoupleType::eCT_Lover;

@@ -19,6 +19,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -32,6 +33,7 @@ METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow);
 RECORD(LoversTreeMgr::RedPacketGain);
 FIELDS(LoversTreeMgr::RedPacketGain, _name, _mcash);
 DISTINCT(UITag);
+ALSO_KNOWN_AS(UITag, "LoversTreeMgr.UITag");
 
 using namespace Qm;
 

@@ -16,9 +16,11 @@
 
 CLASS(GuildManager, LuaObjectBase);
 FIELDS(GuildManager, SelfGuildId, SelfGuildInfoDetail, Duty, IsSignedToday, ContributeLevel, ContributePoint,
-       contributeCnt, selfPoint, JoinDate, candidates, members, contributionLogs, operLogs, iconList);
+       contributeCnt, selfPoint, JoinDate, candidates, members, contributionLogs, operLogs, iconList,
+       CHANGE_NAME_CARD_ID, CHANGE_NAME_SHOP_ID, CHANGE_NAME_CARD_PRICE, CREATE_LEVEL, GUILD_EXPAND_COST,
+       CONTRIBUTE_MAX_COUNT);
 MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
-METHODS(GuildManager, getIconType, getIconLevel);
+METHODS(GuildManager, getIconType, getIconLevel, MemberMaxNormalLevel);
 
 using namespace Qm;
 

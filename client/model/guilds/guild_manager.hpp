@@ -15,7 +15,8 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   template <class Record>
   using List = std::vector<std::shared_ptr<Record>>;
   static constexpr int CHANGE_NAME_CARD_ID = 100033, CHANGE_NAME_SHOP_ID = 1100033,
-                       CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1;
+                       CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1, GUILD_EXPAND_COST = 10,
+                       CONTRIBUTE_MAX_COUNT = 1;
 
   int SelfGuildId = 0;  // 0: none; what stands below is then that of the last guild
   Held<Qm::GuildInfoDetail> SelfGuildInfoDetail;

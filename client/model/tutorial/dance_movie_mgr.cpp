@@ -14,6 +14,7 @@
 CLASS(DanceMovieMgr, LuaObjectBase);
 FIELDS(DanceMovieMgr, gamemovietype, IsPlaying, IsGuide, _isqiangzhiyindao);
 METHODS(DanceMovieMgr, Stop);
+MAY_BE_NONE(DanceMovieMgr, ConverLocalRecordData, guildinfo);
 
 namespace {
 
@@ -87,6 +88,20 @@ void DanceMovieMgr::ConverLocalRecordData() {
   Client::Send<Qm::CS_PacketRoomSlotUserInfoReq>();
 }
 
+void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketUserInfo> me) {
+  SCRIPTED(DanceMovieMgr, ConverLocalRecordData, me);
+  PutIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
+}
+void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me) {
+  SCRIPTED(DanceMovieMgr, ConverLocalRecordData, me);
+  PutIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
+}
+void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
+                                          std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
+  SCRIPTED(DanceMovieMgr, ConverLocalRecordData, baseinfo, iteminfo, guildinfo);
+  PutIntoRecording(baseinfo, iteminfo, guildinfo);
+}
+
 void DanceMovieMgr::onGetSelfInfo(const Bytes& ms) {
   SCRIPTED(DanceMovieMgr, onGetSelfInfo, ms);
   const auto me = Message::Read<OwnSlot>(ms)->userinfo;
@@ -96,6 +111,7 @@ void DanceMovieMgr::onGetSelfInfo(const Bytes& ms) {
 void DanceMovieMgr::PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
                                      std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
   constexpr int kBeforePartners = 1000;
+  if (!baseinfo) ThereIsNo(typeid(Qm::PacketBaseInfo));
   const std::string path = getSavePath();
   Files::Delete(path);
   const auto shipped = Common::ResourceLoader::Load<TextAsset>(ShippedFile(gamemovietype));

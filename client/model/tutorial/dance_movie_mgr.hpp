@@ -20,6 +20,10 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   void MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> me);
   // Makes the copy. While the player's record is not known it only asks for that; the answer makes the copy.
   void ConverLocalRecordData();
+  void ConverLocalRecordData(std::shared_ptr<Qm::PacketUserInfo> me);
+  void ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me);
+  void ConverLocalRecordData(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
+                             std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
   void Play();                               // the copy, if there is one
   void Start(GameType type, bool isForced);  // both, after leaving his room
   void Stop() { IsPlaying = IsGuide = false; }

@@ -12,7 +12,8 @@
 CLASS(Baby, Companion);
 FIELDS(Baby, m_Owner, m_TargetPos, m_Animator, m_Speed, m_IsRun, m_RunDir, m_Pos, babyData, mShowName,
        mNamePosition, mNameBoard, mBodyBones, mBody, m_isStop, m_isStatic, m_IsAnimation, m_isPlaying,
-       m_Position, m_Rotation, mFace, mPlayExpression, mExpressions, idletime);
+       m_Position, m_Rotation, mFace, mPlayExpression, mExpressions, idletime, BLINK_QUATER_TIME,
+       BLINK_LOOP_TIME);
 MAY_BE_NONE(Baby, m_Owner);
 MAY_BE_NONE(Baby, Follow, role);
 MAY_BE_NONE(Baby, CheckExpression, expression);
@@ -232,6 +233,7 @@ void Baby::UpdateBaby(std::shared_ptr<BabyData> data) {
 
 void Baby::ChangePart(int site, int id) { SCRIPTED(Baby, ChangePart, site, id); }
 void Baby::ChangePart(int site, Node* part) {
+  SCRIPTED(Baby, ChangePart, site, part);
   const std::string name = NameOf(static_cast<BabyPart>(site));
   RemovePart(name);
   ModifyBones(name, part);
@@ -252,7 +254,10 @@ void Baby::RemovePart(std::string name) {
   if (auto found = _Parts.extract(name))
     for (auto& object : found.mapped()) Destroy(object);
 }
-void Baby::RemovePart(BabyPart part) { RemovePart(std::string(NameOf(part))); }
+void Baby::RemovePart(BabyPart part) {
+  SCRIPTED(Baby, RemovePart, part);
+  RemovePart(std::string(NameOf(part)));
+}
 
 void Baby::ShowHola(bool show) {
   SCRIPTED(Baby, ShowHola, show);

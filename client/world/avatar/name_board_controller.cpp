@@ -103,6 +103,7 @@ Maybe<UserNameBoard> NameBoardController::CreateNameBoard(Role* role) {
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
 }
 Maybe<BabyNameBoard> NameBoardController::CreateNameBoard(Baby* baby) {
+  SCRIPTED_STATIC(NameBoardController, CreateNameBoard, baby);
   return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
 }
 void NameBoardController::Remove(int object) {
@@ -127,6 +128,7 @@ Maybe<UserNameBoard> NameBoradController2::CreateNameBoard(Role* role) {
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
 }
 Maybe<BabyNameBoard> NameBoradController2::CreateNameBoard(Baby* baby) {
+  SCRIPTED_STATIC(NameBoradController2, CreateNameBoard, baby);
   return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
 }
 void NameBoradController2::Remove(int object) {

@@ -25,6 +25,7 @@ MAY_BE_NONE(Role, mBaozuo);
 MAY_BE_NONE(Role, CheckExpression, wanted);
 MAY_BE_NONE(Role, ChangeBaby, babyinfo);
 MAY_BE_NONE(Role, SetData, data);
+MAY_BE_NONE(Role, ChangePet, petInfo);
 
 namespace {
 constexpr const char* kEffects = "Effect/fx_p/fx_3d/";
@@ -92,10 +93,14 @@ void Role::RemovePart(std::string name) {
   for (auto& object : objects) Destroy(object);
 }
 void Role::RemovePart(RolePart part) {
+  SCRIPTED(Role, RemovePart, part);
   if (mRoleData) mRoleData->Avatar.at(static_cast<std::size_t>(PlaceOf(part))) = 0;
   RemovePart(NameOf(part));
 }
-void Role::RemovePart(IndependentPart site) { RemovePart(NameOf(site)); }
+void Role::RemovePart(IndependentPart site) {
+  SCRIPTED(Role, RemovePart, site);
+  RemovePart(NameOf(site));
+}
 
 void Role::RemoveToMuchPart(IndependentPart site) {
   SCRIPTED(Role, RemoveToMuchPart, site);
@@ -120,12 +125,16 @@ Maybe<Node> Role::GetPartParentTransform(std::string name) {
 }
 
 void Role::ChangePart(int site, int id) { SCRIPTED(Role, ChangePart, site, id); }
-void Role::ChangePart(RolePart site, int id) { ChangePart(PlaceOf(site), id); }
+void Role::ChangePart(RolePart site, int id) {
+  SCRIPTED(Role, ChangePart, site, id);
+  ChangePart(PlaceOf(site), id);
+}
 void Role::ChangePart(IndependentPart site, int id) {
   SCRIPTED(Role, ChangePart, site, id);
   ChangePart(PlaceOf(site), id);
 }
 void Role::ChangePart(RolePart site, Node* part) {
+  SCRIPTED(Role, ChangePart, site, part);
   RemovePart(NameOf(site));
   ModifyBones(NameOf(site), part);
 }

@@ -21,7 +21,10 @@ void Role::SetData(std::shared_ptr<RoleData> data, bool ignoreGravity, bool show
 void Role::UpdateData(std::shared_ptr<RoleData> data) { SCRIPTED(Role, UpdateData, data); }
 void Role::ChangeColor(int color) { SCRIPTED(Role, ChangeColor, color); }
 void Role::ChangePet(int petID) { SCRIPTED(Role, ChangePet, petID); }
-void Role::ChangePet(std::shared_ptr<Qm::PetInfo> petInfo) { ChangePet(petInfo ? petInfo->itemcode : 0); }
+void Role::ChangePet(std::shared_ptr<Qm::PetInfo> petInfo) {
+  SCRIPTED(Role, ChangePet, petInfo);
+  ChangePet(petInfo ? petInfo->itemcode : 0);
+}
 void Role::ChangeMount(int itemCode, bool showeffect) { SCRIPTED(Role, ChangeMount, itemCode, showeffect); }
 void Role::ChangeBaozuo(int itemCode) { SCRIPTED(Role, ChangeBaozuo, itemCode); }
 void Role::TakePassenger(bool beginanim) { SCRIPTED(Role, TakePassenger, beginanim); }

@@ -87,7 +87,10 @@ Node* ThreeDUI::Add3DUI(UINames uiName) {
   known = item;
   return item;
 }
-void ThreeDUI::Add3DUI(Node* go) { go->SetParent(node, false); }
+void ThreeDUI::Add3DUI(Node* go) {
+  SCRIPTED(ThreeDUI, Add3DUI, go);
+  go->SetParent(node, false);
+}
 
 void ThreeDUI::Remove3DUI(UINames uiName) {
   SCRIPTED(ThreeDUI, Remove3DUI, uiName);

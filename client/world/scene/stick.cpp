@@ -46,6 +46,7 @@ void StickBase::SetTouched(bool touch) {
 
 // The stick's parent sits at the left edge of the screen, at half its height.
 Vector2 StickBase::GetTouchPos() const {
+  SCRIPTED(StickBase, GetTouchPos);
   const auto touch = InterfaceCamera::CurrentTouch();
   float size = InterfaceRoot::PixelSize();
   Vector2 point = touch ? touch->position : Vector2(0);

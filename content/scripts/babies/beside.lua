@@ -66,6 +66,7 @@ local function makeFace(baby, garment)
 end
 
 function Baby:ChangePart(site, code)
+  if type(code) ~= 'number' then return body(Baby, 'ChangePart')(self, site, code) end  -- a part that is loaded
   local place, garment = kPlaces[site], BabyWardrobe[code]
   if not place then return end
   self.babyData.mParts[site + 1] = code

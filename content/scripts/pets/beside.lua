@@ -15,6 +15,7 @@ local function keepCurrent(role)
 end
 
 function Role:ChangePet(code)
+  if type(code) ~= 'number' then code = code and code.itemcode or 0 end  -- its record
   self.wantedPet = code
   if self:PetID() == code then return keepCurrent(self) end
   if self.mPet then destroy(self.mPet.node) end

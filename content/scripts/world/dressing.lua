@@ -168,6 +168,7 @@ function Role:UpdateData(data)
 end
 
 function Role:ChangePart(place, code)
+  if type(code) ~= 'number' then return body(Role, 'ChangePart')(self, place, code) end  -- a part that is loaded
   if type(place) ~= 'number' then place = place + 10 end  -- an IndependentPart
   local worn = self.mRoleData.Avatar
   if place == IndependentPart.Mount + 10 then return self:ChangeMount(code, true) end
