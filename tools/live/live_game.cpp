@@ -26,9 +26,10 @@ LiveGame::LiveGame(const Options& options)
   ServeFeedback(updates, server, Device::persistentPath + "/uploads/feedback");
   server.Do([&] {
     std::string password;
+    server.accounts.Add("Founder");
     Session juno(server, nullptr);
     usersn = juno.usersn = server.accounts.Guest(Device::Id(), password);
-    Server::Players::Make(juno, "Juno");
+    Server::Players::Make(juno, "Juno").gender = Qm::GENDER::GENDER_FEMALE;
   });
   SignIn();
   if (options.window) return;

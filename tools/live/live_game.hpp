@@ -5,8 +5,8 @@
 #include "tools/journey/player.hpp"
 #include "tools/live/slow_line.hpp"
 
-// The whole game with a server of its own, on free ports: Juno has signed in and stands in the square. From
-// then on the clock of both moves with the player's frames.
+// The whole game with a server of its own, on free ports: Juno has signed in and stands in the square. Hers
+// is not the town's first account. From then on the clock of both moves with the player's frames.
 class LiveGame : public Player {
  public:
   struct Options {

@@ -47,12 +47,14 @@ void MakePartner(Qm::PacketSlotUserInfo& slot, const Qm::Partner& partner, int i
 }
 
 void Rename(Qm::DanceGameBaseRecord& dance, const Renaming& ids) {
-  auto rename = [&](auto& entries) {
-    for (auto& entry : entries)
-      if (auto found = ids.find(entry->id); found != ids.end()) entry->id = found->second;
+  auto rename = [&](int& id) {
+    if (auto found = ids.find(id); found != ids.end()) id = found->second;
   };
-  for (auto& group : dance.playerAction) rename(group->actions);
-  for (auto& group : dance.playerScores) rename(group->scores);
+  for (auto& group : dance.playerAction)
+    for (auto& action : group->actions) rename(action->id);
+  for (auto& group : dance.playerScores)
+    for (auto& score : group->scores) rename(score->id);
+  for (auto& result : dance.results) rename(result->usersn);
 }
 
 // Only the player's own result is shown: a perfect one that earns nothing.

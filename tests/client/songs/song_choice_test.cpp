@@ -177,13 +177,13 @@ TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
 }
 
 TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
-  constexpr int kMossSneakers = 20843;
+  constexpr int kHerShoes = 20845;
   server.Do([&] {
     for (int song = 20021; song <= 20030; ++song) {
       auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
       won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
     }
-    Server::Bag::Give(server, usersn, kMossSneakers, Server::Bag::kForEver);
+    Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver);
     FillTheBag(server, usersn);
   });
   Catalogue().GetStarInfoReq();

@@ -7,6 +7,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
+#include "client/rooms/result/dance_result_window.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/client/held_news.hpp"
@@ -82,6 +83,10 @@ TEST_P(Tutorials, PlaysToItsEndWithThePlayerAndItsCues) {
   WaitFor("DanceResultWindow", 120);
   Seconds(4);
   Shot(GetParam().name + "_result");
+  const auto& rows = Qm::UIManager::GetWindow<DanceResultWindow>()->_items;
+  ASSERT_EQ(rows.size(), 1u);
+  EXPECT_EQ(rows[0]->_name->Text(), "Juno");
+  EXPECT_TRUE(rows[0]->_selfTag->IsActive());
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor("HallWindow");
   EXPECT_FALSE(DanceMovieMgr::Instance().IsPlaying);
