@@ -388,23 +388,20 @@ TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   EXPECT_EQ(Arrive().mastersn, ada.usersn);
 }
 
-TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPassword) {
+TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPasswordButNobodyWhoIsInvited) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "");
   auto lock = [&](const std::string& password) {
     ada.Send<CS_PacketRoomModifyReq>(
         [&](auto& request) { request.name = "Practice", request.passwd = password; });
   };
-  auto isAsked = [&](const std::string& tapped) {
-    Tap(tapped);
-    WaitFor("PasswordWindow");
-    Seconds(0.5);
-    Shot("locked_meanwhile");
-    Tap("PasswordWindow/ButtonCancel");
-  };
   Invite(ada);
   lock("sesame");
-  isAsked("RoomAcceptInviteWindow/Ensure");
+  Tap("RoomAcceptInviteWindow/Ensure");
+  EXPECT_EQ(Arrive().roomno, number);
+  Room::LeaveRoomReq({});
+  Until("the way out", [] { return !Room::CurrentRoom(); });
+  Seconds(30);
 
   lock("");
   const std::string cell = Format("{0}Page/Scroll View/Grid/room_9_{1:00}", kHall, number);
@@ -416,7 +413,10 @@ TEST_F(Lobby, ARoomThatWasLockedAMomentAgoAsksForItsPassword) {
     };
   });
   lock("sesame");
-  isAsked(cell);
+  Tap(cell);
+  WaitFor("PasswordWindow");
+  Seconds(0.5);
+  Shot("locked_meanwhile");
 }
 
 TEST_F(Lobby, ASecondInvitationWaitsBehindTheFirst) {
