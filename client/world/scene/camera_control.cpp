@@ -321,6 +321,10 @@ void CameraControl::FixCamera() {
   lastTarget = target;
   Lock(nullptr);
 }
+std::optional<Vector3> CameraControl::HeldAt() const {
+  return isFixed && !isOpening ? std::optional(fixed.position) : std::nullopt;
+}
+
 void CameraControl::CancelFixCamera() {
   SCRIPTED(CameraControl, CancelFixCamera);
   isFixed = false;

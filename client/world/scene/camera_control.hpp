@@ -44,6 +44,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   void PlayLadderBeginning();
   void PlayEnding();
   void FixCamera();
+  std::optional<Vector3> HeldAt() const;  // where the fixed view stands, while it is shown
   void CancelFixCamera();
   void CancelFixCameraTeam();
   void RemoveAnimation();

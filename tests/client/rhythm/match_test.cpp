@@ -102,6 +102,45 @@ TEST_F(Match, NobodysNameLiesUnderTheTeamsBar) {
   }
 }
 
+// On every screen, and whoever is left of the four.
+TEST_F(Match, AHeldCameraShowsTheOutermostDancersBesideTheRanking) {
+  constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
+  const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};
+  for (const char* stage : {"harbour_stage", "karaoke_room", "wutai_010"})
+    for (const int mode : {1, 2, 102}) {
+      Rehearse({.mode = mode, .stage = stage});
+      DanceTo(1, 0.1);
+      game->m_FixCamera->SetValue(true);
+      for (auto gone = game->m_Roles.begin(); gone != game->m_Roles.end(); ++gone) {
+        for (auto [width, height] : {std::pair(1024, 768), {960, 640}, {1280, 720}, {1600, 720}}) {
+          SCOPED_TRACE(Format("{0}, mode {1}, {2} x {3}", stage, mode, width, height));
+          Screen::SetSize(width, height);
+          Seconds(1);
+          const Widget& ranking =
+              *World::Find(Format("{0}/Line/Left/Area", windows[mode % 100]))->Get<Widget>();
+          const Rect area = ranking.BoundsIn(nullptr);
+          for (auto& [id, role] : game->m_Roles) {
+            if (!role) continue;
+            auto seen = [&, &role = role](float aside) {  // as interface bounds are
+              const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
+              const Vector3 point = Camera::Main()->WorldToScreen(head);
+              return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);
+            };
+            const Vector2 head = seen(0);
+            const float radius = std::abs(seen(kHead).x - head.x);
+            EXPECT_TRUE(head.x - radius > area.x + area.width || head.y + radius < area.y) << id;
+            const Rect name = role->NameBoard()->nameLabel->BoundsIn(nullptr);
+            EXPECT_NEAR((name.x + name.width / 2 - head.x) * height / 2, 0, kAside) << "the name of " << id;
+          }
+        }
+        if (gone->second) gone->second->node->SetActive(false);
+        gone->second = nullptr;
+        if (std::next(gone, 2) == game->m_Roles.end()) break;
+      }
+      Screen::SetSize(960, 640);
+    }
+}
+
 TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
   Rehearse({.mode = 103, .stage = "harbour_stage"});
   SceneController& stage = *room().Scene;

@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/graphics/camera.hpp"
+#include "engine/widgets/widget.hpp"
+
+class DanceGame;
+
+// While a match's camera is held, all dancers are seen with their names beside the ranking and the buttons:
+// where the screen is narrow, it steps back and aside.
+class HeldView : public Component {
+ public:
+  Ref<Widget> ranking, buttons;  // at the left and at the right
+
+  void OnEnable() override;
+
+ private:
+  struct Extent {                          // of the dancers, seen from the held camera
+    float left = 0, right = 0, depth = 0;  // in the world
+    float leftWords = 0, rightWords = 0;   // half the width of the outermost names, in layout units
+    float top = 0;                         // of their names
+  };
+  void Step();
+  std::optional<Extent> Measure(const DanceGame& game, const Camera& camera) const;
+  Vector3 WayFor(const Extent& dancers, const Camera& camera) const;
+
+  bool isHeld = false;
+  Vector3 way{0};  // from where the scene puts it to where it stands
+};
