@@ -101,7 +101,7 @@ void Animator::Play(std::string state, float offset) {
 void Animator::CrossFade(std::string state, float seconds, float offset, float stateSpeed) {
   auto* found = StateOf(controller.get(), state);
   if (!found) return;
-  if (next.state) current = next;  // the fade that was going on ends at once
+  if (next.state && faded * 2 >= fadeLength) current = next;  // of a fade that goes on, what shows more stays
   next = {found, offset, stateSpeed, true, controller};
   faded = 0;
   fadeLength = seconds;

@@ -1,5 +1,8 @@
+#include "tools/models/controllers.hpp"
+
 #include <gtest/gtest.h>
 
+#include <nlohmann/json.hpp>
 #include <random>
 
 #include "engine/animation/animator.hpp"
@@ -41,6 +44,32 @@ TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
   EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().y, 0.8f);
   EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().x, 0);
   EXPECT_LT(FindBone(mika, "Bip01 L Hand")->Position().y, 0.8f);
+}
+
+TEST_F(ModelsTest, NobodyFreezesAtTheEndOfAClip) {
+  const std::string idle = R"({"name": "idle", "loop": true})",
+                    bow = R"({"name": "bow", "loop": false, "next": "wave"})";
+  auto build = [&](const std::string& wave) {
+    return ControllerOf(nlohmann::json::parse("[" + idle + "," + bow + "," + wave + "]"), "figure");
+  };
+  EXPECT_NE(build(R"({"name": "wave", "loop": false, "next": "idle"})").find("next=\"wave\""),
+            std::string::npos);
+  for (const char* next : {"", R"(, "next": "bow")", R"(, "next": "juggle")"})
+    EXPECT_THROW(build(R"({"name": "wave", "loop": false)" + std::string(next) + "}"), std::runtime_error)
+        << next;
+
+  Node* mika = Place("models/figure/people/mika");
+  const auto animator = mika->Get<Animator>();
+  const Ref<Node> hand = FindBone(mika, "Bip01 R Hand");
+  for (const char* clip : {"wave", "bow", "lose", "high_five", "show_1"}) {
+    animator->Play(clip);
+    for (int i = 0; i < 120; ++i) World::Frame(0.1);
+    const Vector3 before = hand->Position();
+    float moved = 0;
+    for (int i = 0; i < 40; ++i)
+      World::Frame(0.1), moved = std::max(moved, glm::distance(before, hand->Position()));
+    EXPECT_GT(moved, 0.002f) << clip;
+  }
 }
 
 TEST_F(ModelsTest, BuildingsCanBeTouched) {

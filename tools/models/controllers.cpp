@@ -17,8 +17,26 @@ static std::vector<std::string> NamesOf(const Json& clip) {
   return names;
 }
 
+// Somebody may be left in any clip. So each loops, or leads on to one that does.
+static void RequireNoDeadEnd(const Json& clips) {
+  std::map<std::string, std::string> next;  // of those that end
+  std::set<std::string> known;
+  for (auto& clip : clips) {
+    const std::string name = clip["name"];
+    known.insert(name);
+    if (!clip["loop"].get<bool>()) next[name] = clip.value("next", "");
+  }
+  for (auto& [first, _] : next) {
+    std::string name = first;
+    for (std::size_t steps = 0; next.contains(name) && steps <= next.size(); ++steps) name = next[name];
+    if (next.contains(name) || !known.contains(name))
+      throw std::runtime_error(Format("the clip {0} is a dead end: it needs a \"next\" that loops", first));
+  }
+}
+
 std::string ControllerOf(const Json& clips, const std::function<std::string(const std::string&)>& modelOf,
                          const std::string& first) {
+  RequireNoDeadEnd(clips);
   std::string states;
   for (auto& clip : clips)
     for (auto& name : NamesOf(clip)) {

@@ -77,6 +77,7 @@ void BuildModels(Build& build) {
     if (!build.Changed(path, {file}, std::string(kRecipe) + places.Stamp())) continue;
     try {
       Model model = ReadModel(file.string(), relative.parent_path().generic_string());
+      if (relative.generic_string().starts_with("models/places/")) places.MarkLoops(model);
       for (auto& node : model.nodes)
         if (node.mesh) build.WriteAsset(Format("{0}/{1}.mesh", path, node.name), node.mesh->Write());
       for (auto& [name, clip] : model.clips)

@@ -60,19 +60,35 @@ Places::Places(Build& build) : build(build) {
 
 void Places::Select(const std::string& file) {
   scenes.clear();
-  for (auto& [name, scene] : index["scenes"].items())
-    if ("models/places/" + scene["file"].get<std::string>() == file) scenes.emplace_back(name, &scene);
+  ends.clear();
+  for (auto* kind : {"scenes", "pieces"})
+    for (auto& [name, model] : index[kind].items()) {
+      if ("models/places/" + model["file"].get<std::string>() != file) continue;
+      if (kind == std::string_view("scenes")) scenes.emplace_back(name, &model);
+      if (model.contains("clips")) ends = model["clips"];
+    }
 }
 
 std::string Places::Stamp() const {
   std::string stamp =
       reflect::ClassInfo::Find("SceneController") ? "with controllers, starts run on, weddings" : "";
   for (auto& [name, scene] : scenes) stamp += name + scene->dump() + index["lights"].dump();
+  for (auto& [clip, end] : ends) stamp += clip + " " + end + "\n";
   return stamp;
 }
 
 bool Places::StartsHidden(std::string_view node) {
   return node == "dusk" || node == "match_light" || node == "m_SkyShowtime";
+}
+
+void Places::MarkLoops(Model& model) const {
+  if (index.empty()) return;
+  for (auto& [name, clip] : model.clips) {
+    auto end = ends.find(name);
+    if (end == ends.end())
+      throw std::runtime_error("does \"" + name + "\" loop, or end? index.json must say");
+    clip->loop = end->second == "loops";
+  }
 }
 
 std::string Places::Light(const std::string& kind, std::string_view name) const {

@@ -14,6 +14,7 @@ class Places {
   std::string Stamp() const;                            // changes when it has to be built anew
   std::string Components(const ModelNode& node) const;  // lights, colliders, notes
   std::string Objects() const;                          // more of them
+  void MarkLoops(Model& model) const;                   // of its clips; each must be known to loop or to end
   void WriteScenes(const Model& model) const;           // the scenes that the place serves
 
   // Stages show the golden hour; dusk, its light and the show-time sky are switched on by the game.
@@ -27,4 +28,5 @@ class Places {
   Build& build;
   nlohmann::json index;
   std::vector<std::pair<std::string, const nlohmann::json*>> scenes;  // of the selected model
+  std::map<std::string, std::string> ends;                            // of its clips: "loops" or "ends"
 };

@@ -202,8 +202,17 @@ end
 
 local actions = { 'wave', 'clap', 'bow', 'cheer', 'sing', 'dance_02_bounce', 'dance_05_point', 'dance_08_spin', 'dance_10_show' }
 
+local endings = { wave = true, bow = true }  -- the others go on until she walks
+
 function Role:TakeAction(action)
-  play(self, actions[action] or STAND)
+  local clip = actions[action] or STAND
+  self:StopRoutine 'gesture'
+  if not endings[clip] then return play(self, clip) end
+  self:PlayAnimation(clip, 0.2, 0, 1, false)
+  self:Run(function()
+    wait(self:Controller():Animator():NextLength())
+    if self:IsPlayingAnim(clip) then ComeToRest(self) end  -- as she does: on her feet or in the air
+  end, 'gesture')
 end
 
 -- Each kind of spot has a second pose, which lasts for a while.

@@ -105,6 +105,23 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   Shot("carousel");
   EXPECT_GT(glm::distance(before, me().GetPosition()), 0.05f);
   EXPECT_EQ(ada.Heard<CS_PacketRoomPushWaterRes>().size(), 1u);
+  Seconds(13);  // longer than one round of it
+  const Vector3 later = me().GetPosition();
+  Seconds(1);
+  EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
+}
+
+TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
+  auto waves = [&] {
+    ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
+    Until("a wave", [&] { return other().Controller()->Animator()->State() == "wave"; });
+  };
+  waves();
+  Until("its end", [&] { return other().IsPlayingAnim("daiji001"); });
+  Wear(ada.usersn, CodeOf("feather_wings"));
+  Until("hovering", [&] { return other().IsPlayingAnim("fly"); });
+  waves();
+  Until("hovering again", [&] { return other().Controller()->Animator()->State() == "fly"; });
 }
 
 TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
