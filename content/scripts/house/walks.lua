@@ -62,7 +62,11 @@ function HouseWalks.Settle(house)
       if not isThere then role:UseObject(slot.pos, slot.point, kNowhere, kAhead) end
     else
       if seat then role:StandUp(isMe and seat.before or there, kNowhere) end
-      if isMe then tell(role:GetPosition(), role.node:Forward(), true) else WalkAlong(role, there) end
+      if not isMe then
+        WalkAlong(role, there)
+      else  -- the way that she may be on was told on the old line
+        WhenArrived(role:Controller(), function() tell(role:GetPosition(), role.node:Forward(), true) end)
+      end
     end
   end
   Raise(MsgHandle.MH_Baby, MsgAction.MA_Refresh)

@@ -233,6 +233,26 @@ TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
   Until("she stands", [&] { return SeatOf(usersn) == POS_NONE; });
 }
 
+TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
+  constexpr int kLongerThanHerPlaceIsKept = 20;  // seconds
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
+  Seconds(0.4);
+  server.CutLines();
+  for (int second = 0; second < kLongerThanHerPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
+  Until(
+      "the end of her way, for her partner",
+      [&] {
+        auto steps = ada.Heard<CS_PacketBabyWalkRes>();
+        return !steps.empty() && std::abs(steps.back()->posx + 1.4f) < 0.01f;
+      },
+      60);
+  EXPECT_LT(glm::distance(Me()->GetPosition(), Vector3(-1.4f, 0, 1)), 0.02f);
+}
+
 TEST_F(HouseForTwo, MostOfTheBedThatOneSeesHearsATap) {
   constexpr int kGrain = 16;  // pixels
   constexpr float kMost = 0.85f;
