@@ -27,7 +27,8 @@ void Karaoke::Comment(Session& player, const CS_PacketEvaluateMediaReq& request,
   told->time = answer.time;
   told->content = answer.content;
   told->res = ERROR_EVALUATE_MEDIA_NOTICE;
-  room->Tell(*told, &player);
+  for (Session* other : room->sessions)
+    if (other && other != &player && Talk::Reaches(player.usersn, *other)) other->Send(*told);
 }
 
 namespace {

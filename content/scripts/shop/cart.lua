@@ -107,7 +107,7 @@ local function askAboutSpares(self, names, instead)
   local question = instead and Text('shop_spare_pet', names[1], ItemDataManager.Instance:GetItem(instead.retcode).Name, instead.num) or
     Text('shop_spare', table.concat(names, ', '))
   local name = self.ConfigData.winName
-  Box.Ask(Text 'shop_owned', question, function()
+  Box.Ask(names[2] and Text 'shop_owned' or names[1], question, function()
     if Qm.UIManager.GetWindow(name) then self:SendPurchase() end
   end)
 end

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -80,6 +81,19 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
             (std::array{ben.usersn, kLines * 1000, 3, 1}));
   EXPECT_EQ(ben.Heard<CS_PacketStarInfoRes>().size(), 1u);
   EXPECT_EQ(Songs(), std::vector{kOtherSong});
+}
+
+TEST_F(KaraokeRules, AWordOverTheSongReachesNobodyWhoHasBlockedItsWriter) {
+  Open(ROOMKIND::ROOMKIND_KTV);
+  Queue(ben, kSong);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+  cleo.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  ada.Send<CS_PacketEvaluateMediaReq>([](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.content = "10001#Bravo!";
+  });
+  EXPECT_EQ(ben.Heard<CS_PacketEvaluateMediaRes>().size(), 1u);
+  EXPECT_TRUE(cleo.Heard<CS_PacketEvaluateMediaRes>().empty());
 }
 
 TEST_F(KaraokeRules, WhoIsTooLateReadsWhy) {
