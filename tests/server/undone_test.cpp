@@ -25,13 +25,13 @@ struct Undone : Hall {
   static void About(Guest& who, int usersn) {
     who.Send<Request>([&](auto& request) { request.usersn = usersn; });
   }
-  int Share(Guest& owner, const char* name) {
+  int Share(Guest& owner, const char* name, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_PHOTO) {
     int id = 0;
     server.Do([&] {
-      Kept::Upload photo;
-      photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
-      photo.name = photo.md5 = name;
-      id = AddUpload(*server.FindPlayer(owner.usersn), photo, name);
+      Kept::Upload upload;
+      upload.type = static_cast<int>(type);
+      upload.name = upload.md5 = name;
+      id = AddUpload(*server.FindPlayer(owner.usersn), upload, name);
     });
     return id;
   }
@@ -94,6 +94,17 @@ const Case kCases[] = {
      [](Undone& t) { t.DropComment(t.ben, t.photo); }},
     {"a comment that its reader deletes", [](Undone& t) { t.Comment(t.ben, t.photo, "Boo"); },
      [](Undone& t) { t.DropComment(t.ada, t.photo); }},
+    {"a comment on a dance, and the dance",
+     [](Undone& t) {
+       t.photo = t.Share(t.ada, "dance", MEDIA_TYPE::MEDIA_DANCE);
+       for (int time = 0; time < 2; ++time) t.Comment(t.ben, t.photo, "Hello");
+     },
+     [](Undone& t) {
+       t.DropComment(t.ben, t.photo);
+       const auto news = t.ada.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
+       EXPECT_EQ(news.at(0)->usersn, t.ben.usersn) << "he has said more";
+       t.Delete(t.ada, t.photo);
+     }},
     {"a photo among friends",
      [](Undone& t) {
        t.server.Do([&] {
