@@ -241,6 +241,7 @@ TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
   Come();
   Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
   Seconds(0.4);
+  ada.Heard<CS_PacketBabyWalkRes>();  // the goal
   server.CutLines();
   for (int second = 0; second < kLongerThanHerPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
   Until(
