@@ -34,7 +34,7 @@ class Guide2Window : public UIWindow {
 };
 
 CLASS(Guide2Window, UIWindow);
-FIELDS(Guide2Window, guide, targetGO);
+FIELDS(Guide2Window, guide, targetGO, FINGER_WIDTH);
 
 namespace {
 const std::string kBoard = "Mask/Board", kFinger = kBoard + "/Finger", kDark = kBoard + "/Mask/",

@@ -15,7 +15,8 @@
 
 CLASS(GuildSetWindow, UIWindow);
 FIELDS(GuildSetWindow, showmember, showapplication, showinvite, memberviewposy, memberviewclipy,
-       guildRightCfg, guildInfoInput, joinExamineTog, members, inviteUsers, enlargeCost, showtype);
+       guildRightCfg, guildInfoInput, joinExamineTog, members, inviteUsers, enlargeCost, showtype,
+       applicationpos);
 
 using namespace Qm;
 

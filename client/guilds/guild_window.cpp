@@ -16,7 +16,8 @@
 
 CLASS(GuildWindow, UIWindow);
 FIELDS(GuildWindow, settingopen, holdviewpos, otherGuilds, allGuildList, guildsDict, otherAppliedGuilds,
-       members, currentMember, myguildtableslot, searchSentGuildId, forceRefresh, needCheckPanel);
+       members, currentMember, myguildtableslot, searchSentGuildId, forceRefresh, needCheckPanel,
+       memberviewpos);
 MAY_BE_NONE(GuildWindow, currentMember);
 
 using namespace Qm;

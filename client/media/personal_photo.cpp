@@ -16,11 +16,12 @@
 using namespace Qm;
 
 RECORD(PhotoItem);
-FIELDS(PhotoItem, picTexture, praiseNumLabel, commentNumLab, photoTexture, mediaInfo, isMine);
+FIELDS(PhotoItem, picTexture, praiseNumLabel, commentNumLab, photoTexture, mediaInfo, isMine, praiseButton,
+       photoButton, delButton, addButton);
 CLASS(PersonalPhoto, ChildWindow);
 CONSTRUCTOR(PersonalPhoto, Node*, PersonnalWindowDownPhoto*);
 FIELDS(PersonalPhoto, isMine, mIsMgrPhoto, sendmsgOnce, mHasPhoto, mNoPhoto, mPotoItem, mBtnMgr, mScrollView,
-       mGrid, mLabMgr, mData, personnalWindowDownPhoto, mediainfoList);
+       mGrid, mLabMgr, mData, personnalWindowDownPhoto, mediainfoList, photoItemList);
 MAY_BE_NONE(PersonalPhoto, SetData, data);
 NAMES_OF(PersonalPhoto::PhotoOpType, ReqDel, ReqAdd, ResDel, ResAdd);
 

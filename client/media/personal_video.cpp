@@ -56,7 +56,7 @@ class PersonalVideo : public ChildWindow {
 CLASS(PersonalVideo, ChildWindow);
 CONSTRUCTOR(PersonalVideo, Node*);
 FIELDS(PersonalVideo, isMine, mIsMgrVideo, sendmsgOnce, mHasVideo, mNoVideo, mVideoItem, mBtnMgr, mScrollView,
-       mGrid, mLabMgr, mData, vedioItemGoLst, mediainfoList);
+       mGrid, mLabMgr, mData, vedioItemGoLst, mediainfoList, videoItemLst);
 MAY_BE_NONE(PersonalVideo, SetData, data);
 
 PersonalVideo::PersonalVideo(Node* root) : ChildWindow(root) {

@@ -23,7 +23,7 @@ FIELDS(Reward, itemid, itemnum);
 CLASS(SevenBatWindow, UIWindow);
 FIELDS(SevenBatWindow, _createday, _dayselect, _endtime, _curtype, _pretype, _showlist, _CHchar, _dirty,
        _taskscv, _cdLabel, _cdtipLabel, _lastPrgLabel, _lastRewardButton, _lastRewardFinish,
-       _lastRewardunFinish);
+       _lastRewardunFinish, _alltask);
 METHODS(SevenBatWindow, FinalTask);
 
 using namespace Qm;

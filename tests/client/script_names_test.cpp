@@ -1,5 +1,6 @@
 // What nobody checks while the scripts run.
 #include "engine/data/pattern.hpp"
+#include "tests/client/declared_members.hpp"
 #include "tests/client/tokens.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -90,6 +91,19 @@ TEST_F(ScriptNames, EachFormOfAMethodHasALineOfItsOwn) {
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
         }
   EXPECT_GT(seen, 3000u);
+}
+
+TEST_F(ScriptNames, EachConstantInCapitalsIsKnown) {
+  const Pattern inCapitals("^[A-Z][A-Z0-9_]+$");
+  std::map<std::string, std::set<std::string_view>> known;  // by the class's own name, which several may have
+  for (auto* info : reflect::ClassInfo::All()) {
+    auto& fields = known[info->name.substr(info->name.rfind('.') + 1)];
+    info->EachField([&](const reflect::Field& field) { fields.emplace(field.name); });
+  }
+  for (auto& [className, fields] : known)
+    for (auto& name : DeclaredMembers(className))
+      if (inCapitals.Find(name))
+        EXPECT_TRUE(fields.contains(name)) << "put " << name << " into FIELDS of " << className;
 }
 
 TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {

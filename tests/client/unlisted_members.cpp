@@ -4,6 +4,7 @@
 
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
+#include "tests/client/declared_members.hpp"
 #include "tests/client/tokens.hpp"
 
 namespace {
@@ -36,8 +37,10 @@ void Collect(std::string_view source, Members& members) {
   }
 }
 
-// The members of classes of that name. Most tests ask for a few classes only.
-const std::set<std::string>& Declared(const std::string& className) {
+}  // namespace
+
+// Most tests ask for a few classes only.
+const std::set<std::string>& DeclaredMembers(const std::string& className) {
   static const std::vector<std::string> headers = [] {
     std::vector<std::string> all;
     for (auto& file : std::filesystem::recursive_directory_iterator("client"))
@@ -56,10 +59,12 @@ const std::set<std::string>& Declared(const std::string& className) {
   return entry->second;
 }
 
+namespace {
+
 struct Watch : testing::Environment {
   void SetUp() override {
     Script::WatchOwnNames([](const std::string& className, const std::string& name) {
-      if (Declared(className.substr(className.rfind('.') + 1)).contains(name))
+      if (DeclaredMembers(className.substr(className.rfind('.') + 1)).contains(name))
         LogError(
             Format("a script uses {0}.{1}: put it into FIELDS, or give the script's own value another name",
                    className, name));

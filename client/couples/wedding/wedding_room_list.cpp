@@ -12,6 +12,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(WeddingRoomList, ListWindow);
+FIELDS(WeddingRoomList, tableScrollView);
 CLASS(WeddingRoomList::Element, TableView::ElementBase);
 FIELDS(WeddingRoomList::Element, _elementClick, _packetWeddingRoomInfo, _indexLabel, _lockSprite, _nameLabel,
        _enterButton);

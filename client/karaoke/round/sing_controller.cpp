@@ -14,6 +14,7 @@
 #include "client/resources/resource_manager.hpp"
 #include "client/rooms/result/shown_round.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/assets/text_asset.hpp"
@@ -24,7 +25,7 @@
 CLASS(SingController, VoiceController);
 FIELDS(SingController, _volumePos, _notePfb, _notesContainer, delayTip, _notePoses, _countDowns, _rates,
        _progressBar, _lastLyric, _curLyric, _nextLyric, singerDelay, waitingTip, singersHint, MINI_VOLUME,
-       MAX_VOLUME);
+       MAX_VOLUME, _role);
 FIELDS(SingController, _bmsData, _lyric, _curSongId, _lyricIndex, curbmsIndex, _hitNoteNum, _allNoteNum,
        _songLength, _waitTime, _speed, _voiceChanel, _audioFixTime, _isSinger, _isReplay, _isBegin, _isfinish,
        _loadFinish);

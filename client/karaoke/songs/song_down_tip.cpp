@@ -50,7 +50,7 @@ class SongDownTip : public UIWindow {
 
 CLASS(SongDownTip, UIWindow);
 FIELDS(SongDownTip, _retrynum, _progress, _progressLabel, _curf, _realf, _songid, _urls, _needDownloadFiles,
-       _needdestroy, _downfinish, _totalsize);
+       _needdestroy, _downfinish, _totalsize, _callback);
 
 namespace {
 constexpr int kMostRetries = 11;

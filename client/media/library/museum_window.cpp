@@ -16,7 +16,7 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
        SearchButton, ManaButton, ManaOKButton, BackButtonp, UpdateTipLabel, PageCtrl, curselidx, managerflag,
        ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList, newsDanceList,
        newsFriendList, mineAllList, mineKsongList, mineDanceList, searchList, searchprab, localRecords,
-       _updatetick, oncechecktip);
+       _updatetick, oncechecktip, curPos, tableScrollView);
 METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
 MAY_BE_NONE(MuseumWindow, GetMediaInfoBySlot, 0);
 MAY_BE_NONE(MuseumWindow, GetMyMediaInfoBySlot, 0);

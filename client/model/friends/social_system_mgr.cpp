@@ -12,7 +12,7 @@
 CLASS(SocialSystemMgr, LuaObjectBase);
 FIELDS(SocialSystemMgr, isentergame, friendList, nearByList, blackList, recentlyList, searchList, sendPosX,
        sendPosY, posx, posy, gps_info, flash_num, preOpenType, pipelineAddFriendUserSn,
-       pipelineGoLookPlayerUserSn, pipelinePrivateChatPlayerUserSn);
+       pipelineGoLookPlayerUserSn, pipelinePrivateChatPlayerUserSn, positionRefresh);
 METHODS(SocialSystemMgr, FriendList, BlackList, SearchList, PreOpenType, SetPreOpenType, myFans, SetmyFans,
         myGod, SetmyGod, Posx, Posy, SetPosx, SetPosy);
 MAY_BE_NONE(SocialSystemMgr, AddRecentlyUser, data);

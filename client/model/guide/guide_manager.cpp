@@ -18,7 +18,8 @@
 using namespace Qm;
 
 CLASS(GuideManager, LuaObjectBase);
-FIELDS(GuideManager, openGuide, unfinishForceGuides, unfinishOptionGuides, finishGuides, curentGuide);
+FIELDS(GuideManager, openGuide, unfinishForceGuides, unfinishOptionGuides, finishGuides, curentGuide,
+       guideConfigs, guideUnits);
 MAY_BE_NONE(GuideManager, curentGuide);
 METHODS(GuideManager, IsShown);
 

@@ -12,7 +12,8 @@
 using namespace Qm;
 
 CLASS(rechargehelper, LuaObjectBase);
-FIELDS(rechargehelper, watingCharge);
+FIELDS(rechargehelper, watingCharge, _unfinishPayment);
+FIELDS(rechargehelper::unfinishiPayInfo, cporderid, json, hasPay);
 METHODS(rechargehelper, payway, arg);
 
 namespace {

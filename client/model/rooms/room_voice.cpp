@@ -9,7 +9,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/voice.hpp"
 
-FIELDS(Room, _udpClient);
+FIELDS(Room, _udpClient, hasReceive);
 
 namespace {
 constexpr float kAskAgainSeconds = 1, kKeepAliveSeconds = 0.5f;

@@ -4,6 +4,7 @@
 #include "engine/base/reflect.hpp"
 
 RECORD(AudioTranscodeThread);
+FIELDS(AudioTranscodeThread, mMaxWaiteDataTimes);
 METHODS(AudioTranscodeThread, AppendData, Close, Log);
 
 namespace {

@@ -6,7 +6,8 @@
 #include "engine/sound/microphone.hpp"
 
 CLASS(MicRecord, LuaBehaviour);
-FIELDS(MicRecord, mMicArray, mbReady, mbStartRecord, msOnceTime, msRescaleFactor, RECORD_TIME);
+FIELDS(MicRecord, mMicArray, mbReady, mbStartRecord, msOnceTime, msRescaleFactor, RECORD_TIME,
+       mbRecordFinish);
 METHODS(MicRecord, IsOpen, StopAndSettle);
 
 namespace {

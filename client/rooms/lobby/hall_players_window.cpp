@@ -18,7 +18,7 @@ CLASS(HallPlayerItem, PlayerCell);
 FIELDS(HallPlayerItem, _onSelectItem);
 CLASS(HallPlayersWindow, UIWindow);
 FIELDS(HallPlayersWindow, _togglePlayers, _toggleFriends, _playerItemPfb, _userInfos, _currentPlayerItem,
-       _showPlayers, _needRepos, showonline, showfriend);
+       _showPlayers, _needRepos, showonline, showfriend, lastonlinepos, lastfriendpos);
 
 using namespace Qm;
 

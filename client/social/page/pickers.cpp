@@ -7,7 +7,7 @@
 RECORD(CalendarDate);
 FIELDS(CalendarDate, year, month, day);
 CLASS(SelectBrithdayWindow, UIWindow);
-FIELDS(SelectBrithdayWindow, m_LabelDate, m_SelectDayCallBack);
+FIELDS(SelectBrithdayWindow, m_LabelDate, m_SelectDayCallBack, m_SelectDate);
 CLASS(SelectCityWindow, UIWindow);
 FIELDS(SelectCityWindow, m_City, m_SelectCityCallBack, m_SelectCity);
 

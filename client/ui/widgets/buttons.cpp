@@ -10,7 +10,7 @@ CLASS(SliderButton, LuaBehaviour);
 FIELDS(SliderButton, issel);
 METHODS(SliderButton, SetIssel, SetClickBack);
 CLASS(ShiftButton, LuaBehaviour);
-FIELDS(ShiftButton, mode1, mode2);
+FIELDS(ShiftButton, mode1, mode2, onStateChanged);
 METHODS(ShiftButton, AddStateChanged, RemoveStateChanged);
 CLASS(UIToggleLabelColor, LuaBehaviour);
 FIELDS(UIToggleLabelColor, m_SelectColor, m_UnselectColor, m_ApplyGradient, m_SelectGradientTop,

@@ -4,7 +4,7 @@
 #include "engine/sound/audio_clip.hpp"
 
 CLASS(DancingEditorController, Component);
-FIELDS(DancingEditorController, onStart, onDestroy);
+FIELDS(DancingEditorController, onStart, onDestroy, Instance);
 
 void DancingEditorController::Wake() { Instance = this; }
 void DancingEditorController::Start() {

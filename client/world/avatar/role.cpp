@@ -15,7 +15,7 @@ CLASS(Companion, LuaBehaviour);
 FIELDS(Companion, m_ID);
 CLASS(Role, LuaBehaviour);
 FIELDS(Role, mFace, mGender, mColor, mSpecifyColor, mRoleData, mShoesHeight, player, mMouthOpen, mMouthClosed,
-       mPet, mBaby, mMount, mBaozuo, isMoving);
+       mPet, mBaby, mMount, mBaozuo, isMoving, radius);
 METHODS(Role, Body, Data, Controller, DanceAnimator, NameBoard, Boy, Girl, PetID, MountID, BaozuoID, frozen,
         Hurries, PartsAt);
 MAY_BE_NONE(Role, mPet);

@@ -17,6 +17,7 @@ METHODS(CameraControl, MainCamera, Animator);
 MAY_BE_NONE(CameraControl, Lock, role);
 MAY_BE_NONE(CameraControl, SetRuntimeAnimatorController, contorller);
 CLASS(CameraAnimationManager, LuaObjectBase);
+FIELDS(CameraAnimationManager, FilePath);
 
 namespace {
 

@@ -9,8 +9,11 @@ CLASS(Brick, Object);
 FIELDS(Brick, slot, workLeadPack, isfinish, beginwork, stepIsFinish);
 METHODS(Brick, SetStepCheck, GetStepCheck, addRecord);
 CLASS(Excu, Brick);
+FIELDS(Excu, method, method2, param);
 CLASS(WaitMsg, Brick);
+FIELDS(WaitMsg, step);
 CLASS(WaitTime, Brick);
+FIELDS(WaitTime, time);
 CLASS(WorkLeadPack, LuaBehaviour);
 
 namespace {

@@ -3,6 +3,7 @@
 #include "client/core/timer_manager.hpp"
 
 CLASS(EffectSource, LuaBehaviour);
+FIELDS(EffectSource, _minsize);
 METHODS(EffectSource, Loop, SetLoop, Mute, SetMute, Volume, SetVolume);
 
 void EffectSource::Wake() {

@@ -7,6 +7,7 @@
 #include "engine/device/settings.hpp"
 
 RECORD(SingMix);
+FIELDS(SingMix, voice, song, surround, reverb);
 METHODS(SingMix, Reset);
 
 namespace {

@@ -15,7 +15,7 @@
 #include "engine/sound/sound_card.hpp"
 
 CLASS(SoundController, LuaBehaviour);
-FIELDS(SoundController, Instance, mBGPause, mBgIndex, mBgMusics, mBgNames);
+FIELDS(SoundController, Instance, mBGPause, mBgIndex, mBgMusics, mBgNames, onMusicPlaying);
 METHODS(SoundController, IsPlayingAccompany, Clip, MusicClip, CurrentAudio, CurrentMusicAudio,
         IsPlayeringShortClip, SetIsPlayeringShortClip, BgAudio, MusicAudioOrigin, MusicAudioAccompany,
         EffectAudio, UserSound, CurrBgMusicID);
