@@ -16,7 +16,7 @@ local presents = {
   { 'Balloons', 'balloons', 307, 10, 2, 'For somebody who lifts the room.' },
   { 'Bouquet', 'bouquet', 302, 20, 2, 'What the star gets after the show.' },
   { 'Cake', 'cake', 305, 30, 3, 'There is always something to celebrate.' },
-  { 'Surprise Box', 'present_lagoon', 306, 50, 3, 'The fun is in the opening.' },
+  { 'Surprise Box', 'present_lagoon', 306, 50, 3, 'It opens before their eyes.' },
   { 'Teddy', 'plush_bear', 308, 80, 3, 'A hug that stays.' },
   { 'Crown', 'present_crown', 309, 200, 4, 'For the best dancer in the room.' },
   { 'Rocket', 'fireworks', 310, 500, 4, 'Lights up the whole room for them.' },
