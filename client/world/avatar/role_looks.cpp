@@ -249,7 +249,7 @@ void Role::UnFrozen() {
   SCRIPTED(Role, UnFrozen);
   isFrozen = false;
   controller->UnFrozen();
-  ChangeMount(mRoleData->MountID(), false);
+  UpdateData(mRoleData);  // his ride has waited, and he may wear something else by now
   if (savedPosition == Vector3(0)) return;
   node->SetLocalPosition(std::exchange(savedPosition, Vector3(0)));
   node->SetLocalAngles(std::exchange(savedAngles, Vector3(0)));

@@ -50,14 +50,15 @@ void Room::SetInteractivePos(Role* sc, Role* tg) {
     if (!role->frozen())
       role->Frozen(0);  // a second time would take the first interaction for its own motion
     rolePos[role->Id()].push_back(role->GetPosition());
+    roleAngles[role->Id()].push_back(role->GetRotation());
   }
-  roleAngles[sc->Id()].push_back(sc->GetRotation());
   tg->setRotation(Vector3(0));
   sc->SetPosition(tg->GetPosition());
   sc->setRotation(Vector3(0));
 }
 
-// Back to where it stood before the first of its interactions, however many have overlapped.
+// Back to where it stood before the first of its interactions, however many have overlapped, unless its
+// player has been given another place meanwhile.
 void Room::RecoverRolePos(Role* role) {
   SCRIPTED(Room, RecoverRolePos, role);
   if (!role || !role->frozen()) return;
@@ -67,6 +68,7 @@ void Room::RecoverRolePos(Role* role) {
   role->SetPosition(places.mapped().front());
   role->UnFrozen();
   role->DelAllHangings();
+  UpdateRoles();
 }
 
 void Room::ClearInteractData() {

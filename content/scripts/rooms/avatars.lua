@@ -61,15 +61,18 @@ local function place(room, role, index)
   role:SetDirection(direction)
 end
 
+local function showGuild(room, role, slot)
+  if not isMe(room, slot) then role:Data().GuildInfo = slot.guildinfo end
+  if role:NameBoard() then role:NameBoard():UpdateGuild() end
+end
+
 -- Nobody rides into a round, onto a chair, or on somebody else's ride.
-local function dress(room, role, slot)
-  local data = recordOf(room, slot)
+function RoomAvatars.Dress(room, role, slot)
   role.player = slot
-  if role:frozen() then return end
-  role:SetData(data, false, false)
+  role:SetData(recordOf(room, slot), false, false)
   if room.phase ~= 'waiting' then role:ChangeMount(0, false) end
   role:ShowName(true, false)
-  if role:NameBoard() then role:NameBoard():UpdateGuild() end
+  showGuild(room, role, slot)
   role:ChangeTeam(slot.teamidx)
   if role.halo ~= slot.teamidx then role:UpdateHola() end
   role.halo = slot.teamidx
@@ -82,7 +85,7 @@ function Room:TryCreateRole(index, slotIndex)
   local role = PrefabManager.Load(slot.baseinfo.nick, 'Avatar/Role', roles:RoleRoot()):AddComponent 'Role'
   self:SetRoleAt(index, role)
   roles:AddRole(slot.baseinfo.usersn, role)
-  dress(self, role, slot)
+  RoomAvatars.Dress(self, role, slot)
   place(self, role, index)
   WaitingRoomChatBubble.ShowBubble(role)
   if self.phase ~= 'waiting' then
@@ -90,7 +93,6 @@ function Room:TryCreateRole(index, slotIndex)
     return true
   end
   if RoomKinds.IsSocial(self) then role:Controller().mSpeed = kSocialPace end
-  ComeToRest(role)
   if slot.action ~= 0 then role:TakeAction(slot.action) end
   if slot.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then RoomSpots.Seat(self, role) end
   if isMe(self, slot) then role:Run(function() RoomWalks.Report(self, role) end, 'walks') end
@@ -104,17 +106,16 @@ function Room:UpdateRoles()
     local role, slot = self:RoleAt(index), RoomSlots.At(self, index)
     if role and role.player and role:Data().ID ~= self:SlotID(index) then self:TryRemoveRole(index) end
     role = self:RoleAt(index)
-    if hasChallenger and index == 1 then
+    if hasChallenger and index == 1 and slot and not role then
       self:UpdateChallenger()
     elseif not role then
       self:TryCreateRole(index, index)
     elseif self.phase == 'waiting' then
-      dress(self, role, slot)
-      local stands = not role.isMoving and not role:Controller().mMoving
-      if stands and self:IsRolePlayIdleAnim(role) then ComeToRest(role) end  -- he may have put wings on, or off
-      if role.karaokeSeat ~= self:GetKtvIndex(index) then place(self, role, index) end
+      RoomAvatars.Dress(self, role, slot)
+      if role.karaokeSeat ~= self:GetKtvIndex(index) and not role:frozen() then place(self, role, index) end
     else
-      role.player = slot  -- the match has them now
+      role.player = slot  -- the match has them now, in the clothes that they came in
+      showGuild(self, role, slot)
     end
   end
   if self.phase ~= 'waiting' then return end
@@ -130,13 +131,13 @@ function RoomAvatars.MakeAnew(room)
   if not room.isStaged or room.phase ~= 'waiting' or room.iswedding or RoomKinds.Of(room).voice then return end
   local kStep, me, own = 0.1, room:GetMyRole(), room:GetMyPlayer()
   local seat = me and me.seat
-  local stays = me and not me.ridesAlong and not me:frozen() and own.driversn == 0 and
-                room:PlayerInSofa(own.baseinfo.usersn) and own.pos == (seat and seat.spot or Qm.SOCIAL_ROOM_POS.POS_NONE) and
-                (not seat or own.point == seat.point)
+  local isHers = me and me == room:RoleAt(room:SelfSlot()) and room:PlayerInSofa(own.baseinfo.usersn) and
+                 own.pos == (seat and seat.spot or Qm.SOCIAL_ROOM_POS.POS_NONE) and (not seat or own.point == seat.point)
+  local stays = isHers and not me:frozen() and own.driversn == 0
   for index = 0, RoomSlots.avatars - 1 do
     if not stays or room:RoleAt(index) ~= me then room:TryRemoveRole(index) end
   end
-  if stays and not seat then
+  if stays and not seat and not me.ridesAlong then  -- who did gets off now
     WhenArrived(me:Controller(), function()
       local here, known = me:GetPosition(), placeOf(room, room:SelfSlot())
       if (here.x - known.x) ^ 2 + (here.z - known.z) ^ 2 > kStep ^ 2 then RoomWalks.TellPlace(me) end

@@ -38,7 +38,7 @@ local function whoStandsAt(room, mark, slot)
   local kApart, place = 0.5, mark:Position()
   for index = 0, RoomSlots.avatars - 1 do
     local other = index ~= slot and room:RoleAt(index)
-    local stands = other and other:GetPosition()
+    local stands = other and (other:frozen() and other.ownPlace or other:GetPosition())  -- his own waits for him
     if stands and math.abs(stands.x - place.x) < kApart and math.abs(stands.z - place.z) < kApart then return other end
   end
 end
@@ -64,7 +64,7 @@ function RoomSeats.MarkOf(room, slot)
       stranger:SetDirection(mark:Forward())
       return taken
     end
-    if isFriend and not stranger and not matters(other) then taken, stranger = mark, other end
+    if isFriend and not stranger and not matters(other) and not other:frozen() then taken, stranger = mark, other end
   end
   return marks[(slot - 1) % #marks + 1]
 end

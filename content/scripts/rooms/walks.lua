@@ -1,5 +1,5 @@
--- Walking in a room. A walk by the stick is told step by step; a tap on the ground tells only its goal, and everybody
--- finds the way there for himself.
+-- Walking in a room. A walk by the stick is told step by step; a tap on the ground tells only its goal and where he looks
+-- there, and everybody finds the way for himself.
 
 RoomWalks = {}
 
@@ -27,6 +27,7 @@ end
 function ReportSteps(me, tell, eachFrame)
   local untilReport  -- none while he stands
   while true do
+    while me:frozen() do wait() end  -- where he is held is not his place
     if me.isMoving then
       if eachFrame then eachFrame() end
       untilReport = (untilReport or kReportSeconds) - Time.Frame()
@@ -57,8 +58,7 @@ function RoomWalks.To(room, point, arrived)
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
   if WalkGround.Instance then point = WalkGround.Instance:Nearest(point) end  -- whoever comes later sees him there
-  WalkAlong(me, point, arrived)
-  send(point, Vector3(0, 0, 0), true)
+  send(point, WalkAlong(me, point, arrived), true)
 end
 
 function Room:RoomWalkRes(stream)
@@ -68,10 +68,12 @@ function Room:RoomWalkRes(stream)
   slot.posx, slot.posy, slot.posz, slot.dirx, slot.dirz = step.posx, step.posy, step.posz, step.dirx, step.dirz
   slot.action = 0
   if not role or step.usersn == RoleManager.Instance:UID() then return end
-  local place, isSteered = Vector3(step.posx, step.posy, step.posz), role.isSteered or not step.finalstep
-  if not isSteered and step.dirx == 0 and step.dirz == 0 then
-    return WalkAlong(role, WalkGround.Instance and WalkGround.Instance:Nearest(place) or place)
+  local place = Vector3(step.posx, step.posy, step.posz)
+  local function arrive()  -- along a wall he has not gone where he looks
+    role:SetDirection(Vector3(step.dirx, 0, step.dirz))
+    role:TakePassenger(false)
   end
+  if RoomKinds.IsSocial(self) and step.finalstep and not role.isSteered then return WalkAlong(role, place, arrive) end
   if not role.isSteered then role:Controller():StopMove() end  -- he has taken the stick on his way elsewhere
   role.isSteered = not step.finalstep
   for i, corner in ipairs(step.pos) do
@@ -79,9 +81,5 @@ function Room:RoomWalkRes(stream)
     role:MoveTo(Vector3(corner.x, corner.y, corner.z), Vector3(facing.x, 0, facing.z), false)
   end
   role:MoveTo(place, Vector3(0, 0, 0), step.finalstep)
-  if not step.finalstep then return end
-  WhenArrived(role:Controller(), function()  -- along a wall he has not gone where he looks
-    role:SetDirection(Vector3(step.dirx, 0, step.dirz))
-    role:TakePassenger(false)
-  end)
+  if step.finalstep then WhenArrived(role:Controller(), arrive) end
 end

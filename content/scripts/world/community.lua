@@ -71,7 +71,6 @@ function NewRole(data)
   local node = PrefabManager.Load(data.Name, 'Avatar/Role', RoleManager.Instance:RoleRoot())
   local role = node:AddComponent 'Role'
   role:SetData(data, false, false)
-  ComeToRest(role)
   role:Controller().mSpeed = Crowd.kRunSpeed
   RoleManager.Instance:AddRole(data.ID, role)
   return role

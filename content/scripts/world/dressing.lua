@@ -115,7 +115,7 @@ local function refresh(role)
     end
   end
   role.shown, role.glitter = shown, glitter
-  if role.seat then role:HideWing() end
+  if role.seat then role:HideWing() else role:ShowWing() end
   cover(role, shown)
   standOn(role, shoes)
   local eyes = Wardrobe.Find(shown[Face] or ItemDataManager.GetDefulatFace(data.Gender))
@@ -142,6 +142,8 @@ local function takeBody(role, gender)
   role:DanceAnimator():SetGender(gender)
 end
 
+-- The only place that makes a figure from its record, also while somebody holds it. In the end it moves as one does in
+-- such clothes, or on such a ride.
 function Role:SetData(data, ignoreGravity, showBaozuo)
   if not data then return end
   self.mRoleData = data
@@ -157,6 +159,7 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
     self:ChangeMount(hasSeat and 0 or data:MountID(), false)
   end
   self:ChangeBaozuo(throne)
+  MoveAsDressed(self)
 end
 
 function Role:UpdateData(data)

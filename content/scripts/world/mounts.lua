@@ -25,6 +25,7 @@ local function settle(role)
 end
 
 function Role:ChangeMount(code, showeffect)
+  if self:frozen() then code = 0 end  -- he gets on when he is let go
   if self:MountID() == code then return end
   local item = code ~= 0 and ItemDataManager.Instance:GetItem(code)
   if self.mMount then

@@ -139,10 +139,10 @@ function HearOfOwnRecord()
   end)
 end
 
--- Copies to dress up. They share nothing that dressing changes.
+-- Copies to dress up. They share nothing that dressing changes, and stand on the ground: windows have no sky.
 
 local shown = { 'ID', 'Name', 'Gender', 'Level', 'VIPLevel', 'GuildInfo', 'CoupleID', 'CoupleStatus', 'PetInfo', 'PetID', 'BabyInfo',
-                'HeadIcon', 'HeadIconUrl', 'HeadIconMd5', 'mTeamIdx', 'mFlyState', 'PersonalBoardID' }
+                'HeadIcon', 'HeadIconUrl', 'HeadIconMd5', 'mTeamIdx', 'PersonalBoardID' }
 
 local newFormData, newFormGender, newFormID =
   body(RoleData, 'CreateFormData'), body(RoleData, 'CreateFormGender'), body(RoleData, 'CreateFormID')

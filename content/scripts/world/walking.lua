@@ -22,7 +22,9 @@ end
 
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
+-- Who is held does only what holds him.
 local function play(role, clip)
+  if role:frozen() then return end
   if clip == STAND then clip = restingClip(role) end
   if role:IsPlayingAnim(clip) then return end
   local stride = kStride[clip]
@@ -35,6 +37,12 @@ function ComeToRest(role) play(role, STAND) end
 function GoOnFoot(role)
   local walks = role.isMoving or role:Controller().mMoving
   play(role, walks and clipFor(role) or STAND)
+end
+
+-- New clothes, a ride or its end change how one stands and walks, but no gesture, no dance and no seat.
+local isUsual = { [''] = true, [STAND] = true, [WALK] = true, [RUN] = true, [FLY] = true, [RIDE] = true, [HOVER] = true }
+function MoveAsDressed(role)
+  if not role.seat and isUsual[role:Controller().mCurrentMotion] then GoOnFoot(role) end
 end
 
 -- Routes
@@ -103,15 +111,19 @@ function RoleController:MoveForward(speed)
   end
 end
 
--- Along the ways of the scene to a point; `arrived` runs there.
+-- Along the ways of the scene to a point; `arrived` runs there. Tells where he will look then.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
   if role.seat then role:StandUp(role.seat.before, Vector3(0, 0, 0)) end
   role.isMoving = false  -- the stick lets go
   controller:StopMove()
-  local corners = ground and ground:FindWay(role:GetPosition(), goal) or { goal }
+  local start = role:GetPosition()
+  local corners = ground and ground:FindWay(start, goal) or { goal }
   for i = 1, #corners do role:MoveTo(corners[i], Vector3(0, 0, 0), i == #corners) end
   if arrived then WhenArrived(controller, arrived) end
+  local last, before = corners[#corners] or goal, corners[#corners - 1] or start
+  local way = Vector3(last.x - before.x, 0, last.z - before.z)
+  return (way.x ~= 0 or way.z ~= 0) and way or role.node:Forward()
 end
 
 -- At once for who stands, and never when the walk is broken off.
@@ -185,9 +197,7 @@ function Role:StandUp(position, direction)
   self.seat = nil
   self.node:SetParent(RoleManager.Instance:RoleRoot(), true)
   self.node:SetAngles(Vector3(0, self.node:Angles().y, 0))
-  self:ShowWing()
-  self:ShowShoes()
-  self:ShowPet()
+  self:UpdateData(self.mRoleData)  -- with what he has left behind
   self:SetPosition(position)
   self:SetDirection(direction)
   play(self, STAND)
@@ -207,7 +217,7 @@ local endings = { wave = true, bow = true }  -- the others go on until she walks
 function Role:TakeAction(action)
   local clip = actions[action] or STAND
   self:StopRoutine 'gesture'
-  if not endings[clip] then return play(self, clip) end
+  if self:frozen() or not endings[clip] then return play(self, clip) end
   self:PlayAnimation(clip, 0.2, 0, 1, false)
   self:Run(function()
     wait(self:Controller():Animator():NextLength())

@@ -45,6 +45,7 @@ void Stroll(Room& room, Session& me) {
       visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
     request.posx = goal.x, request.posz = goal.y;
+    request.dirx = -way.x, request.dirz = -way.y;  // to what he came for
     request.finalstep = true;
   });
 }

@@ -234,7 +234,9 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
 
 void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& request) {
   auto& slot = SlotOf(room, player.usersn);
-  if (request.action < 0 || request.action > kLastAction || slot.pos != POS_NONE || slot.driversn) return;
+  if (request.action < 0 || request.action > kLastAction || slot.pos != POS_NONE || slot.driversn ||
+      Interacts(room, player.usersn))
+    return;
   slot.action = request.action;
   Report(player, "act", [](Room& room, Session& player) {
     auto& slot = SlotOf(room, player.usersn);

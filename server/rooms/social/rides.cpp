@@ -18,13 +18,13 @@ struct Offers {                                 // of a room
   std::map<std::pair<int, int>, double> until;  // by driver and passenger
 };
 
-// For passengers.
-int Seats(GameServer& server, const PacketSlotUserInfo& driver) {
+// For passengers; none for who is on foot.
+std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
     if (const auto item = server.catalogue.Item(worn->itemcode);
         worn->inuse && item && item->subType == static_cast<int>(SMALLTYPE::SMALLTYPE_HIDEPET))
-      return item->value - 1;
-  return 0;
+      return std::max(item->value - 1, 0);
+  return std::nullopt;
 }
 
 // Each of the three ways onto a ride has its own codes for the same reasons.
@@ -39,7 +39,7 @@ ret_error_code Obstacle(Room& room, int driversn, int walkersn, Reasons reasons)
       driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE ||
       InRooms::Interacts(room, driversn) || InRooms::Interacts(room, walkersn))
     return reasons.busy;
-  return std::ssize(driver.passengersn) < Seats(room.server, driver) ? ERROR_NONE : reasons.full;
+  return std::ssize(driver.passengersn) < Seats(room.server, driver).value_or(0) ? ERROR_NONE : reasons.full;
 }
 
 void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
@@ -57,6 +57,16 @@ void GetOn(Room& room, int driversn, int walkersn) {
   TellChange(room, driversn, walkersn, true);
 }
 
+// Beside the ride, as everybody sees it. His own game says so, too, but may have no line just now.
+void StepAside(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
+  constexpr float kAside = 0.53f;
+  const float way = std::hypot(driver.dirx, driver.dirz);
+  if (driver.posx == 0 && driver.posz == 0) return;  // he has not left his mark, which only the scene knows
+  walker.posx = driver.posx + (way > 0 ? driver.dirz / way : 1) * kAside;
+  walker.posz = driver.posz - (way > 0 ? driver.dirx / way : 0) * kAside;
+  walker.posy = driver.posy, walker.dirx = driver.dirx, walker.dirz = driver.dirz;
+}
+
 // Either of them may have left the room.
 void GetOff(Room& room, int driversn, int walkersn) {
   const bool hasDriver = room.SlotOf(driversn) >= 0;
@@ -64,7 +74,7 @@ void GetOff(Room& room, int driversn, int walkersn) {
   if (room.SlotOf(walkersn) >= 0) {
     auto& walker = SlotOf(room, walkersn);
     walker.driversn = 0;
-    if (hasDriver) walker.posx = SlotOf(room, driversn).posx, walker.posz = SlotOf(room, driversn).posz;
+    if (hasDriver) StepAside(walker, SlotOf(room, driversn));
   }
   TellChange(room, driversn, walkersn, false);
 }
@@ -171,13 +181,15 @@ void RecallWishes(Session& player, const Square::Arrived&) {
   });
 }
 
-// He may have got off his mount, or onto a smaller one.
+// He may have got off his mount, or onto a smaller one. Nobody dances on one.
 void CountSeats(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   auto& driver = SlotOf(*room, player.usersn);
   Rooms::Describe(player.server, player.usersn, driver);
-  while (std::ssize(driver.passengersn) > std::max(Seats(player.server, driver), 0))
+  const auto seats = Seats(player.server, driver);
+  if (seats) driver.action = 0;
+  while (std::ssize(driver.passengersn) > seats.value_or(0))
     GetOff(*room, player.usersn, driver.passengersn.back());
 }
 

@@ -1,0 +1,271 @@
+// Figures in a room are as their players are now: for the player, for who stands beside, and for who comes in
+// later.
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
+#include "engine/widgets/label.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/player/expiry.hpp"
+#include "server/rooms/rooms.hpp"
+#include "tests/client/dead_line.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/live/second_game.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kHug = 23502, kScooter = 23001, kWings = 21026, kHair = 20105;
+constexpr double kAfterTheHug = 5;
+const std::string kButtons = "DanceWaitingWindow/Container/BottomRight/", kBag = "BagWindow/Right/",
+                  kGuild = "Night Owls";
+
+struct Figures : InRoom {
+  void Give(int who, std::initializer_list<int> things) {
+    server.Do([&] {
+      for (int code : things) Server::Bag::Give(server, who, code, 1);
+    });
+  }
+  void Wear(Guest& she, int code, bool on = true) {
+    she.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = code, request.inuse = on; });
+  }
+  void Hug(Guest& she, int whom) {
+    she.Send<CS_PacketRoomActionReq>(
+        [&](auto& request) { request.itemcode = kHug, request.targetsn = whom; });
+  }
+  void FoundGuild(Guest& she) {
+    server.Do([&] {
+      Server::Guilds::Found(server, she.usersn, kGuild, "");
+      Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
+    });
+  }
+  void ChooseInBag(const std::string& page) {
+    Tap("BottomRight/Grid/Item");
+    Tap(kBag + "Page/" + page);
+    Tap(kBag + "Page/Things/View/Grid/Choice1");
+  }
+  Role& me() { return *room().GetMyRole(); }
+};
+
+// One figure: what she does, and what becomes of her meanwhile.
+enum class Deed { Nothing, Hugs, IsHugged, Walks, Dances, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
+using enum Deed;
+struct Story {
+  const char* nick;
+  Deed before, first, then;
+  const char* shown;
+};
+constexpr Story kStories[] = {
+    {"Ann", Nothing, Hugs, Hair, "daiji001 hair 20105"},
+    {"Bea", Nothing, IsHugged, Scooter, "ride"},
+    {"Cleo", Scooter, IsHugged, NoScooter, "daiji001"},
+    {"Dora", Wings, Hugs, NoWings, "daiji001"},
+    {"Edda", Nothing, IsHugged, Wings, "fly"},
+    {"Fay", Nothing, IsHugged, Guild, "daiji001"},
+    {"Gina", Nothing, Walks, Wings, "fly"},
+    {"Hope", Wings, Walks, NoWings, "daiji001"},
+    {"Iris", Nothing, Dances, Scooter, "ride"},
+};
+
+const char* const kLook = R"(
+  local role = Room.CurrentRoom():GetRole(%d) local board = role:NameBoard() local here, ahead = role:GetPosition(), role.node:Forward()
+  local function tenths(v) return math.floor(v * 10 + 0.5) end
+  return table.concat({ board.nameLabel.text, role:Controller().mCurrentMotion, 'hair', role.shown[1], 'rides', role:MountID(),
+    'guild', board.guildGO.active and board.guildNameLab.text or '-',
+    'stands', tenths(here.x), tenths(here.z), 'looks', tenths(ahead.x), tenths(ahead.z) }, ' '))";
+
+}  // namespace
+
+TEST_F(Figures, LookTheSameToWhoeverComesLater) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
+  std::deque<Guest> people;
+  std::vector<std::pair<Guest*, Guest*>> pairs;  // each with whom she may hug
+  for (auto& story : kStories) {
+    Guest& she = people.emplace_back(server, story.nick);
+    Guest& other = people.emplace_back(server, std::string(story.nick) + "'s");
+    pairs.emplace_back(&she, &other);
+    for (Guest* one : {&she, &other}) Join(*one, "x");
+    Give(she.usersn, {kScooter, kWings, kHair});
+  }
+  auto act = [&](std::size_t who, Deed deed) {
+    auto& [she, other] = pairs[who];
+    const Vector3 place = room().GetRole(she->usersn)->GetPosition();
+    switch (deed) {
+      case Nothing:
+        return;
+      case Hugs:
+        return Hug(*she, other->usersn);
+      case IsHugged:
+        return Hug(*other, she->usersn);
+      case Walks:
+        return she->Send<CS_PacketRoomWalkReq>([&](auto& request) {
+          request.posx = place.x + 1, request.posz = place.z, request.dirx = 1, request.finalstep = true;
+        });
+      case Dances:
+        return she->Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 6; });
+      case Wings:
+        return Wear(*she, kWings);
+      case NoWings:
+        return Wear(*she, kWings, false);
+      case Hair:
+        return Wear(*she, kHair);
+      case Scooter:
+        return Wear(*she, kScooter);
+      case NoScooter:
+        return Wear(*she, kScooter, false);
+      case Guild:
+        return FoundGuild(*she);
+    }
+  };
+  for (auto part : {&Story::before, &Story::first, &Story::then}) {
+    for (std::size_t i = 0; i < pairs.size(); ++i) act(i, kStories[i].*part);
+    Seconds(1);
+  }
+  Seconds(kAfterTheHug);
+  Shot("here_all_the_time");
+  std::map<std::string, std::string> seen;  // by how it is asked
+  for (std::size_t i = 0; i < pairs.size(); ++i)
+    for (Guest* one : {pairs[i].first, pairs[i].second}) {
+      const std::string look = Replace(Replace(kLook, "%d", std::to_string(one->usersn)), "\n", " ");
+      seen[look] = Lua(look).Text();
+      if (one == pairs[i].first)
+        EXPECT_TRUE(seen[look].starts_with(std::string(kStories[i].nick) + " " + kStories[i].shown))
+            << seen[look];
+    }
+
+  SecondGame mika(*this, "Mika");
+  mika.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'x')", room().RoomInfo->roomno));
+  mika.WaitFor("SocialRoomWindow");
+  mika.Shot("just_come");
+  for (auto& [look, here] : seen) EXPECT_EQ(here, mika.Lua(look));
+}
+
+TEST_F(Figures, HoverUntilTheirLentWingsRunOut) {
+  Create({.password = "x"});
+  ChooseInBag("Wings");
+  Until("the wings", [&] { return me().Data()->CanFly(); });
+  Tap("BagWindow/TopLeft/Back");
+  Until("her in the air", [&] { return me().IsPlayingAnim("fly"); }, 2);
+  server.Do([&] {
+    Server::Bag::Find(server, usersn, kWings)->expireddate = static_cast<std::uint32_t>(Server::Now() + 2);
+    Server::Bag::WatchExpiry(*server.FindPlayer(usersn));
+  });
+  Until("her on the ground", [&] { return me().IsPlayingAnim("daiji001"); }, 6);
+}
+
+TEST_F(Figures, RideAfterAHugWhatTheyHaveChosenMeanwhile) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Give(usersn, {kScooter});
+  Seconds(1);
+  Hug(ada, usersn);
+  Until("the hug", [&] { return me().frozen(); });
+  ChooseInBag("Rides");
+  Seconds(0.5);
+  EXPECT_EQ(me().MountID(), 0);
+  Seconds(kAfterTheHug);
+  EXPECT_EQ(me().MountID(), kScooter);
+  EXPECT_TRUE(me().IsPlayingAnim("ride"));
+}
+
+TEST_F(Figures, ChangeTeamsInTheMiddleOfAHug) {
+  Create({.mode = 1, .teams = 1, .password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Role& other = *room().GetRole(ada.usersn);
+  auto halo = [&] { return other.PartsAt("Ring").at(0)->name; };
+  ASSERT_EQ(halo(), "fx_guanghuan_lan");
+  Hug(ada, usersn);
+  Until("the hug", [&] { return other.frozen(); });
+  ada.Send<CS_PacketChangeTeamReq>([](auto& request) { request.team = TEAMIDX::TEAM_RED; });
+  Until("her new team", [&] { return halo() == "fx_guanghuan_hong"; }, 2);
+}
+
+TEST_F(Figures, KeepTheirPlacesToSingAndListenDuringAHug) {
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Song after song", request.passwd = "x", request.stage = 3;
+    request.roomkind = ROOMKIND::ROOMKIND_KTV, request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+  });
+  Until("the room", [] { return Room::CurrentRoom() && Room::CurrentRoom()->GetMyRole(); });
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Join(ada, "x");
+  auto placeOf = [](Guest& guest) { return room().GetRole(guest.usersn)->GetPosition(); };
+  auto hug = [&] {
+    Hug(ada, usersn);
+    Until("the hug", [&] { return me().frozen(); });
+  };
+  hug();
+  Join(ben, "x");  // hers is not free
+  Seconds(kAfterTheHug);
+  EXPECT_GT(glm::distance(placeOf(ada), placeOf(ben)), 0.5f);
+  hug();
+  ada.Send<CS_PacketRoomSetPosReq>([](auto& request) { request.pos = EPOS::E_FORTH; });
+  Seconds(kAfterTheHug);
+  const Vector3 mark = Lua("return RoomSeats.MarkOf(Room.CurrentRoom(), 1):Position()").To<Vector3>();
+  EXPECT_LT(glm::distance(placeOf(ada), mark), 0.1f);
+}
+
+// He has tapped "Dance", and never heard the answer.
+TEST_F(Figures, JoinTheDancersThoughTheLineIsLost) {
+  Create({.password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Tap(kButtons + "Watch");
+  Until("the audience", [&] { return !room().PlayerInSofa(usersn); });
+  Seconds(1);
+  LoseTheAnswer<CS_PacketEnterUserSlotReq>(*this, [&] { Tap(kButtons + "Enter"); });
+  Until("the dancers", [&] { return room().PlayerInSofa(usersn); });
+  Seconds(1);
+  EXPECT_TRUE(ada.Heard<CS_PacketRoomWalkRes>().empty()) << "he stands on his pad for all";
+}
+
+TEST_F(Figures, GetOffBesideTheRideThoughTheLineIsLost) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Give(ada.usersn, {kScooter});
+  Wear(ada, kScooter);
+  Until("the scooter", [&] { return room().GetRole(ada.usersn)->MountID() != 0; });
+  Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });
+  Until("the ride", [&] { return me().player->driversn != 0; });
+  const Vector3 goal = room().GetRole(ada.usersn)->GetPosition() + Vector3(2, 0, 0);
+  ada.Send<CS_PacketRoomWalkReq>([&](auto& request) {
+    request.posx = goal.x, request.posz = goal.z, request.dirx = 1, request.finalstep = true;
+  });
+  Seconds(3);
+  server.CutLines();
+  ada.Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = usersn; });
+  auto place = [&] {  // for who comes in
+    Vector3 place{0};
+    server.Do([&] {
+      auto& slot = *Server::Rooms::Of(*server.FindPlayer(ada.usersn))->slots[0];
+      place = {slot.posx, 0, slot.posz};
+    });
+    return place;
+  };
+  constexpr float kAside = 0.5f, kNear = 0.3f;
+  EXPECT_NEAR(glm::distance(place(), goal * Vector3(1, 0, 1)), kAside, kNear);
+  Until("her line", [&] { return me().player->driversn == 0; });
+  Seconds(2);
+  EXPECT_NEAR(glm::distance(me().GetPosition(), goal), kAside, kNear);
+  EXPECT_LT(glm::distance(me().GetPosition() * Vector3(1, 0, 1), place()), 0.1f);
+}
+
+TEST_F(Figures, CarryTheirNewGuildIntoTheRound) {
+  Create({.password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Tap(kButtons + "Begin");
+  Until("the match", [] { return bool(room().Game); });
+  FoundGuild(ada);
+  Until("her guild", [&] {
+    const auto board = room().GetRole(ada.usersn)->NameBoard();
+    return board && board->guildGO->IsActive() && board->guildNameLab->Text() == kGuild;
+  });
+  Room::LeaveRoomReq();
+}
