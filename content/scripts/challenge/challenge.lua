@@ -15,7 +15,7 @@ end
 
 function Challenge.Ask() Box.Ask(Text 'challenge_title', Text 'challenge_ask', begin) end
 
--- The room's record names the opponent, in a playback too.
+-- The room's record names the opponent, in a playback too. His slot knows more of him: his skin, and his guild.
 function Room:UpdateChallenger()
   local challenge = ChallengeDaceMgr.Instance
   challenge.IsChallenge, challenge.ChallengerNcpInfo = not self.isReplay, self.RoomInfo.npc
@@ -23,6 +23,7 @@ function Room:UpdateChallenger()
   body(Room, 'UpdateChallenger')(self)
   local role = self:RoleAt(1)
   if known or not role then return end
+  RoomAvatars.Dress(self, role, RoomSlots.At(self, 1))
   RoleManager.Instance:AddRole(role:Data().ID, role)
   role:SetDirection(self.Scene.positions[2]:Forward())
   role:PlayAnimation('daiji001', 0, 0, 1, false)

@@ -2,7 +2,10 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -17,6 +20,26 @@ struct Challenge : InRoom {
     Seconds(game->m_LeftTime);
     Until("the end of the round", [&] { return !game || !game->IsActive(); });
   }
+  static constexpr int kLightest = 22001, kDarkest = 22005;
+  // Whoever it will be.
+  void GiveOpponentsADarkSkinAndAGuild() {
+    server.Do([&] {
+      int guild = 0;
+      for (Session* one : Server::Inhabitants::All(server)) {
+        Server::Players::Base(server, one->usersn).defaultskin = kDarkest;
+        if (Server::Guilds::Of(server, one->usersn)) continue;
+        if (guild)
+          Server::Guilds::Enroll(server, guild, one->usersn);
+        else
+          guild = Server::Guilds::Found(server, one->usersn, "Night Owls", "");
+      }
+    });
+  }
+  static void ExpectToKnow(Role& opponent, const std::string& name) {
+    EXPECT_EQ(opponent.Data()->Name, name);
+    EXPECT_EQ(opponent.mColor, kDarkest - kLightest);
+    EXPECT_TRUE(opponent.NameBoard()->guildGO->IsActive());
+  }
 };
 
 const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceSettingWindow/";
@@ -24,6 +47,7 @@ const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceS
 }  // namespace
 
 TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
+  GiveOpponentsADarkSkinAndAGuild();
   Tap("CommunityWindow/BottomRight/More");
   Tap("CommunityWindow/Drawer/Plate/Challenge");
   Seconds(0.5);
@@ -32,7 +56,7 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   WaitForRoom();
   Until("the opponent", [] { return room().RoleAt(1) != nullptr; });
   const std::string opponent = room().RoomInfo->npc->nick;
-  EXPECT_EQ(room().RoleAt(1)->Data()->Name, opponent);
+  ExpectToKnow(*room().RoleAt(1), opponent);
   Seconds(1);
   Shot("challenge_room");
   Tap(kWaiting + "TopRight/ButtonPlayers");
@@ -63,7 +87,7 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   for (bool toTheEnd : {false, true}) {
     library.Tap(0);
     Until("the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; });
-    EXPECT_EQ(Room::Replay->RoleAt(1)->Data()->Name, opponent);
+    ExpectToKnow(*Room::Replay->RoleAt(1), opponent);
     if (toTheEnd) {
       SitOut(Ref(Room::Replay->Game));
       WaitFor("DanceResultWindow/Buttons/OK");
