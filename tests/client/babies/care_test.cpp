@@ -125,11 +125,10 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Shot("no_walk");
   EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
-  auto before = CoupleHouse::CurrentHouse;
+  const auto asked = server.Received<CS_PacketBabyInRoomReq>().size();
   server.CutLines();  // nobody is there while it ends
   Time::Turn(5 * 60 * 60);
-  Until("home again", [&] { return CoupleHouse::CurrentHouse && CoupleHouse::CurrentHouse != before; }, 60);
-  Until("its window", [this] { return Sees("CoupleHouseWindow"); });
+  Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);
   Tap(kHouse + "BottomRight/Grid/btnTask");
   Tap(kTask + "btn_Reward");
