@@ -4,9 +4,72 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/cost_boxes.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/input_field.hpp"
+#include "engine/widgets/sprite.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(PriceTag, Object);
 CLASS(CostDisplay, Object);
+
+namespace {
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return c >= 'a' && c <= 'z'; }
+
+bool StandsBehindNumber(std::string_view currency, std::string_view words) {
+  if (currency.empty()) return false;
+  for (auto at = words.find(currency); at != words.npos; at = words.find(currency, at + 1))
+    for (auto before = at; before > 0 && !IsLetter(words[before - 1]); --before)
+      if (IsDigit(words[before - 1])) return true;
+  return false;
+}
+
+// As in "40 gold", whatever colours it has.
+bool NamesCurrency(const Label& label) {
+  const std::string words = Lower(label.Text());
+  if (std::ranges::none_of(words, IsDigit) || std::ranges::none_of(words, IsLetter)) return false;
+  label.UpdateWidgetText();
+  if (!WidgetText::markup) return false;  // players have written it
+  const std::string currencies = Helper::GetLanguage("price_words");
+  return std::ranges::any_of(Split(currencies, ','),
+                             [&](auto currency) { return StandsBehindNumber(currency, words); });
+}
+
+bool IsSign(const Node* node) {
+  const auto sprite = node->Get<Sprite>();
+  return sprite && (sprite->SpriteName() == "coin" || sprite->SpriteName() == "gem");
+}
+
+// What a price is: a part of that name, a currency's sign, or its name behind a number. So each new shop is
+// known.
+bool TellsPrice(const Node* node) {
+  const std::string name = Lower(node->name);
+  const auto label = node->Get<Label>();
+  return name.find("price") != name.npos || name.find("cost") != name.npos || IsSign(node) ||
+         (label && NamesCurrency(*label));
+}
+
+// Of a number, these may also stand around it.
+bool IsPrice(const Label& label) {
+  constexpr float kOneLine = 12;
+  const Node *node = label.node, *around = node->Parent();
+  auto isBeside = [&](const Node* other) {
+    return IsSign(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
+  };
+  return TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
+         (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
+}
+
+const bool isKnown = (Unseen::isPrice = IsPrice, true);
+
+}  // namespace
+
+bool PriceTag::StandsIn(Node* part) {
+  SCRIPTED_STATIC(PriceTag, StandsIn, part);
+  if (part->Get<InputField>() || part->name == "Symbol")
+    return false;  // a player's words, and smileys in them
+  return TellsPrice(part) || std::ranges::any_of(part->Children(), StandsIn);
+}
 
 bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
   auto me = RoleManager::Instance().SelfData();

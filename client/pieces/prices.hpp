@@ -19,6 +19,8 @@ bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the p
 // Fills the piece UI/items/price.
 class PriceTag : public Object {
  public:
+  // Whether a price stands in a part of a window: when prices change, such windows close.
+  static bool StandsIn(Node* part);
   static void Show(Node* tag, CostType money, std::int64_t amount);
 };
 

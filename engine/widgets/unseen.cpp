@@ -74,24 +74,23 @@ double ReadNumber(std::string_view text, std::size_t& at) {
   return number;
 }
 
-struct Difference {
-  bool isOther = false, isPrice = false;
-};
-
-// A stock, a clock and whatever counts go on by one. A number that has come, or changed by more, may be a
-// price.
-Difference Compare(std::string_view before, std::string_view after) {
+// Prices are other ones also when they differ by little. A stock, a clock and whatever counts go on by one.
+bool IsOther(std::string_view before, std::string_view after, bool isPrice) {
   std::size_t i = 0, j = 0;
   while (i < before.size() && j < after.size()) {
     if (IsNumberAt(before, i) && IsNumberAt(after, j)) {
       const bool isClock = j > 0 && after[j - 1] == ':';
       const double was = ReadNumber(before, i), is = ReadNumber(after, j);
-      if (!isClock && std::abs(is - was) > 1) return {true, true};
+      if (!isClock && std::abs(is - was) > (isPrice ? 0 : 1)) return true;
     } else if (before[i++] != after[j++]) {
-      return {true, std::ranges::any_of(after, IsDigit)};
+      return true;
     }
   }
-  return {i < before.size() || j < after.size(), std::ranges::any_of(after.substr(j), IsDigit)};
+  return i < before.size() || j < after.size();
+}
+
+bool IsPrice(const Label& label) {
+  return Unseen::isPrice && std::ranges::any_of(label.Text(), IsDigit) && Unseen::isPrice(label);
 }
 
 const ShownInRow* RowOf(const Node* part) { return part->GetInParents<ShownInRow>(); }
@@ -113,14 +112,15 @@ void Unseen::Look(double now) {
   std::erase_if(renewed, [&](auto& each) { return each.since < past; });
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
-    const Difference difference = Compare(*text.before, label->Text());
+    const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
     const bool stoodThere = !text.before->empty();  // else a page gets what it has waited for
     text.before.reset();
-    if (!difference.isOther) continue;
+    if (!isOther) continue;
     const bool isHersAsBefore = std::exchange(text.wasByPlayer, text.byPlayer) == text.byPlayer;
-    if (std::exchange(text.changed, now) > now - kRolls && isHersAsBefore) continue;
+    const bool rolls = std::exchange(text.changed, now) > now - kRolls && isHersAsBefore;
+    if (rolls && !isPrice) continue;
     text.since = now;
-    if (difference.isPrice && stoodThere && !text.byPlayer) text.priced = now;
+    if (isPrice && stoodThere && !text.byPlayer) text.priced = now;
   }
   std::erase_if(words, [&](auto& each) { return !each.first || each.second.changed < past; });
 }
@@ -142,8 +142,8 @@ double Unseen::Since(const Node* target) {
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)
     if (label && label->node->IsBelow(row && !isNamed ? row->node : target))
-      since =
-          std::max(since, text.before && Compare(*text.before, label->Text()).isOther ? kNever : text.since);
+      since = std::max(
+          since, text.before && IsOther(*text.before, label->Text(), IsPrice(*label)) ? kNever : text.since);
   return since;
 }
 

@@ -11,8 +11,9 @@ class Unseen {
   static void Look(double now);  // with each frame: the player has the picture of the last one by then
   // Infinite when no picture has shown it yet. Its own words count, and in a list those of its row.
   static double Since(const Node* target);
-  // A number beside it, in the same window, has changed since then, and not by her: what it costs, say.
+  // A price in the same window has changed since then, and not by her.
   static bool CostsOther(const Node* target, double since);
+  static inline bool (*isPrice)(const Label& label) = nullptr;  // what a price is, the game says
 
   static void Uncover();                   // the whole screen: what lay over it has left it to others
   static void Leaves(const Node* window);  // by itself: a finger may be on its way to it

@@ -1,5 +1,10 @@
 // Whoever sees a button and taps it is heard by her first or second tap, also on a slow phone.
+#include <list>
+
+#include "client/game/rhythm/dance_game.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/guilds/guilds.hpp"
@@ -65,6 +70,44 @@ TEST_P(HonestTaps, AfterARound) {
   Until("the room", [this] { return !Sees("/TopUI/Loading/Picture"); });
   Expect("the room after the results", room + "ButtonPlayers",
          [&] { return Sees(room + "PlayersContainer"); });
+}
+
+TEST_P(HonestTaps, WhileScoresAndChatGoOn) {
+  const std::string pads = "TaiguDanceWindow/Hud/Right/Live/Pads/";
+  Create({.teams = 2, .password = "sesame"});
+  std::list<Guest> couples;
+  for (auto [name, gender] : {std::pair("Ada", Qm::GENDER::GENDER_FEMALE),
+                              {"Ben", Qm::GENDER::GENDER_MALE},
+                              {"Eve", Qm::GENDER::GENDER_FEMALE},
+                              {"Tom", Qm::GENDER::GENDER_MALE}}) {
+    Guest& guest = couples.emplace_back(server, name);
+    server.Do([&] { Server::Players::Base(server, guest.usersn).gender = gender; });
+    Join(guest, "sesame");
+    if (couples.size() == 1) Tap("DanceWaitingWindow/Container/BottomRight/Watch");
+  }
+  for (auto& guest : couples)
+    guest.Send<Qm::CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  couples.front().Send<Qm::CS_PacketGameStartReq>();
+  for (auto& guest : couples) guest.Send<Qm::CS_PacketGameSyncReq>();
+  Until("the music", [] { return room().Game && room().Game->m_IsStart; });
+  auto goOn = [&, score = 0]() mutable {
+    for (auto& guest : couples) room().Game->GetScore(guest.usersn, score += 950, 1);
+    couples.front().Send<Qm::CS_PacketChatRoomReq>([](auto& line) { line.content = "I bet 50 gold!"; });
+    Frames(2, finger.frame);
+  };
+  for (bool hides : {true, false, true}) {
+    Seconds(1);
+    const Vector2 place = PointOf(WaitFor(pads + "HideScene"));
+    Touch(TouchPhase::Began, place);
+    goOn();
+    Touch(TouchPhase::Ended, place);
+    EXPECT_EQ(WaitFor(pads + "HideScene")->Need<Toggle>()->Value(), hides);
+  }
+  Seconds(1);
+  goOn();
+  Input::PostKey(Key::Escape);
+  Seconds(0.5);
+  EXPECT_TRUE(Sees(kBox + "Cancel")) << "Escape asks whether to leave";
 }
 
 TEST_P(HonestTaps, OnALockedRoomAgain) {

@@ -6,8 +6,6 @@ require 'Lua.items.goods'
 Prices = {}
 
 local kList = 'PRICES'  -- among the server's values: the number of this list
--- A window that names a price has a node of that name, a currency's sign, or its name behind a number: so each new shop is known.
-local kSigns = { coin = true, gem = true }
 -- Here players write of gold, are among others, sing, are given some, await an answer, or name prices of their own. So it is
 -- in the windows of rooms.
 local kStays = {
@@ -46,33 +44,14 @@ local function unload(cart)
   end
 end
 
-local function namesPrice(words)
-  words = words:lower()
-  for currency in Text('price_words'):gmatch '[^,]+' do
-    if words:find('%d[^%a]*' .. currency) then return true end
-  end
-end
-
--- Whether a node below is such a one. Where the test gives false, it looks no deeper.
-local function has(node, test)
-  local answer = test(node)
-  if answer ~= nil then return answer end
-  for i = 0, node:ChildCount() - 1 do
-    if has(node:Child(i), test) then return true end
-  end
-  return false
-end
-
-local function showsPrice(node)
-  if node:GetComponent 'InputField' or node.name == 'Symbol' then return false end  -- a player's words, and smileys in them
-  local name, sprite, label = node.name:lower(), node:GetComponent 'Sprite', node:GetComponent 'Label'
-  if name:find 'price' or name:find 'cost' or sprite and kSigns[sprite:SpriteName()] then return true end
-  if label and label.markup and namesPrice(label:Text()) then return true end  -- what players have written has no markup
-end
-
+-- Whether a player has written something there.
 local function isWritten(node)
   local field = node:GetComponent 'InputField'
   if field then return field:Value() ~= field:Placeholder() and field:Value():find '[^%d%s]' ~= nil end
+  for i = 0, node:ChildCount() - 1 do
+    if isWritten(node:Child(i)) then return true end
+  end
+  return false
 end
 
 local function isRoom(name)
@@ -83,7 +62,7 @@ end
 
 local function isShop(name)
   local window = not kStays[name] and not isRoom(name) and Qm.UIManager.GetWindow(name)
-  return window and window.Root and has(window.Root, showsPrice)
+  return window and window.Root and PriceTag.StandsIn(window.Root)
 end
 
 local function close(name)
@@ -104,7 +83,7 @@ local function closeShops()
   local windows, written, isClosed = Qm.UIManager.Instance, nil, false
   for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
     if isShop(name) then
-      if has(Qm.UIManager.GetWindow(name).Root, isWritten) then
+      if isWritten(Qm.UIManager.GetWindow(name).Root) then
         written = name
       else
         isClosed = true

@@ -145,6 +145,29 @@ TEST_F(Interface, ARowTakesATapOnlyForWhatItShowedWhenItWasPressed) {
   }
 }
 
+TEST_F(Interface, OfAllNumbersBesideAButtonOnlyANewPriceTakesATapAway) {
+  const auto before = std::exchange(Unseen::isPrice, [](auto& label) { return label.node->name == "price"; });
+  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
+  int taps = 0;
+  Listener::Get(button)->onClick.Add([&](Node*) { ++taps; });
+  const struct {
+    const char *name, *before, *after;
+    int taps;
+  } cases[] = {{"score", "0", "950", 1}, {"price", "5", "6", 0}, {"price", "5 for 01:12", "5 for 01:09", 1}};
+  for (auto& each : cases) {
+    auto* number = Make<Label>(camera, each.name, {0, 100}, 100, 30);
+    number->SetText(each.before);
+    taps = 0;
+    See();
+    Touch(TouchPhase::Began, {0, 0});
+    number->SetText(each.after);
+    Frame(2);
+    Touch(TouchPhase::Ended, {0, 0});
+    EXPECT_EQ(taps, each.taps) << each.name << " " << each.after;
+  }
+  Unseen::isPrice = before;
+}
+
 TEST_F(Interface, WhatIsNewUnderAFingerHearsNothingAtFirst) {
   auto* below = Make<Widget>(camera, "below", {0, 0}, 500, 60, true)->node;
   auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
