@@ -30,19 +30,22 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
   for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
     fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
-  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
+  for (auto part : {"client", "server", "tools"})  // what columns may hold, and which texts are asked for
+    fs::create_directory_symlink(fs::absolute(part), folder / part);
   fs::create_directories(folder / "out/assets");
   LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
   Files::Write((folder / "content" / file).string(), text);
   Build build(folder / "content", folder / "out");
   build.Run("scripts");
+  build.Release("songs/20021.txt", "La la");  // as an earlier step does
   build.Run("catalogue");
   return folder / "out";
 }
 
 TEST(ContentBuilder, TellsTheServerWhatAHostHasMadeOfATask) {
   const auto made = BuildWith("scripts/zz.lua", "require 'Lua.tasks.lists' TaskLists.daily[2].count = 512");
-  const auto catalogue = Message::Read<Qm::Catalogue>(*Files::Read((made / "catalogue.bytes").string()));
+  const auto catalogue =
+      Message::Read<Qm::Catalogue>(*Files::Read((made / "server/catalogue.bytes").string()));
   const auto count = std::ranges::find(catalogue->values, "TASKS_daily_2_count", &Qm::CatalogueValue::name);
   EXPECT_EQ((*count)->value, 512);
 }
@@ -62,6 +65,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"scripts/your_town/Mia's town.v2.lua", "Goods.terms[25001].gold = 5", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
+      {goods, "Texts.languages.en.server_notice = 'At eight.'", "nothing"},
+      {goods, "\nTexts.languages.en.server_notce = 'At eight.'",
+       "zz.lua:2: there is no text of the server's"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
       {goods, before + thing + "rose', Quality = 1 }",
        "Kite has the picture rose and the quality 1, and so has Rose"},
@@ -121,7 +127,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       told = error.what();
     }
     EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
-    EXPECT_FALSE(fs::exists(Device::persistentPath + "/links/out/server")) << "nothing is released";
+    EXPECT_EQ(fs::exists(Device::persistentPath + "/links/out/server"), told == "nothing") << told;
   }
 }
 
@@ -161,7 +167,7 @@ TEST(ContentBuilder, RefusesSongsThatNobodyCanDance) {
       told = error.what();
     }
     EXPECT_NE(told.find(wrong.error), told.npos) << wrong.error << "\nbut: " << told;
-    EXPECT_FALSE(fs::exists(folder / "out/server")) << "nothing is released";
+    EXPECT_EQ(fs::exists(folder / "out/server"), told == "nothing") << told;
   }
 }
 

@@ -8,7 +8,7 @@
 namespace {
 
 void DrawAdverts(Build& build) {
-  const auto list = build.content / "adverts/list.json", folder = build.output / "server/adverts";
+  const auto list = build.content / "adverts/list.json";
   if (!std::filesystem::exists(list)) return;
   Build::For(list, [&] {
     for (const Json& advert : Json::Parse(Build::Read(list)).Items())
@@ -17,9 +17,9 @@ void DrawAdverts(Build& build) {
         throw std::runtime_error(Format("there is no {0}", drawing.string()));
   });
   for (auto& drawing : build.Files("adverts", ".svg"))
-    Build::Write(folder / drawing.filename().replace_extension(".png"),
-                 Svg(Build::Read(drawing)).Draw(1).Png());
-  Build::Write(folder / list.filename(), Build::Read(list));
+    build.Release("adverts" / drawing.filename().replace_extension(".png"),
+                  Svg(Build::Read(drawing)).Draw(1).Png());
+  build.Release("adverts" / list.filename(), Build::Read(list));
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "adverts", DrawAdverts);

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr char kCopiedTo = '\t';  // in the stamp of a copy, between the names of file and asset
+constexpr const char* kReady = "ready";  // below the output: what waits for the last step
+constexpr char kCopiedTo = '\t';         // in the stamp of a copy, between the names of file and asset
 
 struct NamedStep {
   std::string name;
@@ -43,6 +44,7 @@ void Build::Run(std::string_view only) {
       step.run(*this);
       Save();
     }
+  ReleaseAll();
 }
 
 std::vector<Build::Path> Build::Files(std::string_view folder, std::string_view suffix) const {
@@ -75,6 +77,24 @@ void Build::Save() const {
 
 void Build::WriteAsset(std::string_view path, std::string_view bytes) const {
   Write(output / "assets" / path, bytes);
+}
+
+void Build::Release(const Path& path, std::string_view bytes) const { Write(output / kReady / path, bytes); }
+
+// What is as it was stays untouched, so that the server sees no release where nothing is new.
+void Build::ReleaseAll() const {
+  const Path ready = output / kReady;
+  std::vector<Path> files;
+  if (std::filesystem::exists(ready))
+    for (auto& entry : std::filesystem::recursive_directory_iterator(ready))
+      if (entry.is_regular_file()) files.push_back(entry.path());
+  for (auto& file : files) {
+    const Path place = output / "server" / file.lexically_relative(ready);
+    if (std::filesystem::exists(place) && Read(place) == Read(file)) continue;
+    std::filesystem::create_directories(place.parent_path());
+    std::filesystem::rename(file, place);
+  }
+  std::filesystem::remove_all(ready);
 }
 
 void Build::Copy(const Path& file, const std::string& path) {

@@ -20,7 +20,7 @@ class Build {
 
   Build(Path content, Path output);
   const Path content;  // the sources
-  const Path output;   // `assets/` and `package/` below it
+  const Path output;   // `assets/` and `server/` below it
 
   static bool AddStep(Stage stage, std::string name, Step step);
   void Run(std::string_view only = {});  // throws an error that names file and line
@@ -30,6 +30,8 @@ class Build {
   bool Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe = {});
   void WriteAsset(std::string_view path, std::string_view bytes) const;
   void Copy(const Path& file, const std::string& path);  // is an asset for as long as the file is there
+  // For the server and its players, who get it when all steps have passed: a mistake releases nothing.
+  void Release(const Path& path, std::string_view bytes) const;
 
   std::string Place(const Path& file, int line) const;  // how a mistake begins; line 0 is the whole file
   static std::string Read(const Path& file);
@@ -40,5 +42,6 @@ class Build {
  private:
   void Save() const;
   void RemoveOldCopies();
+  void ReleaseAll() const;
   std::vector<std::pair<std::string, std::string>> stamps;
 };

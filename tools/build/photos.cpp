@@ -4,6 +4,6 @@
 static void PutPhotos(Build& build) {
   for (auto& photo : build.Files("photos", ".jpg"))
     if (build.Changed("photo " + photo.stem().string(), {photo}, ""))
-      Build::Write(build.output / "server/recordings" / photo.filename(), Build::Read(photo));
+      build.Release("recordings" / photo.filename(), Build::Read(photo));
 }
 static const bool added = Build::AddStep(Build::Stage::Assets, "photos", PutPhotos);

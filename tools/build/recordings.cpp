@@ -16,8 +16,8 @@ static void PutRecordings(Build& build) {
     const auto info = GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
     list += Format("{0} {1} {2} {3} {4} {5}\n", name, Md5(bytes), info->self, info->roominfo->musicid,
                    static_cast<int>(info->roominfo->gamemode), info->hotdegree);
-    Build::Write(build.output / "server/recordings" / name, bytes);
+    build.Release("recordings/" + name, bytes);
   }
-  Build::Write(build.output / "server/recordings/list.txt", list);
+  build.Release("recordings/list.txt", list);
 }
 static const bool added = Build::AddStep(Build::Stage::Assets, "recordings", PutRecordings);

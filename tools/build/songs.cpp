@@ -15,7 +15,7 @@ static void PutSongs(Build& build) {
   // The song server gives the same files out under their bare names.
   auto putForKaraoke = [&](const std::string& name, const std::string& bytes) {
     build.WriteAsset("Optional/SingSongs/" + name, bytes);
-    Build::Write(build.output / "server/songs" / name, bytes);
+    build.Release("songs/" + name, bytes);
   };
   std::set<std::string> sung;  // those with a pitch chart are for karaoke too
   for (auto& chart : charts) {

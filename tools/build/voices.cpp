@@ -17,8 +17,8 @@ static void PutVoices(Build& build) {
     std::string ends;
     for (int line = 0; line < lyric->Line(); ++line)
       ends += Format("{0}\n", notes.at(lyric->StartIndex()[line] + lyric->WordLength()[line] - 1).FEnd());
-    Build::Write(build.output / "server/voices" / (id + ".txt"), ends);
-    Build::Write(build.output / "server/voices" / (id + ".mp3"), Build::Read(lead));
+    build.Release("voices/" + id + ".txt", ends);
+    build.Release("voices/" + id + ".mp3", Build::Read(lead));
   }
 }
 static const bool added = Build::AddStep(Build::Stage::Assets, "voices", PutVoices);

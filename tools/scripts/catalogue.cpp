@@ -19,8 +19,6 @@ std::vector<int> Starters(const Build::Path& table) {
   return codes;
 }
 
-Build::Path Made(const Build& build) { return build.output / "catalogue.bytes"; }
-
 void MakeCatalogue(Build& build) {
   const auto starters = build.content / "tables/client/RoleInitial.table";
   auto sources = build.Files("scripts", ".lua");
@@ -42,20 +40,18 @@ void MakeCatalogue(Build& build) {
   auto catalogue =
       Message::Read<Qm::Catalogue>(Script::Run("return CatalogueForServer()", "catalogue").To<Bytes>());
   catalogue->starters = Starters(starters);
+  // Scripts give them in any order, but the same sources are the same release.
+  auto name = [](auto& entry) -> const std::string& { return entry->name; };
+  std::ranges::sort(catalogue->values, {}, name);
+  std::ranges::sort(catalogue->texts, {}, name);
   std::set<int> things;
   for (auto& item : catalogue->items) things.insert(item->id);
   Links::OfTables(build, things);
   Links::OfThings(build, things);
   Links::OfWindows(build);
-  Build::Write(Made(build), catalogue->Encode());
+  build.Release("catalogue.bytes", catalogue->Encode());
 }
 
-void ReleaseCatalogue(Build& build) {
-  if (build.Changed("catalogue for the server", {Made(build)}))
-    Build::Write(build.output / "server/catalogue.bytes", Build::Read(Made(build)));
-}
-
-const bool added = Build::AddStep(Build::Stage::Check, "catalogue", MakeCatalogue) &&
-                   Build::AddStep(Build::Stage::Package, "catalogue for the server", ReleaseCatalogue);
+const bool added = Build::AddStep(Build::Stage::Check, "catalogue", MakeCatalogue);
 
 }  // namespace

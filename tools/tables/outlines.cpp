@@ -129,8 +129,6 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
     }
 }
 
-Build::Path Made(const Build& build) { return build.output / "outlines.bytes"; }
-
 void MakeOutlines(Build& build) {
   const auto file = build.content / "tables/server/dancesong.table";
   auto inputs = build.Files("songs/charts", "");
@@ -144,15 +142,9 @@ void MakeOutlines(Build& build) {
     } catch (const std::exception& fault) {
       throw std::runtime_error(Format("{0}:{1}: {2}", file.string(), table.lines[i], fault.what()));
     }
-  Build::Write(Made(build), all.Encode());
+  build.Release("tables/outlines.bytes", all.Encode());
 }
 
-void ReleaseOutlines(Build& build) {
-  if (build.Changed("outlines for the server", {Made(build)}))
-    Build::Write(build.output / "server/tables/outlines.bytes", Build::Read(Made(build)));
-}
-
-const bool added = Build::AddStep(Build::Stage::Check, "outlines", MakeOutlines) &&
-                   Build::AddStep(Build::Stage::Package, "outlines for the server", ReleaseOutlines);
+const bool added = Build::AddStep(Build::Stage::Check, "outlines", MakeOutlines);
 
 }  // namespace

@@ -40,8 +40,7 @@ void WriteServerTables(Build& build) {
     files.push_back(build.content / "tables/client" / (std::string(name) + ".table"));
   for (auto& file : files)
     if (build.Changed("table " + file.stem().string(), {file}))
-      Build::Write(build.output / "server/tables" / (file.stem().string() + ".bytes"),
-                   ReadTable(build, file).Encode());
+      build.Release("tables/" + file.stem().string() + ".bytes", ReadTable(build, file).Encode());
 }
 
 // What the rows of songs say about the music is what the music was made with.
@@ -79,7 +78,7 @@ void CheckSongs(Build& build) {
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "tables", PackTables) &&
-                   Build::AddStep(Build::Stage::Package, "server tables", WriteServerTables) &&
+                   Build::AddStep(Build::Stage::Assets, "server tables", WriteServerTables) &&
                    Build::AddStep(Build::Stage::Check, "songs in tables", CheckSongs);
 
 }  // namespace
