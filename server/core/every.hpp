@@ -9,6 +9,12 @@ inline void Every(GameServer& server, double seconds, void (*run)(GameServer&)) 
   server.After(seconds, [&server, seconds, run] { Every(server, seconds, run); });
 }
 
+// For as long as the player is there.
+inline void Every(Session& player, double seconds, void (*run)(Session&)) {
+  player.After(0, run);
+  player.After(seconds, [seconds, run](Session& player) { Every(player, seconds, run); });
+}
+
 // With each record that there is, by its number. Each has a job of its own: one that is damaged keeps nobody
 // else's.
 template <class Record>

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/spending.hpp"
 #include "server/tasks/deeds.hpp"
@@ -208,16 +209,13 @@ int KeepTimeOnline(Session& player) {
   return seconds;
 }
 
-// The gifts for time online come due by themselves. What has been reached outlasts a fall of the server.
-void AwaitGift(Session& player) {
+// Each minute: what has been reached outlasts a fall of the server, and a gift that comes due before the next
+// look shows by itself.
+void LookAtTime(Session& player) {
   const int seconds = KeepTimeOnline(player);
-  int left = static_cast<int>(Midnight(1) - Now());
   for (auto& gift : TimeOnline(player).tasks)
-    if (const int due = gift.goal * kMinute - seconds; due > 0) left = std::min(left, due);
-  player.After(left, [](Session& player) {
-    ShowDots(player.server, player.usersn);
-    AwaitGift(player);
-  });
+    if (const int due = gift.goal * kMinute - seconds; due > 0 && due <= kMinute)
+      player.After(due, [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 
 // After a lost line she may be back in her room at once, and not on the square.
@@ -226,7 +224,7 @@ void BeginVisit(Session& player, const Occasion&) {
   if (player.isInhabitant) return;
   if (auto& visit = player.notes.Of<Visit>(); !visit.began) {
     visit.began = Now();
-    AwaitGift(player);
+    Every(player, kMinute, LookAtTime);
   }
   ShowDots(player.server, player.usersn);
 }

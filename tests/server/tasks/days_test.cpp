@@ -4,8 +4,11 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "engine/device/files.hpp"
 #include "server/pay/vip.hpp"
 #include "server/tasks/deeds.hpp"
+#include "server/town/square.hpp"
+#include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -105,6 +108,30 @@ TEST_F(Days, AClockThatRanAheadTakesNoDayAway) {
   EXPECT_EQ(dayOf(mia), 1);
   Time::SetUtc(Time::Utc() + kAhead);
   EXPECT_EQ(dayOf(mia), 2) << "a clock that was behind takes none of her first days, either";
+}
+
+TEST_F(Days, GiftsForTimeOnlineComeDueThoughALookAtThemFails) {
+  constexpr int kMinute = 60;
+  ExpectErrors("TASKS_");
+  auto release = [&](bool isWhole) {
+    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
+    if (!isWhole) std::erase_if(all->values, [](auto& value) { return value->name == "TASKS_online"; });
+    server.Do([&] { server.catalogue.Renew(*all); });
+  };
+  auto shines = [&] {
+    return std::ranges::any_of(mia.Heard<CS_PacketRedPointRes>(),
+                               [](auto& dot) { return dot->point == REDPOINT::REDPOINT_QUEST && dot->bNew; });
+  };
+  auto wait = [&](int minutes) {
+    for (int minute = 0; minute < minutes; ++minute) Time::Turn(kMinute), server.Do([] {});
+  };
+  server.Do([&] { Server::Square::Arrive(*server.FindPlayer(mia.usersn)); });
+  release(false);
+  wait(6);
+  EXPECT_FALSE(shines());
+  release(true);
+  wait(9);
+  EXPECT_TRUE(shines()) << "the second gift";
 }
 
 TEST_F(Days, AFestivalParcelComesEveryFewHours) {
