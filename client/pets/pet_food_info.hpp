@@ -12,7 +12,7 @@ class PetFoodInfo : public ChildWindow {
   void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // that is called with this row
   void onClicked();
   void OnUse();
-  void OnBuy();
+  void OnBuy();                   // the box has bought some, not this: what she has is counted anew
   void setCount(int deltaCount);  // so many fewer
   Held<Item> Data() const { return _data; }
 

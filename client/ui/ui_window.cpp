@@ -208,6 +208,7 @@ void UIWindow::TweenFinish(Args pars) {
 
 void UIWindow::Hide() {
   if (!Root) return;
+  TakeTaps(false);
   if (!isSentAway) Unseen::Leaves(Root.get());
   Root->SetActive(false);
 }

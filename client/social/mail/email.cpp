@@ -102,6 +102,7 @@ void Email::InitUI() {
   SCRIPTED(Email, InitUI);
   GetChild(kNoMail)->SetActive(false);
   OnTap("Container/TopLeft/btnClose", {this, &Email::OnClickCloseEmail});
+  // The names have changed places: scripts know them so.
   OnTap(TabPath(kSystemTab), {this, &Email::OnShowPlayerEmail});
   OnTap(TabPath(kPlayerTab), {this, &Email::OnShowSysEmail});
   for (int tab : {kSystemTab, kPlayerTab})

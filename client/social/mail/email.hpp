@@ -15,8 +15,8 @@ class Email : public UIWindow {
   void OnClose() override;
 
   void InitUI();
-  void OnShowPlayerEmail(Node* go);  // the first tab, whatever the name says
-  void OnShowSysEmail(Node* go);     // the second
+  void OnShowPlayerEmail(Node* go);  // the festival's letters, whatever the name says
+  void OnShowSysEmail(Node* go);     // those of players
   void OnClickCloseEmail(Node* go);
   void OnClickReadEmail(Node* go);
   void OnClioseEmail(bool b);
