@@ -128,7 +128,7 @@ TEST_F(ReleaseJourney, WhatThisGameDoesNotKnowYetComesAsAParcel) {
   ReleaseTable<GiftCode>("giftcode", [](auto& row) { row.itemcode[0] = kKite; });
   Seconds(2);
   Lua("Qm.UIManager.OpenWindow('WonderfulActivities', {})");
-  Tap("WonderfulActivities/Page/Events/Event8");
+  Tap("WonderfulActivities/Page/Events/View/Grid/Event8");
   Type("WonderfulActivities/Code/Board/Words", "lanterns");
   Tap("WonderfulActivities/Code/Board/Ok");
   const std::string things = "CommonRewardWindow/Board/Things/View/Grid";

@@ -62,7 +62,7 @@ TEST_F(TasksJourney, SignsInAndFinishesATaskByDancing) {
 }
 
 TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
-  const std::string parcel = "WonderfulActivities/Page/Events/Event4",
+  const std::string parcel = "WonderfulActivities/Page/Events/View/Grid/Event4",
                     code = "WonderfulActivities/Code/Board/";
   constexpr int kParcel = 27107, kStarGlitter = 29001;
   auto reads = [&](const std::string& words) {
@@ -82,7 +82,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
   Time::Turn(4 * 60 * 60);
   WaitFor(parcel + "/Dot");
 
-  Tap("WonderfulActivities/Page/Events/Event8");
+  Tap("WonderfulActivities/Page/Events/View/Grid/Event8");
   auto& words = *WaitFor(code + "Words")->Get<InputField>();
   Input::Post({.kind = InputEvent::Kind::Text, .text = "lan"});
   Until("what a desktop writes at once", [&] { return words.Value() == "lan"; });
@@ -109,7 +109,7 @@ TEST_F(TasksJourney, FindsAFestivalParcelAndAGiftCodeAmongTheEvents) {
 }
 
 TEST_F(TasksJourney, AParcelWhoseAnswerIsLostIsFollowedByTheNext) {
-  const std::string parcel = "WonderfulActivities/Page/Events/Event4";
+  const std::string parcel = "WonderfulActivities/Page/Events/View/Grid/Event4";
   Tap("CommunityWindow/TopRight/Events");
   WaitFor(parcel + "/Dot");
   server.Do([&] {
@@ -137,10 +137,10 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
   Tap("TaskWindow/TopLeft/Back");
 
   Tap("CommunityWindow/TopRight/Events");
-  WaitFor("WonderfulActivities/Page/Events/Event1/Dot");
-  WaitFor("WonderfulActivities/Page/Events/Event2/Dot");  // a piece waits
+  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event1/Dot");
+  WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // a piece waits
   Look("events");
-  Tap("WonderfulActivities/Page/Events/Event2");
+  Tap("WonderfulActivities/Page/Events/View/Grid/Event2");
   Tap("PinTuWindow/Mask/Board/btnContener/1/1");
   Look("piece");
   Tap("PinTuWindow/ItemTip/Tip/Sprite/BtnOk");
@@ -150,7 +150,7 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
   Tap("PinTuWindow/ItemTip/Tip/Sprite/BtnOk");
   Tap("PinTuWindow/Mask/Board/TopLeft/btn_close");
 
-  Tap("WonderfulActivities/Page/Events/Event1");
+  Tap("WonderfulActivities/Page/Events/View/Grid/Event1");
   Look("seven_days");
   Lua("Qm.UIManager.GetWindow('SevenBatWindow'):getTaskReward(101)");
   Tap("CommonRewardWindow/Board/Ok");
@@ -238,7 +238,7 @@ TEST_F(TasksJourney, AGiftThatIsHersForeverAlreadyComesAsItsPrice) {
 
 TEST_F(TasksJourney, AFinishedJigsawIsNoEventAnyMore) {
   const std::string jigsaw = Lua("return Text 'jigsaw_title'").Text(),
-                    second = "WonderfulActivities/Page/Events/Event2/Name";
+                    second = "WonderfulActivities/Page/Events/View/Grid/Event2/Name";
   Tap("CommunityWindow/TopRight/Events");
   EXPECT_EQ(Text(second), jigsaw);
   server.Do([&] {

@@ -72,7 +72,7 @@ local function draw(card, event)
 end
 
 function WonderfulActivities:OnInit()
-  self.cards = Choices.New(self.window:GetChild 'Page/Event', self.window:GetChild 'Page/Events', draw,
+  self.cards = Choices.New(self.window:GetChild 'Page/Event', self.window:GetChild 'Page/Events/View/Grid', draw,
     function() return false end, function(event)
       if event.open then event.open(self) else Qm.UIManager.OpenWindow(event.window, {}) end
     end)
@@ -80,11 +80,11 @@ function WonderfulActivities:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
-    self:Show()
+    self:Show(true)
   end)
   self:Listen('CS_PacketPicTaskInfoRes', function(answer)
     noteJigsaw(answer)
-    self:Show()
+    self:Show(true)
   end)
 end
 
@@ -105,12 +105,12 @@ function WonderfulActivities:OnUpdate()
   return not self.window:IsOpen()
 end
 
-function WonderfulActivities:Show()
+function WonderfulActivities:Show(staysScrolled)
   local running = {}
   for _, event in ipairs(kEvents) do
     if isOn(event) then running[#running + 1] = event end
   end
-  self.cards:Show(running)
+  self.cards:Show(running, staysScrolled)
 end
 
 function SevenBatWindow:setLastRewardCell(slot, root)
