@@ -93,7 +93,7 @@ function Room:TryCreateRole(index, slotIndex)
     return true
   end
   if RoomKinds.IsSocial(self) then role:Controller().mSpeed = kSocialPace end
-  if slot.action ~= 0 then role:TakeAction(slot.action) end
+  if slot.action ~= 0 then GoOnWithAction(role, slot.action) end
   if slot.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then RoomSpots.Seat(self, role) end
   if isMe(self, slot) then role:Run(function() RoomWalks.Report(self, role) end, 'walks') end
   return true

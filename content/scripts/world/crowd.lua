@@ -39,7 +39,7 @@ local function show(person)
   role:StandUp(WalkGround.Instance:Nearest(Vector3(x, 0, z)), Vector3(0, 0, -1))
   if isOnTheWay then return go(person) end
   if seat then role:UseObject(seat.spot, seat.point, person.goal, Vector3(0, 0, 0)) end
-  if person.action then role:TakeAction(person.action) end
+  if person.action then GoOnWithAction(role, person.action) end
 end
 
 function Crowd.Hide(person)

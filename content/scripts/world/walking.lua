@@ -225,6 +225,11 @@ function Role:TakeAction(action)
   end, 'gesture')
 end
 
+-- For who comes into sight: a wave is over by then.
+function GoOnWithAction(role, action)
+  if not endings[actions[action]] then role:TakeAction(action) end
+end
+
 -- Each kind of spot has a second pose, which lasts for a while.
 local poses = {
   [spots.POS_CHAIR] = { 'zuo_01', 'zuo_02' }, [spots.POS_DECK] = { 'tang_01', 'tang_02' },

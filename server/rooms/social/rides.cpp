@@ -59,11 +59,12 @@ void GetOn(Room& room, int driversn, int walkersn) {
 
 // Beside the ride, as everybody sees it. His own game says so, too, but may have no line just now.
 void StepAside(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
-  constexpr float kAside = 0.53f;
-  const float way = std::hypot(driver.dirx, driver.dirz);
+  constexpr float kAside = 0.62f, kBehind = 0.28f;   // from the second seat
   if (driver.posx == 0 && driver.posz == 0) return;  // he has not left his mark, which only the scene knows
-  walker.posx = driver.posx + (way > 0 ? driver.dirz / way : 1) * kAside;
-  walker.posz = driver.posz - (way > 0 ? driver.dirx / way : 0) * kAside;
+  const Vector2 way(driver.dirx, driver.dirz),
+      ahead = way == Vector2(0) ? Vector2(0, 1) : glm::normalize(way);
+  walker.posx = driver.posx + ahead.y * kAside - ahead.x * kBehind;
+  walker.posz = driver.posz - ahead.x * kAside - ahead.y * kBehind;
   walker.posy = driver.posy, walker.dirx = driver.dirx, walker.dirz = driver.dirz;
 }
 

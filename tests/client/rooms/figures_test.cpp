@@ -6,6 +6,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/widgets/label.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/expiry.hpp"
@@ -50,8 +51,8 @@ struct Figures : InRoom {
   Role& me() { return *room().GetMyRole(); }
 };
 
-// One figure: what she does, and what becomes of her meanwhile.
-enum class Deed { Nothing, Hugs, IsHugged, Walks, Dances, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
+// One figure: what she wears, what she does, and what becomes of her meanwhile. Who hugs, hugs the next.
+enum class Deed { Nothing, Hugs, Walks, Dances, Waves, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
 using enum Deed;
 struct Story {
   const char* nick;
@@ -60,14 +61,15 @@ struct Story {
 };
 constexpr Story kStories[] = {
     {"Ann", Nothing, Hugs, Hair, "daiji001 hair 20105"},
-    {"Bea", Nothing, IsHugged, Scooter, "ride"},
-    {"Cleo", Scooter, IsHugged, NoScooter, "daiji001"},
-    {"Dora", Wings, Hugs, NoWings, "daiji001"},
-    {"Edda", Nothing, IsHugged, Wings, "fly"},
-    {"Fay", Nothing, IsHugged, Guild, "daiji001"},
+    {"Bea", Nothing, Nothing, Scooter, "ride"},
+    {"Cleo", Scooter, Hugs, NoScooter, "daiji001"},
+    {"Dora", Wings, Nothing, NoWings, "daiji001"},
+    {"Edda", Nothing, Hugs, Wings, "fly"},
+    {"Fay", Nothing, Nothing, Guild, "daiji001"},
     {"Gina", Nothing, Walks, Wings, "fly"},
     {"Hope", Wings, Walks, NoWings, "daiji001"},
     {"Iris", Nothing, Dances, Scooter, "ride"},
+    {"Jane", Wings, Waves, Nothing, "fly"},
 };
 
 const char* const kLook = R"(
@@ -82,59 +84,56 @@ const char* const kLook = R"(
 TEST_F(Figures, LookTheSameToWhoeverComesLater) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   std::deque<Guest> people;
-  std::vector<std::pair<Guest*, Guest*>> pairs;  // each with whom she may hug
   for (auto& story : kStories) {
-    Guest& she = people.emplace_back(server, story.nick);
-    Guest& other = people.emplace_back(server, std::string(story.nick) + "'s");
-    pairs.emplace_back(&she, &other);
-    for (Guest* one : {&she, &other}) Join(*one, "x");
-    Give(she.usersn, {kScooter, kWings, kHair});
+    Join(people.emplace_back(server, story.nick), "x");
+    Give(people.back().usersn, {kScooter, kWings, kHair});
   }
   auto act = [&](std::size_t who, Deed deed) {
-    auto& [she, other] = pairs[who];
-    const Vector3 place = room().GetRole(she->usersn)->GetPosition();
+    Guest& she = people[who];
+    auto gesture = [&](int action) {
+      she.Send<CS_PacketRoomSnsActionReq>([&](auto& request) { request.action = action; });
+    };
+    const Vector3 goal =
+        WalkGround::Instance->Nearest(room().GetRole(she.usersn)->GetPosition() + Vector3(1, 0, 0));
     switch (deed) {
       case Nothing:
         return;
       case Hugs:
-        return Hug(*she, other->usersn);
-      case IsHugged:
-        return Hug(*other, she->usersn);
+        return Hug(she, people.at(who + 1).usersn);
       case Walks:
-        return she->Send<CS_PacketRoomWalkReq>([&](auto& request) {
-          request.posx = place.x + 1, request.posz = place.z, request.dirx = 1, request.finalstep = true;
+        return she.Send<CS_PacketRoomWalkReq>([&](auto& request) {
+          request.posx = goal.x, request.posz = goal.z, request.dirx = 1, request.finalstep = true;
         });
+      case Waves:
+        return gesture(1);
       case Dances:
-        return she->Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 6; });
+        return gesture(6);
       case Wings:
-        return Wear(*she, kWings);
+        return Wear(she, kWings);
       case NoWings:
-        return Wear(*she, kWings, false);
+        return Wear(she, kWings, false);
       case Hair:
-        return Wear(*she, kHair);
+        return Wear(she, kHair);
       case Scooter:
-        return Wear(*she, kScooter);
+        return Wear(she, kScooter);
       case NoScooter:
-        return Wear(*she, kScooter, false);
+        return Wear(she, kScooter, false);
       case Guild:
-        return FoundGuild(*she);
+        return FoundGuild(she);
     }
   };
   for (auto part : {&Story::before, &Story::first, &Story::then}) {
-    for (std::size_t i = 0; i < pairs.size(); ++i) act(i, kStories[i].*part);
+    for (std::size_t i = 0; i < people.size(); ++i) act(i, kStories[i].*part);
     Seconds(1);
   }
   Seconds(kAfterTheHug);
   Shot("here_all_the_time");
   std::map<std::string, std::string> seen;  // by how it is asked
-  for (std::size_t i = 0; i < pairs.size(); ++i)
-    for (Guest* one : {pairs[i].first, pairs[i].second}) {
-      const std::string look = Replace(Replace(kLook, "%d", std::to_string(one->usersn)), "\n", " ");
-      seen[look] = Lua(look).Text();
-      if (one == pairs[i].first)
-        EXPECT_TRUE(seen[look].starts_with(std::string(kStories[i].nick) + " " + kStories[i].shown))
-            << seen[look];
-    }
+  for (std::size_t i = 0; i < people.size(); ++i) {
+    const std::string look = Replace(Replace(kLook, "%d", std::to_string(people[i].usersn)), "\n", " ");
+    seen[look] = Lua(look).Text();
+    EXPECT_TRUE(seen[look].starts_with(Format("{0} {1}", kStories[i].nick, kStories[i].shown))) << seen[look];
+  }
 
   SecondGame mika(*this, "Mika");
   mika.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'x')", room().RoomInfo->roomno));
@@ -247,7 +246,7 @@ TEST_F(Figures, GetOffBesideTheRideThoughTheLineIsLost) {
     });
     return place;
   };
-  constexpr float kAside = 0.5f, kNear = 0.3f;
+  constexpr float kAside = 0.68f, kNear = 0.1f;
   EXPECT_NEAR(glm::distance(place(), goal * Vector3(1, 0, 1)), kAside, kNear);
   Until("her line", [&] { return me().player->driversn == 0; });
   Seconds(2);
