@@ -2,7 +2,7 @@ Texts.Add('en', {
   ranking_charm = 'Charm',
   ranking_charm_about = 'Fine clothes, best owned forever',
   ranking_popularity = 'Popularity',
-  ranking_popularity_about = 'Presents by hand, and likes for songs',
+  ranking_popularity_about = 'Presents by hand, liked songs',
   ranking_riches = 'Riches',
   ranking_riches_about = 'Diamonds spent',
   ranking_level = 'Level',
