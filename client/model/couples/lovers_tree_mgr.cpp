@@ -93,6 +93,9 @@ LoversTreeMgr::LoversTreeMgr()
   Listen<CS_PacketBabyCallbackRes>(askAgain);
   Listen<CS_PacketBabyEvolRes>(askAgain);
   Listen<CS_PacketBabyAvatarRes>(askAgain);
+  auto listAnew = [this](const Bytes&) { SendCoupleConfessListReq(); };  // without those of whom she blocks
+  Listen<CS_PacketBlackListAddRes>(listAnew);
+  Listen<CS_PacketBlackListDelRes>(listAnew);
 }
 
 void LoversTreeMgr::AppReset(Args pars) {

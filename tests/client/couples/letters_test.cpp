@@ -110,6 +110,22 @@ TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
 }
 
+TEST_F(LoveLetters, WhomSheBlocksOnHisPageAsksHerNothingMore) {
+  Write(ben, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Tap("RecvConfessionWindow/Mask/ButtonInfo");
+  Tap("SocialSystemMenu/Actions/blackit");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("SocialSystemMenu/Actions/unblackit");
+  Seconds(0.5);
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Seconds(0.5);
+  EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
+  EXPECT_FALSE(Sees("sign_lovers_tree/Board/Dot"));
+  SocialSystemMgr::Ins().SendDelBlackListtReq(ben.usersn);
+  WaitFor("sign_lovers_tree/Board/Dot");  // it has waited
+}
+
 TEST_F(LoveLetters, AYesGivesThePartnerANameOnTheSquare) {
   ada.Send<CS_PacketUserlistReq>();
   ada.Send<CS_PacketRoomWalkReq>([](auto& walk) { walk.posx = 8.5f, walk.posz = -11; });
