@@ -52,15 +52,21 @@ void EndOldLetters(GameServer& server) {
   ForEach<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
+// While one has blocked the other, a letter waits unread.
+bool AreOnSpeakingTerms(GameServer& server, int reader, int writer) {
+  return !Relations::HasBlocked(server, reader, writer) && !Relations::HasBlocked(server, writer, reader);
+}
+
 bool TakeLetter(GameServer& server, int reader, int from) {
-  return std::erase_if(LettersTo(server, reader), [&](auto& letter) { return letter->from == from; });
+  return AreOnSpeakingTerms(server, reader, from) &&
+         std::erase_if(LettersTo(server, reader), [&](auto& letter) { return letter->from == from; });
 }
 
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
   auto& letters = LettersTo(player.server, player.usersn);  // there may be more, from before the limit
   for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
-    if (Relations::HasBlocked(player.server, player.usersn, letter->from)) continue;  // it waits
+    if (!AreOnSpeakingTerms(player.server, player.usersn, letter->from)) continue;
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
     Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;

@@ -75,7 +75,7 @@ void LoversTreeMgr::onReplyRes(const Bytes& ms) {
   const bool isOwn = answer->res == ret_error_code{};
   if (!isOwn && answer->res != ERROR_COUPLE_CONFESSION_REPLY_NOTICE) {
     Helper::CheckServerErrorCode(answer->res);
-    return;
+    return SendCoupleConfessListReq();  // it may have been taken back
   }
   if (answer->accept && (!isOwn || !UserIsFree()))
     return NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleReplynRes, answer);

@@ -311,6 +311,24 @@ TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
+TEST_F(Lovers, WhomSheHasBlockedSinceDoesNotAnswerHerLetter) {
+  auto block = [&]<class Request>(Request) {
+    ada.Send<Request>([&](auto& request) { request.usersn = ben.usersn; });
+  };
+  auto letters = [&] {
+    return ben.Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.size();
+  };
+  Write(ada, ben);
+  block(CS_PacketBlackListAddReq());
+  EXPECT_EQ(letters(), 0u);
+  for (bool accept : {false, true})
+    EXPECT_EQ(Reply(ben, ada, accept), ERROR_COUPLE_CONFESSION_REPLY_FAILED) << accept;
+  EXPECT_TRUE((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.empty()));
+  block(CS_PacketBlackListDelReq());
+  EXPECT_EQ(letters(), 1u);
+  EXPECT_EQ(Reply(ben, ada), kYes);
+}
+
 TEST_F(Lovers, WhoWroteHearsOfALetterThatNobodyAnswers) {
   EXPECT_EQ(Write(ada, ben, 1), kYes);
   auto hasHeard = [&] {
