@@ -5,6 +5,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -62,7 +63,8 @@ void ShopSaleItemInfo::SetData(std::shared_ptr<ZhekouShopItem> data, MethodCallb
   _OnSelect = selectItem;
   ShowItem(data->itemcode, data->itemcnt);
   if (data->xiajia) itemName->SetText(_ItemData->Name + Helper::GetLanguage(kWithdrawn));
-  Limit->SetText(AmountText(*_ItemData, data->itemcnt, kPieces));
+  Limit->SetText(ItemCell::Has(data->itemcode) ? Helper::GetLanguage("shop_owned")
+                                               : AmountText(*_ItemData, data->itemcnt, kPieces));
   const bool isGroup = data->type == ZHEKOU_TUANGOU;
   LeftText->SetText(isGroup ? Helper::GetLanguage(kGroup) : Helper::GetLanguage(kLeft));
   LabelBtnBuy->SetText(isGroup ? Helper::GetLanguage(kJoin) : Helper::GetLanguage(kBuy));

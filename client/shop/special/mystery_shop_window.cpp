@@ -138,6 +138,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
   write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", std::max(row->itemcnt, 1)));
   ItemPicture::Show(cell->Need("Preview")->Need<Image>(), item);
   cell->Need("spr_fragment")->SetActive(IsFragment(*item));
+  cell->Need("Owned")->SetActive(ItemCell::Has(item->ID));
   const auto place = static_cast<std::size_t>(std::ranges::find(ShopIds, row->pid) - ShopIds.begin());
   cell->Need("sellOver")->SetActive(place >= BuyStatus.size() || BuyStatus[place]);
   Listener::Get(cell->Need("Button"))->onClick.Set({this, &DrawnShopWindow::OnBuyClick});

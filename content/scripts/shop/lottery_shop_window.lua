@@ -9,6 +9,11 @@ function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().Lotte
 function LotteryShopWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:ListenForAnswers()
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowOffers() end)  -- it brings the bag
+  self:ShowOffers()
+end
+
+function LotteryShopWindow:ShowOffers()
   local rows = {}
   for _, row in pairs(DataManager.Instance._exchangeShopDatas:GetUnits()) do
     if row.type == self.kind and row.sale then rows[#rows + 1] = row end
@@ -49,11 +54,15 @@ function LotteryShopWindow:ShowOffer(cell, row)
   shelf:ShowItem(row.cid, row.cnt)
   cell:Part('Label', 'Amount').text = shelf:AmountOf(row.cnt)
   cell:Part('Label', 'Buy/Price/labCost').text = tostring(row.fragcnt)
+  cell:Find('Owned'):SetActive(ItemCell.Has(row.cid))
   Listener.Get(cell):SetClick(function() ItemCell.ShowTip(row.cid) end)
   cell:Part('Button', 'Buy'):SetClick(function() self:Buy(row, shelf._ItemData.Name) end)
 end
 
 function LotteryShopWindow:Buy(row, name)
+  if ItemCell.IsOwnedForGood(row.cid) then
+    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_ZHEKOU_FOREVER)
+  end
   Box.Ask(Text(self.title), Text('points_ask', name, row.fragcnt), function() self:Pay(row) end)
 end
 

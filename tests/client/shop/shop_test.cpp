@@ -863,3 +863,42 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
   Tap(kLook + "Pay");
   EXPECT_EQ(Me().Gold, 52'000u) << "the skin that she has costs nothing";
 }
+
+TEST_F(Shopping, TheOtherShopsMarkWhatSheHas) {
+  auto marks = [](const std::string& shelf, const char* amount) {
+    std::map<std::string, bool> shown;  // whether what is sold for good has the mark
+    for (Node* cell : World::Find(shelf)->Children())
+      if (cell->IsActive() && cell->Need(amount)->Need<Label>()->Text() == "Forever")
+        shown[cell->name] = cell->Need("Owned")->IsActive();
+    return shown;
+  };
+  const std::string points = "LotteryShopWindow/Page/Grid";
+  GoTo("LotteryShopWindow");
+  EXPECT_EQ(marks(points, "Amount"),
+            (std::map<std::string, bool>{{"104", false}, {"105", false}, {"106", false}, {"107", false}}));
+  constexpr int kVarsity = 20564, kStageSuit = 20055, kSailorTop = 20626, kParade = 20084, kBackpack = 21063;
+  server.Do([&] {
+    for (int code : {kVarsity, kStageSuit, kSailorTop, kParade, kBackpack})
+      Server::Bag::Give(server, usersn, code, Server::Bag::kForEver);
+  });
+  Until("the varsity's mark", [&] { return marks(points, "Amount")["105"]; });
+  Tap(points + "/105/Buy");
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("MessageBoxWindow")) << "nobody is asked to pay for what is refused";
+  Tap("LotteryShopWindow/TopLeft/Back");
+  GoTo("MysteryShopWindow");
+  const auto mystery =
+      marks("MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid", "numLabel");
+  EXPECT_FALSE(mystery.empty());
+  for (auto& [offer, isMarked] : mystery) EXPECT_TRUE(isMarked) << offer;
+  Tap("MysteryShopWindow/Mask/TopLeft/Return");
+
+  GoTo("Sale");
+  const std::string offer = kShop + "Sale/View/Grid/Offer1";
+  EXPECT_EQ(Text(offer + "/Limit"), "Forever");
+  const int onSale = WaitFor(offer)->Need<ShopSaleItemInfo>()->_ItemData->ID;
+  server.Do([&] { Server::Bag::Give(server, usersn, onSale, Server::Bag::kForEver); });
+  Until("it", [&] { return Owns(onSale); });
+  GoTo("Sale");
+  Until("its mark", [&] { return Text(offer + "/Limit") == "Yours"; });
+}
