@@ -2,24 +2,25 @@
 
 #include "client/protocol/members.hpp"
 #include "engine/assets/assets.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 
 CLASS(DataManager, LuaObjectBase);
-FIELDS(DataManager, configDatas, _clientConfigs, _windowConfigDatas, _soundEffectDatas, _roleInitialDatas,
-       _throneDatas, _weddingPlanningDatas, _reverbDatas, _WeddingnpcDatas, _modelExpressions, _guideDatas,
-       _pitchDatas, _videoSoundSets, _DanceGuide, _RedBag_info, _Partner, _channelConfigDatas,
-       _PhotoAnimations, _sceneWaitingRooms, _rankRewardInfoDatas, _DanceMovie);
-FIELDS(DataManager, _levelExpDatas, _coupleLevelExpDatas, _popularLevelExpDatas, _charmLevelExpDatas,
-       _consumeLevelExpDatas, _singSongDatas, _danceSongDatas, _sceneDatas, _starRewardDatas,
-       _partyChallengeBuffDatas, _loadingBGDatas, _guildLevelDatas, _guildRightDatas,
-       _contributeLevelExpDatas, _contributeReturnDatas, _guildGiftDatas, _guildGiftOpenDatas,
-       _guildBadgeDatas, _heartGiftDatas, _rechargeDatas, _buyMoneyDatas, _buyTiliDatas, _offers, _values,
-       _exchangeShopDatas, _mysteryShopDatas, _chatSettingDatas, _signInfoDatas, _bannerInfoDatas,
-       _BadgeDatas, _SevenDaysDatas, _petInfoDatas, _petStarUpDatas, _petLevelListDatas, _friendTaskInfoDatas,
-       _friendGiftInfoDatas, _inviteTaskInfo, _pinTuTaskInfo, _rankInfoDatas, _rankRewardInfo,
-       _ladderLevellistDatas, _ladderRewardlistDatas, _clawBuyCoinDatas, _clawListDatas, _wawaExchange,
-       _ServerConfigPath, _serverDataLoaders);
+PROPERTIES(DataManager, configDatas, _clientConfigs, _windowConfigDatas, _soundEffectDatas, _roleInitialDatas,
+           _throneDatas, _weddingPlanningDatas, _reverbDatas, _WeddingnpcDatas, _modelExpressions,
+           _guideDatas, _pitchDatas, _videoSoundSets, _DanceGuide, _RedBag_info, _Partner,
+           _channelConfigDatas, _PhotoAnimations, _sceneWaitingRooms, _rankRewardInfoDatas, _DanceMovie);
+PROPERTIES(DataManager, _levelExpDatas, _coupleLevelExpDatas, _popularLevelExpDatas, _charmLevelExpDatas,
+           _consumeLevelExpDatas, _singSongDatas, _danceSongDatas, _sceneDatas, _starRewardDatas,
+           _partyChallengeBuffDatas, _loadingBGDatas, _guildLevelDatas, _guildRightDatas,
+           _contributeLevelExpDatas, _contributeReturnDatas, _guildGiftDatas, _guildGiftOpenDatas,
+           _guildBadgeDatas, _heartGiftDatas, _rechargeDatas, _buyMoneyDatas, _buyTiliDatas, _offers, _values,
+           _exchangeShopDatas, _mysteryShopDatas, _chatSettingDatas, _signInfoDatas, _bannerInfoDatas,
+           _BadgeDatas, _SevenDaysDatas, _petInfoDatas, _petStarUpDatas, _petLevelListDatas,
+           _friendTaskInfoDatas, _friendGiftInfoDatas, _inviteTaskInfo, _pinTuTaskInfo, _rankInfoDatas,
+           _rankRewardInfo, _ladderLevellistDatas, _ladderRewardlistDatas, _clawBuyCoinDatas, _clawListDatas,
+           _wawaExchange, _ServerConfigPath, _serverDataLoaders);
 
 namespace {
 

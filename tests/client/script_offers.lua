@@ -337,6 +337,11 @@ function cases.propertiesBothWays()
   friends.myGod, friends.myFans = 3, 4
   assert(friends:myGod() == 3 and friends:myFans() == 4)
   friends.myGod, friends.myFans = gods, fans
+  local tables, lessons = DataManager.Instance, DanceMovieMgr.Instance
+  assert(tables.danceSongDatas == tables._danceSongDatas and tables.guildRightDatas)
+  lessons.isqiangzhiyindao = true
+  assert(lessons._isqiangzhiyindao)
+  lessons.isqiangzhiyindao = false
 end
 
 function cases.whatScriptsMakeIsShared()

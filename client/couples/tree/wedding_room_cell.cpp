@@ -1,8 +1,11 @@
 #include "client/couples/tree/wedding_room_cell.hpp"
 
+#include "engine/base/nested_names.hpp"
+
 CLASS(WeddingRoomCell, TableView::ElementBase);
-FIELDS(WeddingRoomCell, _selectslot, _gongicon, _shouicon, _gonglv, _gongname, _shoulv, _shouname, _num,
-       _btntitle, _select, _btnenter, _finishtag);
+PROPERTIES(WeddingRoomCell, _selectslot);
+FIELDS(WeddingRoomCell, _gongicon, _shouicon, _gonglv, _gongname, _shoulv, _shouname, _num, _btntitle,
+       _select, _btnenter, _finishtag);
 
 void WeddingRoomCell::setObject(Node* o) {
   SCRIPTED(WeddingRoomCell, setObject, o);

@@ -9,10 +9,11 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/assets/text_asset.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/device/files.hpp"
 
 CLASS(DanceMovieMgr, LuaObjectBase);
-FIELDS(DanceMovieMgr, gamemovietype, IsPlaying, IsGuide, _isqiangzhiyindao);
+PROPERTIES(DanceMovieMgr, gamemovietype, IsPlaying, IsGuide, _isqiangzhiyindao);
 METHODS(DanceMovieMgr, Stop);
 MAY_BE_NONE(DanceMovieMgr, ConverLocalRecordData, guildinfo);
 
