@@ -1,5 +1,6 @@
 // A room whose four places are taken and ready announces the start twice, and then asks its master; silence
-// is a yes. The routine runs on the pump, which outlives scenes and windows.
+// is a yes. All of it, the open question too, lasts only while they are. The routine runs on the pump, which
+// outlives scenes and windows.
 #include "client/app/game_updater.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
@@ -90,5 +91,8 @@ void Room::StartCountdown(int seconds) {
 
 void Room::StopCountdown() {
   SCRIPTED_STATIC(Room, StopCountdown);
-  if (const auto pump = GameUpdater::Instance()) pump->StopRoutine(kRoutine);
+  const auto pump = GameUpdater::Instance();
+  if (!pump) return;
+  pump->StopRoutine(kRoutine);
+  Qm::UIManager::CloseWindow("MessageBoxCountDownWindow");  // nobody else asks there
 }

@@ -123,8 +123,9 @@ void Room::ReadyGameRes(const Bytes& ms) {
   Refresh();
   if (!AllPlayerExistAndReady()) return StopCountdown();
   const int firstWait = Helper::GetGlobalConfig("ROOM_START_TIME_1");
-  if (Time::Real() - lastNotStartTime >= Helper::GetGlobalConfig("ROOM_START_TIME_4") - firstWait)
-    StartCountdown(firstWait);
+  const int sinceNo = static_cast<int>(Time::Real() - lastNotStartTime);
+  const bool hasJustSaidNo = sinceNo < Helper::GetGlobalConfig("ROOM_START_TIME_4") - firstWait;
+  StartCountdown(hasJustSaidNo ? Helper::GetGlobalConfig("ROOM_START_TIME_5") - sinceNo : firstWait);
 }
 
 void Room::NotStartGameReq() {
@@ -136,7 +137,7 @@ void Room::NotStartGameRes(const Bytes& ms) {
   SCRIPTED(Room, NotStartGameRes, ms);
   lastNotStartTime = static_cast<float>(Time::Real());
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_RoomMasterNotStart, {});
-  StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
+  if (AllPlayerExistAndReady()) StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
 }
 
 void Room::CheckCountdown() {

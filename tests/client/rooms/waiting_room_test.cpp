@@ -301,6 +301,33 @@ TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
 }
 
+TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
+  const std::string question = "MessageBoxCountDownWindow", password = "sesame";
+  Create({.password = password});
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  auto getReady = [](Guest& guest, bool yes = true) {
+    guest.Send<CS_PacketRoomReadyReq>([&](auto& request) { request.ready = yes; });
+  };
+  for (Guest* guest : {&ada, &ben, &cleo}) Join(*guest, password), getReady(*guest);
+  WaitFor(question, 60);
+  cleo.Send<CS_PacketRoomLeaveReq>();
+  Until("its end", [&] { return !Sees(question); }, 2);
+
+  Join(cleo, password);
+  getReady(cleo);
+  WaitFor(question, 60);
+  Tap(question + "/Mask/Background/Cancel");
+  Until("the others know", [] { return Tells("The host wants to wait a little."); });
+  for (bool yes : {false, true}) getReady(ada, yes);
+  WaitFor(question, 90);  // though she has changed her mind just now
+  line->delay = 1;        // he says no before he hears that she goes
+  cleo.Send<CS_PacketRoomLeaveReq>();
+  Tap(question + "/Mask/Background/Cancel");
+  Seconds(90);
+  EXPECT_FALSE(Sees(question));
+  EXPECT_TRUE(server.Received<CS_PacketGameStartReq>().empty());
+}
+
 TEST_F(WaitingRoom, AMasterWhoHasGoneAwayWithAListOpenHoldsNobody) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({});
