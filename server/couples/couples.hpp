@@ -4,6 +4,7 @@
 #include "client/protocol/records/couples.hpp"
 #include "server/couples/couples_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/player/unheard.hpp"
 
 namespace Server::Couples {
 
@@ -26,12 +27,15 @@ int PlaceOf(GameServer& server, int couple);          // among them, from 1
 void RankAnew(GameServer& server);
 
 void Write(GameServer& server, int usersn, int from, const std::string& text);  // a letter
-// The push when the player is there, and otherwise a letter with this text.
+// The push when the player is there; otherwise, or when it is lost with the line, a letter with this text.
 template <class Push>
 void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,
                  std::function<void(Push&)> fill) {
-  if (server.FindPlayer(usersn)) return Tell<Push>(server, usersn, std::move(fill));
-  Write(server, usersn, from, text);
+  const auto write = [&server, usersn, from, text] { Write(server, usersn, from, text); };
+  Session* player = server.FindPlayer(usersn);
+  if (!player) return write();
+  player->Send<Push>(std::move(fill));
+  WriteIfLost(*player, write);
 }
 
 }  // namespace Server::Couples

@@ -7,6 +7,7 @@
 #include "server/core/names.hpp"
 #include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
+#include "server/player/unheard.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
@@ -284,11 +285,13 @@ void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {
 }
 
 void Guilds::TellOrWrite(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
-  Tell(server, usersn, news);
-  const Session* player = server.FindPlayer(usersn);
-  if (player && !player->room) return;
   const bool isOut = news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK;
-  SendLetter(server, usersn, guild, isOut ? "server_guild_out" : "server_guild_yes");
+  const auto write = [=, &server] {
+    SendLetter(server, usersn, guild, isOut ? "server_guild_out" : "server_guild_yes");
+  };
+  Tell(server, usersn, news);
+  Session* player = server.FindPlayer(usersn);
+  player && !player->room ? WriteIfLost(*player, write) : write();
 }
 
 }  // namespace Server

@@ -8,6 +8,7 @@
 #include "server/player/kept_out.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/player/unheard.hpp"
 
 namespace Server {
 
@@ -192,7 +193,8 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
 // The platform keeps the number; this server only says that it has heard.
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
-void Ping(Session&, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes& answer) {
+void Ping(Session& session, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes& answer) {
+  Raise(session, Pings{});
   answer.time = static_cast<std::uint32_t>(Now());
 }
 

@@ -215,6 +215,24 @@ TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ben"; });
 }
 
+TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
+  LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
+  Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  WaitFor("CommunityWindow/BottomRight/Email/Dot");
+  Tap("CommunityWindow/BottomRight/Email");
+  int id = 0;
+  server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });
+  Tap(Format("Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid/{0}", id));
+  const std::string words = "EmailTextWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/Content";
+  Until("its words", [&] {
+    return Sees(words) && Text(words) == "Ada has read your love letter and said yes! You are together now.";
+  });
+}
+
 TEST_F(LoveLetters, TheNewsMayComeAsColouredParts) {
   Lua(R"(local news = MultiColorLabelTool()
          news:Begin()

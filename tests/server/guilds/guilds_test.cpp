@@ -4,6 +4,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -181,6 +182,7 @@ TEST_F(GuildHall, WhatItDecidesReachesWhoIsAway) {
   };
   auto whileAway = [&](Guest& guest, auto decide) {
     Session* line = nullptr;
+    guest.Send<CS_PacketLoginPingReq>();  // what she was told before has reached her
     server.Do([&] { server.Leave(*(line = server.FindPlayer(guest.usersn))); });
     decide();
     server.Do([&] { server.Enter(*line, 1); });

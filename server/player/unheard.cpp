@@ -1,0 +1,27 @@
+#include "server/player/unheard.hpp"
+
+#include "server/core/handlers.hpp"
+
+namespace Server {
+
+namespace {
+
+struct Told {
+  std::vector<std::function<void()>> writes;
+};
+
+void Forget(Session& player, const Pings&) { player.notes.Of<Told>().writes.clear(); }
+
+void Write(Session& player) {
+  for (auto& write : std::exchange(player.notes.Of<Told>().writes, {})) write();
+}
+
+const Handlers kUnheard{When(Forget), Leaves(Write)};
+
+}  // namespace
+
+void WriteIfLost(Session& player, std::function<void()> write) {
+  if (!player.isInhabitant) player.notes.Of<Told>().writes.push_back(std::move(write));
+}
+
+}  // namespace Server
