@@ -73,6 +73,8 @@ void ChatManager::Reset() {
   curChannelList.clear();
   defaultchannelselidx = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Room, ChatChannel::Guild};
   StopAutoLaba();
+  autoLabaText.clear();
+  isAutoLabaAutoCount = false;
 }
 
 void ChatManager::AppReset(Args pars) {

@@ -124,7 +124,16 @@ void WorkLeadPack::Wake() {
   LuaBehaviour::Wake();
   World::Keep(node);
   Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
+  Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::SignedOut});
 }
+// The next player has not set out. The flow that signs out waits for nothing just now, and goes on.
+void WorkLeadPack::SignedOut(Args) {
+  const auto waits = [](auto& brick) {
+    return brick->beginwork && !brick->isfinish && !dynamic_cast<Excu*>(brick.get());
+  };
+  if (std::ranges::any_of(bricks, waits)) Destroy(node);
+}
+
 void WorkLeadPack::OnDestroy() {
   LuaBehaviour::OnDestroy();
   for (auto& brick : bricks) brick->release();

@@ -1,5 +1,9 @@
 // What belongs to an account, and not to the device or to the evening.
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/widgets/sprite.hpp"
 #include "server/pay/pay_kept.hpp"
 #include "tests/client/signing_in.hpp"
@@ -18,4 +22,24 @@ TEST_F(Playing, EachSignInBringsWhatThatAccountHasPaidAndSung) {
     });
     EXPECT_EQ(MusicManager::Instance().GetHasSingSongs().size(), songs);
   }
+}
+
+TEST_F(Playing, WhatOneHasBegunIsNotTheNextPlayers) {
+  Guest ada(server, "Ada");
+  const std::string horn = "ChatWindow/Container/AutoLaba/SendText";
+  ChatManager::Instance().StartAutoLaba("Come and dance", 3, true);
+  Client::Send<Qm::CS_PacketRoomCreateReq>([](auto& room) {
+    room.roomname = "Ours", room.passwd = "sesame", room.musicid = 20021;
+    room.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
+  });
+  WaitFor("DanceWaitingWindow");
+  server.Replace<Qm::CS_PacketRoomLeaveReq>([](Session&, auto&) {});
+  LoversTreeMgr::Ins().FreeOpenLoversTree();  // which waits for the square
+  SignInAs(*this, ada.usersn);
+  WaitFor("CommunityWindow");
+  Seconds(2);
+  EXPECT_FALSE(Sees("LoversTreeWindow"));
+  Open("ChatWindow");
+  Tap("ChatWindow/Container/Bottom/btnAutoLaba");
+  EXPECT_EQ(WaitFor(horn)->Get<InputField>()->Value(), "");
 }
