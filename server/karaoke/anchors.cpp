@@ -246,23 +246,22 @@ Room& Anchors::OpenRoom(Session& player) {
   return room;
 }
 
-void Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
+int Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
   GameServer& server = room.server;
   server.store.Get<Kept::PaidRequests>(request.usersn).diamonds -= request.mcash;
   if (!wasSung) {
     if (request.mcash) Wallet::Give(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
-    return;
+    return 0;
   }
-  if (request.mcash) {
-    Spending::Count(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
-    Experience::GivePopularity(server, Of(room),
-                               request.mcash * server.catalogue.Value("SING_MONEY_POPULAR"));
-  }
+  if (request.mcash) Spending::Count(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
+  const int popularity = request.mcash * server.catalogue.Value("SING_MONEY_POPULAR");
+  if (popularity) Experience::GivePopularity(server, Of(room), popularity);
   auto& kept = server.store.Get<Kept::Anchor>(Of(room));
   const auto index = std::ranges::find(kept.songs, request.musicid) - kept.songs.begin();
   if (index == std::ssize(kept.songs)) kept.songs.push_back(request.musicid);
   kept.times.resize(kept.songs.size());
   ++kept.times[index];
+  return popularity;
 }
 
 }  // namespace Server

@@ -13,7 +13,7 @@ int Of(Room& room);                            // 0 in rooms of other kinds
 int Price(Room& room);                         // of a request, in diamonds
 Room& OpenRoom(Session& player);               // refuses all but anchors, and seats them
 
-// What was paid for a request is kept until it has been sung, or will not be.
-void Settle(Room& room, const Qm::AnchorSong& request, bool wasSung);
+// What was paid for a request is kept until it has been sung, or will not be. Gives the anchor's popularity.
+int Settle(Room& room, const Qm::AnchorSong& request, bool wasSung);
 
 }  // namespace Server::Anchors

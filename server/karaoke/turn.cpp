@@ -66,6 +66,9 @@ void DropLostSong(Room& room, Session& singer) {
 // A song that is broken off earns nothing; without its singer it has no result either.
 void End(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
+  // Where another has paid, the singer's word is not enough.
+  const bool wasSung = isWhole && Time::Real() >= turn.halfway;
+  const int paid = Anchors::Of(room) ? Anchors::Settle(room, Queue(room).front(), wasSung) : 0;
   auto results = Message::New<CS_PacketGameEndRes>();
   if (const int slot = room.SlotOf(turn.singer); slot >= 0) {
     auto& record = *results->record.emplace_back(std::make_shared<PacketRecord>(turn.tally->Result()));
@@ -78,6 +81,7 @@ void End(Room& room, bool isWhole) {
     if (isWhole) {
       record.hot = std::max(0, turn.likes - turn.dislikes) * room.server.catalogue.Value("SING_PRAISE");
       if (record.hot) Experience::GivePopularity(room.server, turn.singer, record.hot);
+      record.hot += paid;
       PayRewards(room, results->record);
       RoomListener::CallEach("the end of a song", &RoomHooks::roundEnds, room, results->record);
     } else {
@@ -85,10 +89,7 @@ void End(Room& room, bool isWhole) {
       TellOfStop(room);
     }
   }
-  auto& queue = Queue(room);
-  // Where another has paid, the singer's word is not enough.
-  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), isWhole && Time::Real() >= turn.halfway);
-  queue.erase(queue.begin());
+  Queue(room).erase(Queue(room).begin());
   turn = {};
   Rounds::Close(room, results);
 }

@@ -5,7 +5,7 @@ local kAll, kFirstPage, kMostShown = 1, 1, 50
 local function askFor(page) AskServer('CS_PacketBlessListReq', { page = page, type = kAll }) end
 
 local function keepPartner(couple, of, gender)
-  local data = RoleData()
+  local data = RoleManager.Instance:GetRoleData(couple[of .. 'sn']) or RoleData()
   data.ID, data.Name, data.Gender, data.HeadIcon = couple[of .. 'sn'], couple[of .. 'nick'], gender, couple[of .. 'icon']
   RoleManager.Instance:AddRoleData(data)
 end

@@ -349,6 +349,8 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Until("the hall", [this] { return Sees("WeddingHallWindow/Right/Scroll View/Grid/0001"); });
   Seconds(1);
   Shot("hall");
+  const std::string row = "WeddingHallWindow/Right/Scroll View/Grid/0001/Background/LabelMaleName",
+                    husband = Text(row);
   Tap("WeddingHallWindow/Right/Scroll View/Grid/0001/Background");
   Seconds(1);
   Shot("hall_second");
@@ -377,6 +379,10 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Tap("WeddingRoomList/Mask/ButtonClose");
   Tap("WeddingHallWindow/Right/ButtonClose");
   Until("the square", [this] { return Sees("CommunityWindow"); });
+
+  server.Do([&] { Server::Players::Base(server, Server::Players::Find(server, husband)).nick = "Newton"; });
+  Open("WeddingHallWindow");
+  Until("his new name", [&] { return Text(row) == "Newton"; });
 }
 
 TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {

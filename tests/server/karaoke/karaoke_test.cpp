@@ -273,6 +273,7 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Seconds(80);
   End(ada);
   EXPECT_EQ(Base(ben).mcash, 10);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().back()->record.at(0)->hot, 2 * 20);
   EXPECT_GT(Base(ada).popularexp + Base(ada).popularlevel, Base(ben).popularexp + Base(ben).popularlevel);
 
   Start(ada);
