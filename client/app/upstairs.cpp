@@ -23,6 +23,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
+#include "client/net/client.hpp"
 #include "client/pay/riches.hpp"
 #include "client/platform/desktop_host.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -87,9 +88,11 @@ void Upstairs::GameStarted() {
 }
 
 void Upstairs::GamePaused(bool paused, float secondsAway) {
-  constexpr float kTimeToChangeSettings = 10;
+  constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
   if (!IsWholeGame()) return;
   if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // a phone may never come back
+  // All that has come meanwhile waits on the line, and would be played before what is so now.
+  if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame) Client::Instance().tcpClient->Close();
   GameNetHandler::Instance().QieHouTai(paused);
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }

@@ -60,13 +60,14 @@ void WaWaJiCountDown::StartCountDown(float totalTime) {
   TotalTime = isOverdue && wasOverdue ? kBetweenOverdueRequests : totalTime;
   wasOverdue = isOverdue;
   CurrentTime = 0;
+  startedAt = Time::Real();
   CancelCalls("CountDown");
   CallLater("CountDown", kFirstTick, 1);
 }
 
 void WaWaJiCountDown::CountDown() {
   SCRIPTED(WaWaJiCountDown, CountDown);
-  ++CurrentTime;
+  CurrentTime = static_cast<float>(std::ceil(Time::Real() - startedAt));
   labLeftTime->SetText(Helper::CovertNumberToHHMMSS(std::max(0.0f, TotalTime - CurrentTime), true));
   if (CurrentTime < TotalTime) return;
   CancelCalls("CountDown");

@@ -38,6 +38,7 @@ class WaWaJiCountDown : public LuaBehaviour {
   bool isGraping = false;
 
  private:
+  double startedAt = 0;     // by Time::Real, which goes on through a sleep
   bool wasOverdue = false;  // the last time that the server named had passed already
 };
 

@@ -13,6 +13,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
+#include "client/ui/widgets/timed_text.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(ConfessReCheckWindow, UIWindow);
@@ -205,7 +206,10 @@ void MyRecvLoveLetter::ElementLoveLetter::update() {
   write("LabelLevel", Format("Lv.{0}", letter.level));
   write("LabelTitle", Format(Helper::GetLanguage(kFrom), letter.nick));
   write("LabelContent", letter.content);
-  write("LabelTime", Age(letter.sec));
+  TimedText::Show(root->Need("LabelTime")->Need<Label>(), [known = _curConfessInfo] {
+    LoversTreeMgr::Ins().coufessInfo();  // which lets them grow older
+    return Age(known->sec);
+  });
 }
 
 void MyRecvLoveLetter::ElementLoveLetter::reset() {

@@ -69,7 +69,7 @@ void Riches::Refresh(Args pars) {
     ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});
 }
 
-// Hearts have gone on growing while the bar was hidden, or the game paused.
+// Hearts go on growing while the bar is hidden, or the game sleeps.
 void Riches::ShowOwnHearts() {
   auto self = RoleManager::Instance().SelfData();
   const std::int64_t most = Helper::GetGlobalConfig("MAX_HEART"), now = Client::Instance().ServerTime(),
@@ -117,15 +117,10 @@ void Riches::showTimeLabel(float remainSec) {
   if (remainSec >= 0) nextTimeLabel->SetText(Helper::ConvertNumberToTime(static_cast<int>(remainSec), true));
 }
 
-void Riches::FixedUpdate() {
-  if (remainSec == kNoCountDown) return;
-  time += Time::kFixedStep;
-  if (time < 1) return;
-  remainSec -= std::exchange(time, 0.0f);
-  if (remainSec > 0) return showTimeLabel(remainSec);
-  const int next = static_cast<int>(Client::Instance().ServerTime()) + globalCfg2;
-  OnRefreshPhysical({NearestInt(std::int64_t{physical} + 1), next});
-  if (auto self = RoleManager::Instance().SelfData()) self->Tili = physical, self->TiliNextSec = next;
+void Riches::Update() {
+  const std::uint32_t now = Client::Instance().ServerTime();
+  if (remainSec != kNoCountDown && std::exchange(countedAt, now) != now && RoleManager::Instance().SelfData())
+    ShowOwnHearts();
 }
 
 void Riches::ShowDiscountCards(Args pars) {

@@ -21,7 +21,7 @@ class Riches : public RichesLabels, public Ears {
 
   void Wake() override;
   void OnEnable() override;
-  void FixedUpdate() override;
+  void Update() override;
   void Refresh(Args pars);
   void OnEffect(Args pars);           // [diamonds, gold, hearts have risen]
   void OnRefreshPhysical(Args pars);  // [hearts, the server's time of the next]
@@ -55,7 +55,7 @@ class Riches : public RichesLabels, public Ears {
   void ShowDiscountCards(Args pars);
   void ShowOwnHearts();
 
-  float time = 0;  // since the last tick
+  std::uint32_t countedAt = 0;  // server time
   bool _isShowDicount = false;
   int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one
   int curgold = 0, curdiamond = 0;

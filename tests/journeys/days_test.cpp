@@ -73,9 +73,10 @@ TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
   auto buyTokens = [&] {
     const auto asked = server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size();
     Tap("/TopUI/Riches/Riches/Token");
-    Tap("MessageBoxWindow/Mask/Background/OK");
-    Until("the request", [&] { return server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() > asked; });
-    Seconds(1);
+    while (server.Received<Qm::CS_PacketClawToyTokenBuyReq>().size() == asked) {  // another price asks anew
+      Tap("MessageBoxWindow/Mask/Background/OK");
+      Seconds(1);
+    }
   };
   server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 10'000); });
   Open("WaWaJiWindow");

@@ -145,8 +145,8 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
       isOn ? static_cast<int>(_GuildBattlePlan->stependtime - GuildBattleMgr::Instance().GetCurDateTime()) + 1
            : 0;
   if (isOn)
-    _guildbattleticks.push_back(BattleParts::CountDown(
-        _batlasttimeLab.get(), left, Helper::GetLanguage(IsReview() ? kReviewEnds : kBattleEnds)));
+    BattleParts::CountDown(_batlasttimeLab.get(), _GuildBattlePlan->stependtime,
+                           Helper::GetLanguage(IsReview() ? kReviewEnds : kBattleEnds));
   _guildbattleticks.push_back(std::make_shared<Tick>(
       static_cast<float>(left),
       [step] {

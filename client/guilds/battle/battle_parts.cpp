@@ -1,7 +1,9 @@
 #include "client/guilds/battle/battle_parts.hpp"
 
 #include "client/core/helper.hpp"
+#include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/timed_text.hpp"
 
 void BattleParts::ShowPlace(Node* row, int slot) {
   constexpr int kMedals = 3;
@@ -21,13 +23,9 @@ void BattleParts::OpenRules() {
                             {Helper::GetLanguage(kTitle), Helper::GetLanguage(kText)});
 }
 
-std::shared_ptr<BattleParts::Tick> BattleParts::CountDown(Label* label, int seconds,
-                                                          const std::string& text) {
-  auto tick = std::make_shared<Tick>(1.f, nullptr, seconds);
-  tick->fun = [label = Ref<Label>(label), seconds, text, counts = tick.get()] {
-    const int left = std::max(seconds - 1 - counts->num(), 0);
-    label->SetText(text + " " + Helper::CovertNumberToHHMMSS(static_cast<float>(left), true));
-  };
-  tick->fun();
-  return tick;
+void BattleParts::CountDown(Label* label, std::int64_t end, const std::string& text) {
+  TimedText::Show(label, [=] {
+    const auto left = static_cast<float>(end - Client::Instance().ServerTime());
+    return text + " " + Helper::CovertNumberToHHMMSS(left, true);
+  });
 }

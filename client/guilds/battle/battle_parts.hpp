@@ -12,7 +12,6 @@ using Tick = DanceGame1v1Window::Tick;
 void ShowPlace(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();
-std::shared_ptr<Tick> CountDown(Label* label, int seconds,
-                                const std::string& text);  // each second, with the text before it
+void CountDown(Label* label, std::int64_t end, const std::string& text);  // to a server time, behind the text
 
 }  // namespace BattleParts

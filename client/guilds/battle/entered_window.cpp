@@ -119,10 +119,10 @@ void GuildBattleEnteredWindow::SetTimerTick() {
   const auto left = static_cast<int>(_GuildBattlePlan->stependtime - battle.GetCurDateTime());
   const std::string step =
       Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)));
-  _guildbattleticks = {
-      BattleParts::CountDown(_timelab.get(), left, Format(Helper::GetLanguage(kStepEnds), step)),
-      std::make_shared<BattleParts::Tick>(
-          static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
+  BattleParts::CountDown(_timelab.get(), _GuildBattlePlan->stependtime,
+                         Format(Helper::GetLanguage(kStepEnds), step));
+  _guildbattleticks = {std::make_shared<BattleParts::Tick>(
+      static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
 }
 
 void GuildBattleEnteredWindow::SetGuildNum(int cnt) {

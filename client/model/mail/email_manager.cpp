@@ -38,9 +38,12 @@ EmailManager::EmailManager() { Listen(MH_RESET, MA_RESET, {this, &EmailManager::
 void EmailManager::ParsePacketNoteList(Notes packetInfoList) {
   SCRIPTED(EmailManager, ParsePacketNoteList, packetInfoList);
   OnClearData({});
+  listedAt = Client::Instance().ServerTime();
   packetNotelList = packetInfoList;
   for (auto& note : packetInfoList) (IsFromPlayer(note->type) ? playerNoteList : sysNoteList).push_back(note);
 }
+
+std::int64_t EmailManager::SentAt(const PacketNoteInfoLite& note) const { return listedAt - note.sec; }
 
 EmailManager::Note EmailManager::GetPacketNoteById(int id) {
   SCRIPTED(EmailManager, GetPacketNoteById, id);

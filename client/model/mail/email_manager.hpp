@@ -20,6 +20,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
   Notes SysNoteList() const { return sysNoteList; }
   Notes PlayerNoteList() const { return playerNoteList; }
   Note GetPacketNoteById(int id);
+  std::int64_t SentAt(const Qm::PacketNoteInfoLite& note) const;  // server time
   void SetReadFlagById(int id);
   void RemovePacketNoteByIdandType(int emailId, Qm::NOTE_TYPE type);
   bool ChekcShowPlayerEmailRedDot();
@@ -44,6 +45,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 
  private:
   Notes packetNotelList, sysNoteList, playerNoteList;  // a letter is in the first and in one of the others
+  std::int64_t listedAt = 0;                           // when they were as old as they say; server time
 };
 
 struct Attachment {

@@ -241,6 +241,7 @@ void RoomAcceptInviteWindow::OnOpen(Args pars) {
   OnTap("Switch", {this, &RoomAcceptInviteWindow::OnClickSwitch});
   _languageid = InvitationText(*_roominfo);
   _leftTime = kTimeToAnswer;
+  waitsUntil = Time::Real() + kTimeToAnswer;
   ShowTime();
   StartUpdate();
 }
@@ -251,7 +252,7 @@ void RoomAcceptInviteWindow::ShowTime() {
 
 bool RoomAcceptInviteWindow::OnUpdate(float seconds) {
   SCRIPTED(RoomAcceptInviteWindow, OnUpdate, seconds);
-  _leftTime -= seconds;
+  _leftTime = static_cast<float>(waitsUntil - Time::Real());
   if (_leftTime > 0)
     ShowTime();
   else

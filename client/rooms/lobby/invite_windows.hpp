@@ -75,5 +75,6 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
 
  private:
   void ShowTime();
-  void Settle();  // by her word, or when its time is over
+  void Settle();          // by her word, or when its time is over
+  double waitsUntil = 0;  // by Time::Real
 };

@@ -19,6 +19,7 @@ void TumblerTimeCount::RefeshTime(int totalTime) {
   SCRIPTED(TumblerTimeCount, RefeshTime, totalTime);
   constexpr double kFirstTick = 0.3;
   CurrentTime = 0;
+  startedAt = Time::Real();
   TotalTime = static_cast<float>(totalTime);
   CancelCalls("CountDown");
   CallLater("CountDown", kFirstTick, 1);
@@ -26,7 +27,8 @@ void TumblerTimeCount::RefeshTime(int totalTime) {
 
 void TumblerTimeCount::CountDown() {
   SCRIPTED(TumblerTimeCount, CountDown);
-  const bool isOver = TotalTime <= ++CurrentTime;
+  CurrentTime = static_cast<float>(std::ceil(Time::Real() - startedAt));
+  const bool isOver = TotalTime <= CurrentTime;
   if (labLeftTime)
     labLeftTime->SetText(isOver ? "" : Helper::CovertNumberToHHMMSS(TotalTime - CurrentTime, true));
   if (!isOver) return;

@@ -17,4 +17,7 @@ class TumblerTimeCount : public LuaBehaviour {
 
   void Wake() override;
   void Start() override;
+
+ private:
+  double startedAt = 0;  // by Time::Real, which goes on through a sleep
 };

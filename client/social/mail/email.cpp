@@ -6,6 +6,7 @@
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/widgets/timed_text.hpp"
 
 using namespace Qm;
 using enum NOTE_TYPE;
@@ -218,8 +219,11 @@ void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
   Listener::Get(item)->onClick.Set({this, &Email::OnClickReadEmail});
   Node* row = item->Need("background");
   row->Need("newFlag")->SetActive(false);
-  row->Need("time")->Need<Label>()->SetText(note->readflag ? LeftDelTime(note->sec)
-                                                           : EmailSendTime(note->sec));
+  TimedText::Show(row->Need("time")->Need<Label>(),
+                  [self = Ref(this), isRead = note->readflag, sent = EmailManager::Ins().SentAt(*note)] {
+                    const int age = NearestInt(Client::Instance().ServerTime() - sent);
+                    return isRead ? self->LeftDelTime(age) : self->EmailSendTime(age);
+                  });
   row->Need("SprReadBg")
       ->Need<Sprite>()
       ->SetSprite(note->readflag ? "bt_pic_mailtonglan2" : "bt_pic_mailtonglan1");

@@ -31,13 +31,10 @@ local function canTake(task, baby)
 end
 
 -- A task ends without a message: then the dots are looked at once more.
-local function lookAgain(manager, seconds)
-  if manager.looking then Game.Instance:StopRoutine(manager.looking) end
-  manager.looking = seconds and Game.Instance:StartRoutine(function()
-    wait(seconds)
-    manager.looking = nil
-    manager:CheckBabyReady()
-  end) or nil
+local function look() BabyManager.Instance:CheckBabyReady() end
+local function lookAgain(seconds)
+  TimerManager.Instance:DelTimer(look)
+  if seconds then TimerManager.Instance:AddTimer(seconds, look, {}) end
 end
 
 function BabyManager:CheckBabyReady()
@@ -58,7 +55,7 @@ function BabyManager:CheckBabyReady()
     if each.babyid ~= 0 and each.sec > now then next = math.min(next or each.sec, each.sec) end
   end
   self.m_BabyTaskReady, self.m_BabyEvolutionReady, self.m_BabyTaskRewardReady = task, growth, reward
-  lookAgain(self, next and next - now + 1)
+  lookAgain(next and next - now + 1)
   Raise(MsgHandle.MH_Baby, MsgAction.MA_RedDot)
   ShowOwnBaby()
   ShowBabiesOnTask()

@@ -94,7 +94,7 @@ function DynamicActivityWindow:Show()
     local row = cell.root:Find 'Row'
     row:Part('Sprite', 'Icon').sprite = icons[entry.type]
     row:Part('Label', 'Text').text = words_of(entry)
-    row:Part('Label', 'Since').text = since(entry.sec)
+    TimedText.Show(row:Part('Label', 'Since'), function() return since(entry.sec) end)
     Listener.Get(row:Find 'Back'):SetClick(function() follow(self, entry) end)
     row:Find 'New':SetActive(self.isNew[entry.id] == true)
   end })

@@ -432,7 +432,8 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   EXPECT_EQ(Room::CurrentRoom()->SlotID(5), 0);
 
   Tap(kList + "ToggleWuChi");
-  EXPECT_EQ(MenuOf("player_1_01"), Entries{"Profile"});
+  const std::string partner = Format("player_1_{0:00}", Room::CurrentRoom()->IDSlot(ada.usersn));
+  EXPECT_EQ(MenuOf(partner), Entries{"Profile"});
   Choose(0);
   WaitFor("PersonalWindow");
   Seconds(1);

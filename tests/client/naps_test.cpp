@@ -1,0 +1,74 @@
+// A phone in a pocket: the game sleeps, and the town goes on.
+#include "client/model/items/item.hpp"
+#include "client/pay/riches.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/objects/world.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+struct Naps : Playing {
+  Guest ada{server, "Ada"};
+  bool isNew = false;  // the line
+  const Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { isNew |= news.Get<bool>(1, false); }};
+
+  void Sleep(double seconds, const std::function<void()>& meanwhile = [] {}) {
+    World::Pause(true);
+    meanwhile();
+    Time::Turn(seconds);
+    server.Do([] {});
+    World::Pause(false);
+  }
+  void BeInvited() {
+    ada.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {usersn}; });
+  }
+};
+
+}  // namespace
+
+TEST_F(Naps, OfMoreThanAMinuteEndWithWhatIsSoNow) {
+  ada.Send<CS_PacketRoomCreateReq>([](auto& room) {
+    room.roomname = "Late", room.passwd = "sesame";
+    room.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO, room.musicid = 20021;
+  });
+  Sleep(600, [&] { BeInvited(); });
+  Until("a new line", [&] { return isNew; }, 3);
+  Seconds(3);
+  EXPECT_FALSE(Sees("RoomAcceptInviteWindow")) << "that was ten minutes ago";
+
+  isNew = false;
+  Sleep(50, [&] { BeInvited(); });
+  WaitFor("RoomAcceptInviteWindow");
+  EXPECT_FALSE(isNew);
+  Sleep(50);
+  Until("the end of its time", [&] { return !Sees("RoomAcceptInviteWindow"); }, 1);
+}
+
+// On so slow a machine that the game's own time falls behind.
+TEST_F(Naps, WhatCountsByItselfGoesByTheClock) {
+  constexpr double kLongFrame = 4;
+  auto wait = [&](int seconds) { Frames(static_cast<int>(seconds / kLongFrame), kLongFrame); };
+  const auto hearts = [] { return RoleManager::Instance().SelfData()->Tili; };
+  server.Do([&] {
+    Server::Hearts::Take(server, usersn, 5);
+    Server::Mail::Send(server, usersn, {}, "Hello");
+  });
+  const int period = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
+  Until("fewer hearts", [&] { return hearts() < Helper::GetGlobalConfig("MAX_HEART"); });
+  const int before = hearts();
+  wait(period + 60);
+  EXPECT_EQ(hearts(), before + 1);
+
+  Tap("CommunityWindow/BottomRight/Email");
+  int id = 0;
+  server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });
+  const std::string age =
+      Format("Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid/{0}/background/time", id);
+  const auto minutes = [&] { return std::atoi(Text(age).c_str()); };
+  const int first = minutes();
+  wait(20 * 60);
+  EXPECT_EQ(minutes(), first + 20) << Text(age);
+}
