@@ -21,7 +21,8 @@ void LinkEachFile(const fs::path& from, const fs::path& to) {
   }
 }
 
-// A copy of the content with one file of its own, and what is made of its scripts and tables.
+// A copy of the content with one file of its own, or without it when there is no text, and what is made of
+// its scripts and tables.
 fs::path BuildWith(const std::string& file, const std::string& text) {
   const fs::path folder = Device::persistentPath + "/links";
   fs::remove_all(folder);
@@ -34,7 +35,10 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     fs::create_directory_symlink(fs::absolute(part), folder / part);
   fs::create_directories(folder / "out/assets");
   LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
-  Files::Write((folder / "content" / file).string(), text);
+  if (text.empty())
+    fs::remove(folder / "content" / file);
+  else
+    Files::Write((folder / "content" / file).string(), text);
   Build build(folder / "content", folder / "out");
   build.Run("scripts");
   build.Release("songs/20021.txt", "La la");  // as an earlier step does
@@ -109,6 +113,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {"tables/client/WindowConfig.table",
        Replace(*Files::Read("content/tables/client/WindowConfig.table"), "\nReloginWindow ", "\n# "),
        "WindowConfig.table: there is no 'winName' ReloginWindow, which the game opens"},
+      {"tables/server/guildgift.table", "", "content/tables/server/guildgift.table: it is not there"},
+      {"tables/client/Throne.table", "", "content/tables/client/Throne.table: it is not there"},
+      {"tables/client/RoleInitial.table", "", "content/tables/client/RoleInitial.table: it is not there"},
       {"tables/server/scene.table", "table Qm.SceneInfo by id\n\nid  name\n1  Caf\xE9",
        "scene.table:4: this is not in UTF-8"},
       {goods,

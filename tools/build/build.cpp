@@ -59,6 +59,7 @@ std::vector<Build::Path> Build::Files(std::string_view folder, std::string_view 
 bool Build::Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe) {
   std::string stamp(recipe);
   for (auto& input : inputs) {
+    Require(input);
     auto time = std::filesystem::last_write_time(input).time_since_epoch().count();
     stamp += Format(" {0}:{1}:{2}", input.filename().string(), std::filesystem::file_size(input), time);
   }
@@ -116,6 +117,11 @@ void Build::RemoveOldCopies() {
 std::string Build::Place(const Path& file, int line) const {
   const std::string name = file.lexically_relative(content.parent_path()).generic_string();
   return line ? Format("{0}:{1}: ", name, line) : name + ": ";
+}
+
+void Build::Require(const Path& file) {
+  if (!std::filesystem::exists(file))
+    throw std::runtime_error(file.string() + ": it is not there, and the game needs it");
 }
 
 std::string Build::Read(const Path& file) {

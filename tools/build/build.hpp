@@ -34,6 +34,7 @@ class Build {
   void Release(const Path& path, std::string_view bytes) const;
 
   std::string Place(const Path& file, int line) const;  // how a mistake begins; line 0 is the whole file
+  static void Require(const Path& file);                // throws unless it is there
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // what people write; throws unless it is in UTF-8
   static void Write(const Path& file, std::string_view bytes);

@@ -24,7 +24,6 @@ void MakeCatalogue(Build& build) {
   auto sources = build.Files("scripts", ".lua");
   for (auto [folder, suffix] : {std::pair("tables", ".table"), std::pair("ui", ".tmpl")})
     for (auto& file : build.Files(folder, suffix)) sources.push_back(file);
-  sources.push_back(starters);
   for (auto& file : Rules::Sources(build)) sources.push_back(file);
   if (!build.Changed("catalogue", sources)) return;
   struct Scripts {  // they end also when something is wrong
@@ -39,7 +38,6 @@ void MakeCatalogue(Build& build) {
   if (!LuaManager::Instance().Init("'Lua.Main'")) throw std::runtime_error("the scripts do not start");
   auto catalogue =
       Message::Read<Qm::Catalogue>(Script::Run("return CatalogueForServer()", "catalogue").To<Bytes>());
-  catalogue->starters = Starters(starters);
   // Scripts give them in any order, but the same sources are the same release.
   auto name = [](auto& entry) -> const std::string& { return entry->name; };
   std::ranges::sort(catalogue->values, {}, name);
@@ -49,6 +47,7 @@ void MakeCatalogue(Build& build) {
   Links::OfTables(build, things);
   Links::OfThings(build, things);
   Links::OfWindows(build);
+  catalogue->starters = Starters(starters);
   build.Release("catalogue.bytes", catalogue->Encode());
 }
 

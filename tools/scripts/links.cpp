@@ -93,6 +93,17 @@ void RowsAreWhole(const Build& build) {
   });
 }
 
+// The game and the server read these tables by their names.
+void TablesAreThere(const Build& build) {
+  auto require = [&](const char* folder, const std::string& name) {
+    Build::Require(build.content / "tables" / folder / (name + ".table"));
+  };
+  auto& tables = DataManager::Instance();
+  for (auto& table : tables._dataLoaders) require("client", Replace(table->getTypeName(), "Qm.", ""));
+  for (auto& [name, known] : tables._serverDataLoaders) require("server", name);
+  for (auto* name : {"drawprize", "giftcode"}) require("server", name);  // which only the server reads
+}
+
 // Things and scripts ask for these rows.
 void HaveTheirRows(const Build& build) {
   const auto pets = RowsOf<Qm::PetDetail>(build, "server/petinfo");
@@ -192,6 +203,7 @@ bool IsAskedByServer(const Build& build, const std::string& text) {
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
+  TablesAreThere(build);
   Rules::Check(build);
   HaveTheirRows(build);
   RowsAreWhole(build);
