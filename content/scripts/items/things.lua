@@ -69,10 +69,10 @@ end
 local kRose, kCake, wear = 25001, 25008, Wardrobe.CodeOf
 
 pack({ ID = 27101, Type = big.BIGTYPE_RANDOM, Name = 'Wooden Chest', Avatar = 'chest_wood', Quality = 1, Value = 2, gold = 500,
-       Tip = 'Holds two small things:\\npieces, cards, roses or gold.' },
+       Tip = 'Holds two small things,\\nsuch as pieces, roses or gold.' },
      { { kGreen, 2 }, { kBlue, 1 }, { kStar, 1 }, { kRose, 10 }, { kGold, 200 }, { kHearts, 3 }, { 100000, 3 } })
 pack({ ID = 27102, Type = big.BIGTYPE_RANDOM, Name = 'Silver Chest', Avatar = 'chest_silver', Quality = 2, Value = 3, gold = 2000,
-       Tip = 'Holds three things: pieces, shards,\\nor something to wear for a month.' },
+       Tip = 'Holds three things, such as shards,\\nor something to wear for a month.' },
      { { kBlue, 4 }, { kPink, 2 }, { kMoon, 3 }, { kSun, 3 }, { kCake, 2 }, { kDiamonds, 5 }, { wear 'headphones', 30 },
        { wear 'flares', 30 } })
 pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'chest_gold', Quality = 4, Value = 3, diamonds = 60,

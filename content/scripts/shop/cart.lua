@@ -1,7 +1,7 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
 local kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 28, 172, 176, 2172
-local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
+local kOfABaby, kLinesInView, kMostWished, kSkin = 1, 3, 5, 330
 local kBoard = 'Right/Board/'
 
 -- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
@@ -88,13 +88,13 @@ local function saysOwnedForGood(self)
   end
 end
 
--- What may be bought again, though she needs only one: a second pet becomes crystals.
+-- What may be bought again, though she needs only one: a second pet becomes crystals, a second tone does nothing.
 local function spares(self)
   local names, instead = {}, nil
   for code, count in pairs(self.buyItems) do
     local item = ItemDataManager.Instance:GetItem(code)
     local isPet = item.Type == Qm.BIGTYPE.BIGTYPE_AVPET
-    if ItemCell.Has(code) or isPet and count > 1 then
+    if ItemCell.Has(code) or count > 1 and (isPet or item.SubType == kSkin) then
       names[#names + 1] = item.Name
       instead = isPet and DataManager.Instance._petInfoDatas:GetUnit(code)
     end
@@ -107,7 +107,7 @@ local function askAboutSpares(self, names, instead)
   local question = instead and Text('shop_spare_pet', names[1], ItemDataManager.Instance:GetItem(instead.retcode).Name, instead.num) or
     Text('shop_spare', table.concat(names, ', '))
   local name = self.ConfigData.winName
-  Box.Ask(names[2] and Text 'shop_owned' or names[1], question, function()
+  Box.Ask(names[2] and Text 'cart_title' or names[1], question, function()
     if Qm.UIManager.GetWindow(name) then self:SendPurchase() end
   end)
 end

@@ -19,7 +19,7 @@ Texts.Add('en', {
   shop_empty = 'Nothing here. Try another shelf, or search anew.',
   shop_week = 'Clothes and rides are for 7 days', shop_charm = 'Charm',
   shop_new = 'New', shop_hot = 'Hot', shop_owned = 'Yours',
-  shop_spare = 'Already yours: {0}. Buy all the same?',
+  shop_spare = 'Buy more than you need? {0}',
   shop_spare_pet = 'A second {0} becomes {1} ×{2}. Buy it all the same?',
   shop_others = 'Other shops', shop_look = 'Tried on',
   shop_everyday = 'Everyday', shop_boutique = 'Boutique', shop_sale = 'Sale', shop_mystery = 'Mystery',

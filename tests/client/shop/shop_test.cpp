@@ -834,7 +834,7 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200);
   });
   Until("the panda", [] { return PetManager::Instance().petExist(kPanda); });
-  auto findIts = [&](const char* shelf, int code) {
+  auto findIts = [&](const char* shelf, int code, const char* mark = "Yours") {
     Tap(kShop + "Shelves/Tabs/Things");
     Tap(kShop + "Shelves/Tabs/Words/" + shelf);
     Seconds(0.5);
@@ -842,7 +842,7 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
     const auto cell = std::ranges::find_if(cells, [&](auto& each) {
       return each->itemObj->template Get<ShopItemInfo>()->_ItemData->ID == code;
     });
-    EXPECT_EQ((*cell)->itemObj->template Get<ShopItemInfo>()->labObtain->Text(), "Yours");
+    EXPECT_EQ((*cell)->itemObj->template Get<ShopItemInfo>()->labObtain->Text(), mark);
     return static_cast<std::size_t>(cell - cells.begin());
   };
 
@@ -857,6 +857,15 @@ TEST_F(Shopping, WhatSheNeedsOnlyOnceIsMarkedAndBuyingItAgainIsAskedAbout) {
   Tap(kYes);
   Until("crystals", [] { return BagDataManager::Instance().GetItemNum(kCrystal) == 15; });
   Tap("PetResolveWindow/Mask/Board/btn_ok");
+
+  constexpr int kOther = 22004;
+  for (int taps = 0; taps < 2; ++taps) Pick(findIts("item_03", kOther, ""));
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Buy more than you need? Chestnut Skin");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  Tap(Format("{0}Lines/View/Grid/{1}/Remove", kCart, kOther));
+  Tap(kCart + "Close");
 
   TryOn(findIts("item_03", kTone));
   Tap(kShop + "Look");
