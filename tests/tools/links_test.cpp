@@ -54,6 +54,13 @@ TEST(ContentBuilder, TellsTheServerWhatAHostHasMadeOfATask) {
   EXPECT_EQ((*count)->value, 512);
 }
 
+TEST(ContentBuilder, ReleasesNothingNewForARemark) {
+  auto released = [](const char* script) {
+    return *Files::Read((BuildWith("scripts/zz.lua", script) / "server/catalogue.bytes").string());
+  };
+  EXPECT_TRUE(released("-- Kites, perhaps.") == released("-- No kites.")) << "shops would close";
+}
+
 TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   const std::string goods = "scripts/zz.lua", before = "require 'Lua.items.goods' ";
   const std::string thing = "Goods.Add { ID = 999999, Type = 0, Name = 'Kite', Avatar = '";
