@@ -145,7 +145,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
       isOn ? static_cast<int>(_GuildBattlePlan->stependtime - GuildBattleMgr::Instance().GetCurDateTime()) + 1
            : 0;
   if (isOn)
-    BattleParts::CountDown(_batlasttimeLab.get(), _GuildBattlePlan->stependtime,
+    BattleParts::CountDown(_batlasttimeLab, _GuildBattlePlan->stependtime,
                            Helper::GetLanguage(IsReview() ? kReviewEnds : kBattleEnds));
   _guildbattleticks.push_back(std::make_shared<Tick>(
       static_cast<float>(left),

@@ -23,7 +23,7 @@ void BattleParts::OpenRules() {
                             {Helper::GetLanguage(kTitle), Helper::GetLanguage(kText)});
 }
 
-void BattleParts::CountDown(Label* label, std::int64_t end, const std::string& text) {
+void BattleParts::CountDown(Ref<Label> label, std::int64_t end, const std::string& text) {
   TimedText::Show(label, [=] {
     const auto left = static_cast<float>(end - Client::Instance().ServerTime());
     return text + " " + Helper::CovertNumberToHHMMSS(left, true);

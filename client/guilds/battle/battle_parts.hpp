@@ -12,6 +12,7 @@ using Tick = DanceGame1v1Window::Tick;
 void ShowPlace(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();
-void CountDown(Label* label, std::int64_t end, const std::string& text);  // to a server time, behind the text
+// To a server time, behind the text.
+void CountDown(Ref<Label> label, std::int64_t end, const std::string& text);
 
 }  // namespace BattleParts

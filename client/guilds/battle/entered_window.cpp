@@ -119,7 +119,7 @@ void GuildBattleEnteredWindow::SetTimerTick() {
   const auto left = static_cast<int>(_GuildBattlePlan->stependtime - battle.GetCurDateTime());
   const std::string step =
       Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)));
-  BattleParts::CountDown(_timelab.get(), _GuildBattlePlan->stependtime,
+  BattleParts::CountDown(_timelab, _GuildBattlePlan->stependtime,
                          Format(Helper::GetLanguage(kStepEnds), step));
   _guildbattleticks = {std::make_shared<BattleParts::Tick>(
       static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};

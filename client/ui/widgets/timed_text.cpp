@@ -5,7 +5,7 @@
 CLASS(TimedText, Component);
 METHODS(TimedText, Show);
 
-void TimedText::Show(Label* label, Words words) {
+void TimedText::Show(Ref<Label> label, Words words) {
   auto* text = label->node->GetOrAdd<TimedText>();
   text->words = std::move(words);
   text->Write();

@@ -7,7 +7,7 @@
 class TimedText : public Component {
  public:
   using Words = Callback<std::string()>;
-  static void Show(Label* label, Words words);
+  static void Show(Ref<Label> label, Words words);
   void Update() override;
 
  private:
