@@ -179,8 +179,9 @@ class Looks {
     const auto [first, isNew] = taken.try_emplace({item.Avatar, item.Quality}, &item);
     const Item& other = *first->second;
     if (!isNew && other.Name != item.Name && (!item.Group || other.Group != item.Group))
-      throw std::runtime_error(Format("{0} has the picture {1} and the quality {2}, and so has {3}",
-                                      item.Name, item.Avatar, item.Quality, other.Name));
+      throw std::runtime_error(
+          Format("{0} has the picture {1} and the quality {2}, and so has {3}: give one of them another",
+                 item.Name, item.Avatar, item.Quality, other.Name));
   }
 
  private:
