@@ -8,6 +8,7 @@ function Room:playInteractAnim(code, sourcesn, targetsn)
   if not giver or not receiver or giver.seat or receiver.seat or gives == '' then return end
   for _, role in ipairs { giver, receiver } do
     if role.isMoving then role:EndMoving() end
+    EndGesture(role)
     if not role:frozen() then role.ownPlace = role:GetPosition() end
   end
   self:SetInteractivePos(giver, receiver)

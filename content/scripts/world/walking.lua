@@ -225,6 +225,11 @@ function Role:TakeAction(action)
   end, 'gesture')
 end
 
+-- Whatever comes between ends a wave for good.
+function EndGesture(role)
+  if endings[role:Controller().mCurrentMotion] then ComeToRest(role) end
+end
+
 -- For who comes into sight: a wave is over by then.
 function GoOnWithAction(role, action)
   if not endings[actions[action]] then role:TakeAction(action) end

@@ -70,6 +70,8 @@ constexpr Story kStories[] = {
     {"Hope", Wings, Walks, NoWings, "daiji001"},
     {"Iris", Nothing, Dances, Scooter, "ride"},
     {"Jane", Wings, Waves, Nothing, "fly"},
+    {"Kate", Wings, Waves, Hugs, "fly"},
+    {"Lily", Nothing, Waves, Nothing, "daiji001"},
 };
 
 const char* const kLook = R"(
