@@ -16,7 +16,9 @@ FIELDS(Vector4, x, y, z, w);
 FIELDS(Quaternion, x, y, z, w);
 FIELDS(Color, r, g, b, a);
 FIELDS(Rect, x, y, width, height);
+RECORD(Curve);
 FIELDS(Curve, points, smooth);
+RECORD(Curve::Point);
 FIELDS(Curve::Point, time, value);
 
 namespace lua {
@@ -35,7 +37,13 @@ std::shared_ptr<Object> ShareOf(Object* object) {
   auto made = madeByScripts.find(object->Id());
   if (made == madeByScripts.end()) return nullptr;
   if (!made->second)
-    made->second.reset(object, [handle = object->handle](Object*) { DestroyNow(Handle::Find(handle)); });
+    made->second.reset(object, [handle = object->handle](Object*) {
+      Object* last = Handle::Find(handle);
+      if (L)
+        DestroyNow(last);
+      else
+        delete last;  // its holder may outlive all frames
+    });
   return made->second;
 }
 
@@ -380,7 +388,8 @@ bool AreSame(const Value& a, const Value& b) {
   if (a.type->kind == Kind::Float) return a.real == b.real;
   if (a.type->kind == Kind::Text || a.type->kind == Kind::Bytes)
     return reflect::ToText(a) == reflect::ToText(b);
-  if (a.type->kind != Kind::List) return !a.box && !a.owner && a.integer == b.integer;
+  if (a.owner || b.owner) return false;  // an object, or its own list
+  if (a.type->kind != Kind::List) return !a.box && a.integer == b.integer;
   const std::size_t size = a.type->list->size(a.Place());
   bool same = size == b.type->list->size(b.Place());
   for (std::size_t i = 0; same && i < size; ++i)
@@ -617,7 +626,8 @@ int EndObject(lua_State* l) {  // destroy(object)
   if (!made && isRecord) throw std::runtime_error("a record ends with its last holder");
   if (!made && !value.Is<Node*>() && !value.Is<Component*>())
     throw std::runtime_error(value.Text() + " is the client's and cannot be destroyed");
-  if (!made || !made.mapped()) DestroyNow(object);  // one that the client shares ends with its last holder
+  if (!made || !made.mapped()) return DestroyNow(object), 0;
+  ToBoxed(l, 1).value = reflect::FromObject(object);  // it ends with the client's last share, not with ours
   return 0;
 }
 

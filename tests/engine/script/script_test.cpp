@@ -26,6 +26,10 @@ std::string ScriptTestRecord::Name() {
 }
 struct ScriptTestHeir : ScriptTestRecord {};
 CLASS(ScriptTestHeir, ScriptTestRecord);
+struct ScriptTestLamp : Object {
+  static inline std::shared_ptr<ScriptTestLamp> shining;
+};
+CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
 class ScriptTestWindow : public Component {
@@ -242,6 +246,13 @@ TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
   Do("last = setmetatable({}, { __gc = function() ScriptTestWindow.Fill { 1 } end })");
   Script::Stop();
   EXPECT_ANY_THROW(table->Get(1));
+}
+
+TEST_F(ScriptTest, WhatTheClientSharesWithAScriptMayOutliveBoth) {
+  auto& lamp = ScriptTestLamp::shining;
+  lamp = Script::Run("return ScriptTestLamp()", "test").To<std::shared_ptr<ScriptTestLamp>>();
+  Script::Stop();
+  EXPECT_TRUE(Ref(lamp.get()));  // it ends with the program, after the last frame
 }
 
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
