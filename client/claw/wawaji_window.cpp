@@ -12,11 +12,13 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/templates/template.hpp"
 
 using namespace Qm;
 
 CLASS(WaWaJiWindow, UIWindow);
+ALSO_KNOWN_AS(ZhuaZiDir, "WaWaJiWindow.ZhuaZiDir");
 FIELDS(WaWaJiWindow, eulerAnglesMax, eulerAnglesMin, lastRightCameraPos, latLeftCameraPos, CameraStartPos,
        CameraStartRotation, CameraStartClipOfFar, CameraStartFOV, CameraOriPos, CameraOriRotation,
        CameraOriClipOfFar, CameraOriFOV, zhuaziOriPos, ZhuaZiTargetPos, ZhuaZiSpeed, MoveSpeed, maxX, minX,

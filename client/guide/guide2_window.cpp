@@ -1,6 +1,7 @@
 #include "client/guide/guide_parts.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/base/held.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/widgets/list_rows.hpp"
 
 // The spotlight: all is dark but a hole over one control. A tap there goes on to the next step, and then to
@@ -35,6 +36,8 @@ class Guide2Window : public UIWindow {
 
 CLASS(Guide2Window, UIWindow);
 FIELDS(Guide2Window, guide, targetGO, FINGER_WIDTH);
+NAMES_OF(Guide2Window::SelectMode, Finger = 1, Rectangular, Circle);
+NAMES_OF(Guide2Window::ArrowDirection, UP = 1, DOWN, LEFT, RIGHT, UP_RIGHT);
 
 namespace {
 const std::string kBoard = "Mask/Board", kFinger = kBoard + "/Finger", kDark = kBoard + "/Mask/",

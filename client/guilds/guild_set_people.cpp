@@ -10,6 +10,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "engine/base/sort.hpp"
 
 RECORD(GuildSetWindow::InviteUser);
 CONSTRUCTOR(GuildSetWindow::InviteUser, int, std::string, int, bool, int, std::string, std::string);
@@ -94,16 +95,18 @@ void GuildSetWindow::OnClickMenuBtnAddFriend(Value number) {
 
 // Members
 
-bool GuildSetWindow::memberSort(const Person& one, const Person& other) {
+int GuildSetWindow::memberSort(Person one, Person other) {
+  SCRIPTED(GuildSetWindow, memberSort, one, other);
   auto rank = [](const Person& member) {
     return std::tuple(-static_cast<int>(member->duty), -member->contribute_point, member->usersn);
   };
-  return rank(one) < rank(other);
+  const auto first = rank(one), second = rank(other);
+  return first < second ? -1 : first > second;
 }
 
 void GuildSetWindow::showMembers() {
   SCRIPTED(GuildSetWindow, showMembers);
-  std::ranges::sort(members, memberSort);
+  Sort(members, [this](auto& one, auto& other) { return memberSort(one, other); });
   FillRows(
       GetChild(kMemberList + "/Grid/MemberInfo"), membersList, members,
       [this](GuildSetMemberInfo& row, auto& member, int i) {

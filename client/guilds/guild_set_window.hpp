@@ -45,7 +45,7 @@ class GuildSetWindow : public UIWindow {
 
   // People: guild_set_people.cpp
   void showMembers();
-  static bool memberSort(const Person& one, const Person& other);
+  int memberSort(Person one, Person other);
   void OnBtnGuildMemberInfoClicked(GuildSetMemberInfo* row);
   void OnClickMenuBtnLook(Value number);
   void OnClickMenuBtnChat(Value number);

@@ -76,7 +76,7 @@ class GuildWindow : public UIWindow {
   void onGuildQuitRes(const Bytes& ms);
   void onGuildNotice(const Bytes& ms);
   void onAddFriendRes(const Bytes& ms);
-  static bool memberSort(const Member& one, const Member& other, int key);
+  int memberSort(Member one, Member other);  // by `myguildtableslot`
 
   static inline bool settingopen = false;  // the settings come back with this window
   static inline bool holdviewpos = false;  // the next refresh leaves the list where it is

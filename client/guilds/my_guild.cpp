@@ -16,6 +16,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/sort.hpp"
 
 using namespace Qm;
 using namespace Duties;
@@ -91,7 +92,8 @@ void GuildWindow::cbShowMyGuild(Args pars) {
 
 void GuildWindow::showMyGuildInfo() { SCRIPTED(GuildWindow, showMyGuildInfo); }
 
-bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
+int GuildWindow::memberSort(Member one, Member other) {
+  SCRIPTED(GuildWindow, memberSort, one, other);
   auto given = [](const Member& member) {  // in all guilds
     std::int64_t sum = member->contribute_point;
     auto& steps = *DataManager::Instance()._contributeLevelExpDatas;
@@ -100,7 +102,7 @@ bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
   };
   auto rank = [&](const Member& member) -> std::array<int, 4> {
     const int duty = static_cast<int>(member->duty), sn = member->usersn, away = member->isonline ? 0 : 1;
-    switch (key) {
+    switch (myguildtableslot) {
       case 1:
         return {-member->level, sn};
       case 2:
@@ -121,14 +123,14 @@ bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
         return {-duty, away, -given(member), sn};
     }
   };
-  return rank(one) < rank(other);
+  const auto first = rank(one), second = rank(other);
+  return first < second ? -1 : first > second;
 }
 
 void GuildWindow::refreshMemberList() {
   SCRIPTED(GuildWindow, refreshMemberList);
   if (!members) return;
-  std::ranges::sort(*members,
-                    [&](auto& one, auto& other) { return memberSort(one, other, myguildtableslot); });
+  Sort(*members, [this](auto& one, auto& other) { return memberSort(one, other); });
   const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
   const bool isNew = !memberscrollview->totalcellnum;  // else it stands where the player has scrolled it
   memberscrollview->Refill(static_cast<int>(members->size()), {fill});

@@ -349,8 +349,10 @@ function cases.whatScriptsMakeIsShared()
   window.One, window.Two = reel, reel
   assert(window.One == reel and window.Two == reel)
   destroy(reel)
-  assert(window.One == reel)  -- which still holds it
+  assert(reel.m_RollPos == 0)  -- the window still holds it
   destroy(window)
+  wait(0.1)
+  assert(not pcall(function() return reel.m_RollPos end))  -- though the script still knows it
   local gamers, list = GuildBattleGamersListWindow(), TableView.ScrollList()
   gamers._table = list
   destroy(gamers)
@@ -365,6 +367,12 @@ function cases.equality()
   local gift = GiftItem { Effect = GiftEffectData('stars', true) }
   assert(gift.Effect == gift.Effect and gift.Effect == GiftEffectData('stars', true))
   assert(Qm.PacketBaseInfo {} ~= Qm.PacketBaseInfo {})  -- shared records are one each
+  local one, other = GuildWindow(), GuildWindow()
+  local rows = one.allGuildList
+  assert(rows == one.allGuildList and rows ~= other.allGuildList)  -- though both are empty
+  destroy(one)
+  assert(rows ~= other.allGuildList)
+  destroy(other)
 end
 
 -- What the bodies that scripts supply work with.
@@ -382,6 +390,10 @@ function cases.fieldsOfSuppliedBodies()
   assert(math.abs(Baby.BLINK_QUATER_TIME - 0.1) < 1e-6 and Baby.BLINK_LOOP_TIME == 3)
   destroy(guilds)
   assert(LoversTreeMgr.UITag.WeddingRoom == UITag.WeddingRoom and CoupleChangeRingWindow.ClickType.Use == 1)
+  assert(Guide2Window.SelectMode.Circle == 3 and Guide2Window.ArrowDirection.DOWN == 2 and WaWaJiWindow.ZhuaZiDir.NoMove == 4)
+  local chart, self = OsuData(), RoleManager.Instance:Self()
+  chart.mNotes:Add(OsuNote { noteLine = 2 })
+  assert(chart:Notes()[1]:Line() == 2 and #Room().positions == 4 and self.Mount == self.mMount)
 end
 
 function cases.constants()

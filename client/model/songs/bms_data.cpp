@@ -5,8 +5,10 @@
 RECORD(BmsData);
 FIELDS(BmsData, mBpm, mBeatsCount, mNotes, mBpms, mBeatDuration, mShotDuration);
 METHODS(BmsData, Notes, Bpms, Bpm, BeatDuration, ShotDuration, BeatsCount);
+RECORD(BmsNote);
 FIELDS(BmsNote, level, num, end, line, duration, time, fend, fduration);
 RECORD_METHODS(BmsNote, Level, Num, End, Line, Duration, Time, FEnd, FDuration);
+RECORD(BpmItem);
 FIELDS(BpmItem, line, bpm);
 DISTINCT(DanceBmsChannel);  // each tells one form of GetChannel
 DISTINCT(SingBmsChannel);

@@ -6,6 +6,7 @@
 RECORD(OsuData);
 FIELDS(OsuData, mBpm, mNotes, mBreaks);
 METHODS(OsuData, Notes, Breaks, Bpm);
+RECORD(OsuNote);
 FIELDS(OsuNote, noteLine, endLine, notePos, longPos);
 RECORD_METHODS(OsuNote, Line, EndLine, Pos, LongPos);
 

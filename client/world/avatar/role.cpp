@@ -9,13 +9,15 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/sound/audio_source.hpp"
 
 CLASS(Companion, LuaBehaviour);
 FIELDS(Companion, m_ID);
 CLASS(Role, LuaBehaviour);
 FIELDS(Role, mFace, mGender, mColor, mSpecifyColor, mRoleData, mShoesHeight, player, mMouthOpen, mMouthClosed,
-       mPet, mBaby, mMount, mBaozuo, isMoving, radius);
+       mPet, mBaby, isMoving, radius);
+PROPERTIES(Role, mMount, mBaozuo);
 METHODS(Role, Body, Data, Controller, DanceAnimator, NameBoard, Boy, Girl, PetID, MountID, BaozuoID, frozen,
         Hurries, PartsAt);
 MAY_BE_NONE(Role, mPet);

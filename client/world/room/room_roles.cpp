@@ -10,8 +10,10 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "engine/base/nested_names.hpp"
 
-FIELDS(Room, Scene, _roles, _positions, rolePos, roleAngles);
+FIELDS(Room, Scene, _roles, rolePos, roleAngles);
+PROPERTIES(Room, _positions);
 METHODS(Room, RoleAt, SetRoleAt);
 METHODS(Role, Run);
 

@@ -137,6 +137,22 @@ TEST_F(Playing, WhoIsExpelledKeepsNoWindowOfTheGuild) {
   }
 }
 
+TEST_F(Playing, AHostsScriptOrdersTheMembers) {
+  Lua("function GuildWindow:memberSort(one, other) return one.duty - other.duty end");  // the chief last
+  server.Do([&] {
+    const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    for (auto* somebody : Server::Inhabitants::All(server))
+      if (!Server::Guilds::Of(server, somebody->usersn))
+        return Server::Guilds::Enroll(server, number, somebody->usersn),
+               Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().members.size() > 1; });
+  Open("GuildWindow");
+  Tap(kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_0");
+  Until("her menu", [] { return Qm::UIManager::GetWindow("PopupMenuWindow") != nullptr; });
+  EXPECT_NE(Lua("return Qm.UIManager.GetWindow('GuildWindow').currentMember.usersn").To<int>(), usersn);
+}
+
 TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   auto& manager = GuildManager::Instance();
   int last = 0;
