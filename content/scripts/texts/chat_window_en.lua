@@ -43,7 +43,7 @@ Texts.Add('en', {
   chat_skins_diamonds = 'diamonds',
 
   -- Horns
-  [4061] = 'You have bought {0} horns.',
+  [4061] = 'You have bought {0} {0:horn|horns}.',
   [4107] = 'You have no big horn left. Take some more?',
   [4108] = 'You have no small horn left. Take some more?',
   [4109] = 'With a big horn the whole town reads your line.',
