@@ -18,13 +18,18 @@ int SideIn(Room& room, int slot) {
   return team == TEAMIDX::TEAM_SINGLE ? room.PlayerIn(slot) : -static_cast<int>(team);
 }
 
-void NoteSides(Room& room, int) {
-  for (int slot : room.Dancers()) room.notes.Of<Sides>().thatBegan.insert(SideIn(room, slot));
+// While the stage loads, whoever goes is no rival yet.
+void NoteSides(Room& room) {
+  auto& sides = room.notes.Of<Sides>().thatBegan = {};
+  if (room.info.state != FIELD_STATE::FIELD_STATE_START) return;
+  for (int slot : room.Dancers()) sides.insert(SideIn(room, slot));
 }
 
-void ForgetSides(Room& room) { room.notes.Of<Sides>() = {}; }
+void NoteWhoIsLeft(Room& room, int) {
+  if (room.info.state == FIELD_STATE::FIELD_STATE_START) NoteSides(room);
+}
 
-const RoomListener kRivals{{.changesState = ForgetSides, .danceBegins = NoteSides}};
+const RoomListener kRivals{{.left = NoteWhoIsLeft, .changesState = NoteSides}};
 
 }  // namespace
 

@@ -297,13 +297,20 @@ TEST_F(Counters, TheTimeHereGoesOnInARoomAfterALostLine) {
 }
 
 TEST_F(Counters, WhoeverIsLeftInAFightOfTheLadderHasWonItBeforeTheFirstNote) {
-  const auto changed = ChangedBy([&] {
-    for (Guest* each : {&ada, &ben})
-      each->Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
-    Seconds(3);
-    for (Guest* each : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*each);
-    Leave(ben);
-    Seconds(1);
-  });
-  EXPECT_EQ(changed, (Counts{{"wins", 1}}));
+  constexpr int kLongestLoading = 25;
+  for (const bool haveLoaded : {true, false}) {
+    const auto changed = ChangedBy([&] {
+      for (Guest* each : {&ada, &ben})
+        each->Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
+      Seconds(3);
+      if (haveLoaded)
+        for (Guest* each : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*each);
+      else
+        Seconds(kLongestLoading + 1);
+      Leave(ben);
+      Seconds(1);
+      Leave(ada);
+    });
+    EXPECT_EQ(changed, (Counts{{"wins", 1}})) << haveLoaded;
+  }
 }
