@@ -5,7 +5,6 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
-#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
@@ -111,8 +110,7 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   packet.clickedsn.push_back(player.usersn);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH, share.mcash);
   if (packet.usersn != player.usersn)
-    IfReadable(player.server,
-               [&] { Spending::Count(player.server, packet.usersn, MONEYTYPE::MCASH, share.mcash); });
+    Spending::Count(player.server, packet.usersn, MONEYTYPE::MCASH, share.mcash);
   auto notice = answer;
   notice.res = ERROR_HONGBAO_GET_NOTICE;
   Rooms::Of(player)->Tell(notice, &player);

@@ -9,7 +9,8 @@ namespace Server::Spending {
 void Buy(Session& player, Qm::MONEYTYPE money, std::int64_t price, Qm::ret_error_code tooLittle);
 void CountPurchase(GameServer& server, int usersn);
 
-// What may come back is only held, until it is returned by Wallet::Give, or counted here.
+// What may come back is only held, until it is returned by Wallet::Give, or counted here. Others may bring
+// that about, so a damaged record costs its owner the count, and nobody anything else.
 void Hold(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 void Count(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);
 

@@ -1,4 +1,5 @@
 // What a player spends: four kinds of money, and hearts.
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/mail.hpp"
@@ -73,8 +74,10 @@ void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64
   const bool isTheTowns = player && player->isInhabitant;  // the money, too
   if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
   const std::int64_t points = amount * server.catalogue.Value("WEALTHEXP_EXCHANGE1");
-  Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
-  PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));
+  IfReadable(server, [&] {
+    Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
+    PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));
+  });
 }
 
 void Spending::Buy(Session& player, MONEYTYPE money, std::int64_t price, ret_error_code tooLittle) {
@@ -83,7 +86,7 @@ void Spending::Buy(Session& player, MONEYTYPE money, std::int64_t price, ret_err
 }
 
 void Spending::CountPurchase(GameServer& server, int usersn) {
-  PlayerListener::Call(&PlayerHooks::buys, server, usersn);
+  IfReadable(server, [&] { PlayerListener::Call(&PlayerHooks::buys, server, usersn); });
 }
 
 int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }

@@ -8,6 +8,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
 #include "server/couples/couples.hpp"
@@ -16,7 +17,10 @@
 #include "server/player/bag_kept.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
+#include "server/shop/till.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/tasks/deeds_kept.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
@@ -160,4 +164,27 @@ TEST_F(DamagedRecords, SpoilNoTownForOthers) {
     }
     Damage(kind, number, false);
   }
+}
+
+TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+    server.Do([&] { Deeds::Count(server, usersn, Deed::Dance); });
+  }
+  const char* deeds = Kept::Deeds::Table().name;
+  ExpectErrors(Format("{0} {1}", deeds, usersn));
+  Damage(deeds);
+  GameServer server({.database = file});
+  Guest ada(server, "Ada");
+  const auto group = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo.at(2);
+  server.Do([&] {
+    Wallet::Give(server, usersn, group->moneytype, group->moneycost);
+    server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
+  });
+  for (int second = 0; second < 90; ++second) {  // its neighbours join, too
+    Time::Turn(1);
+    server.Do([] {});
+  }
+  server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, usersn, group->itemcode)); });
 }
