@@ -5,6 +5,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
@@ -96,6 +97,20 @@ int DrawShare(const HongbaoInfo& packet) {
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
+// Two friends may hand the same diamonds to and fro: only those are spent that did not come this way.
+void PassOn(GameServer& server, int giver, int receiver, int diamonds) {
+  Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
+  if (giver == receiver) return;
+  IfReadable(server, [&] {
+    int& own = server.store.Get<Kept::FromRedPackets>(giver).diamonds;
+    const int returned = std::min(own, diamonds);
+    own -= returned;
+    int& got = server.store.Get<Kept::FromRedPackets>(receiver).diamonds;
+    got += std::min(diamonds, INT32_MAX - got);
+    Spending::Count(server, giver, MONEYTYPE::MCASH, diamonds - returned);
+  });
+}
+
 void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
   answer.id = request.id;
   auto& packets = Around(player);
@@ -108,9 +123,7 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   share.mcash = answer.mcash = DrawShare(packet);
   packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
   packet.clickedsn.push_back(player.usersn);
-  Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH, share.mcash);
-  if (packet.usersn != player.usersn)
-    Spending::Count(player.server, packet.usersn, MONEYTYPE::MCASH, share.mcash);
+  PassOn(player.server, packet.usersn, player.usersn, share.mcash);
   auto notice = answer;
   notice.res = ERROR_HONGBAO_GET_NOTICE;
   Rooms::Of(player)->Tell(notice, &player);
@@ -164,10 +177,11 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
       [&](const char* size) { return amount == static_cast<unsigned>(catalogue.Value(size)); });
   const bool areAlike = std::ranges::all_of(request.mcash, [&](unsigned each) { return each == amount; });
   Require(isOffered && areAlike, ERROR_OPERATE_FAILED);
-  Wallet::Pay(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers), ERROR_HONGBAO_NO_MONEY);
+  Spending::Hold(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers),
+                 ERROR_HONGBAO_NO_MONEY);
   constexpr int kAll = -1;
   RequireNew(player, request.allpeople ? kAll : receivers[0]);
-  for (int usersn : receivers) Wallet::Give(room.server, usersn, MONEYTYPE::MCASH, amount);
+  for (int usersn : receivers) PassOn(room.server, player.usersn, usersn, static_cast<int>(amount));
   room.Tell<CS_PacketCoupleHongBaoRes>([&](auto& push) {
     push.sourcesn = player.usersn;
     push.usersn = receivers;

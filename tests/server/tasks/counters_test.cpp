@@ -275,6 +275,14 @@ TEST_F(Counters, WhatComesBackIsNotSpentAndWhatIsDoneAgainNotNew) {
            {"a red packet that nobody catches", [&] { redPacket(nullptr); }, {}},
            {"one that she catches herself", [&] { redPacket(&ada); }, {}},
            {"one that a guest catches", [&] { redPacket(&ben); }, {{"diamonds", 50}, {"riches", 50}}},
+           {"ten diamonds that go to and fro by hand",
+            [&] {
+              for (int i = 0; i < 6; ++i, Seconds(3))
+                Say<CS_PacketCoupleHongBaoReq>(i % 2 ? ben : ada, [&](auto& request) {
+                  request.usersn = {(i % 2 ? ada : ben).usersn}, request.mcash = {10};
+                });
+            },
+            {{"diamonds", 10}, {"riches", 10}}},
        })
     EXPECT_EQ(ChangedBy(act), changes) << what;
 }
