@@ -1,6 +1,7 @@
 // Methods, fields and classes of the client, as scripts call, read, write and replace them.
 #include <unordered_map>
 
+#include "engine/base/let_go.hpp"
 #include "engine/base/made_objects.hpp"
 #include "engine/base/plain_records.hpp"
 #include "engine/script/lua.hpp"
@@ -172,7 +173,10 @@ void Assign(const Field& field, void* object, const Value& value) {
   void* place = field.In(object);
   if (value.IsNone() && field.Needs() && !field.type->load(place).IsNone())
     throw std::runtime_error("`" + std::string(field.name) + "` cannot be emptied");
+  const bool isShared = field.type->target && field.type->kind != Kind::Object;
+  Value before = isShared ? field.type->load(place) : Value();
   field.type->assign(place, value);
+  if (before.box.use_count() == 1) LetGo(before);  // a method of it may have called the script
 }
 
 void NoteOwnName(const ClassInfo& info, const std::string& name) {

@@ -357,6 +357,7 @@ function cases.whatScriptsMakeIsShared()
   gamers._table = list
   destroy(gamers)
   destroy(list)
+  CopyStreamingAssets.mCopyingThreads = { CopyStreamingAssetsThread() }  -- which ends with the program, after the last frame
 end
 
 function cases.equality()

@@ -26,9 +26,7 @@ std::string ScriptTestRecord::Name() {
 }
 struct ScriptTestHeir : ScriptTestRecord {};
 CLASS(ScriptTestHeir, ScriptTestRecord);
-struct ScriptTestLamp : Object {
-  static inline std::shared_ptr<ScriptTestLamp> shining;
-};
+struct ScriptTestLamp : Object {};
 CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
@@ -47,12 +45,13 @@ class ScriptTestWindow : public Component {
   std::vector<int> ids{3, 4};
   std::map<int, std::string> names;
   std::shared_ptr<ScriptTestRow> row = std::make_shared<ScriptTestRow>(), spare = row;
+  std::shared_ptr<ScriptTestLamp> lamp = std::make_shared<ScriptTestLamp>();
   std::vector<std::shared_ptr<ScriptTestRow>> rows;
   Ref<Node> friendly;
   ScriptTestPart part = ScriptTestPart::Hair;
 };
 CLASS(ScriptTestWindow, Component);
-FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, friendly, part);
+FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, friendly, part, lamp);
 MAY_BE_NONE(ScriptTestWindow, spare);
 METHODS(ScriptTestWindow, SetTitle);
 
@@ -248,11 +247,12 @@ TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
   EXPECT_ANY_THROW(table->Get(1));
 }
 
-TEST_F(ScriptTest, WhatTheClientSharesWithAScriptMayOutliveBoth) {
-  auto& lamp = ScriptTestLamp::shining;
-  lamp = Script::Run("return ScriptTestLamp()", "test").To<std::shared_ptr<ScriptTestLamp>>();
-  Script::Stop();
-  EXPECT_TRUE(Ref(lamp.get()));  // it ends with the program, after the last frame
+TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
+  const Ref<ScriptTestLamp> before = window->lamp.get();  // it may be the one that has called the script
+  Do("window.lamp = ScriptTestLamp()");
+  EXPECT_TRUE(before);
+  World::Frame(0.01);
+  EXPECT_FALSE(before);
 }
 
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
