@@ -214,7 +214,10 @@ local actions = { 'wave', 'clap', 'bow', 'cheer', 'sing', 'dance_02_bounce', 'da
 
 local endings = { wave = true, bow = true }  -- the others go on until she walks
 
+-- A friend's line may bring it while her figure is still on its way there.
 function Role:TakeAction(action)
+  local controller = self:Controller()
+  if controller.mMoving then return WhenArrived(controller, function() self:TakeAction(action) end) end
   local clip = actions[action] or STAND
   self:StopRoutine 'gesture'
   if self:frozen() or not endings[clip] then return play(self, clip) end

@@ -124,6 +124,19 @@ TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
   Until("hovering again", [&] { return other().Controller()->Animator()->State() == "fly"; });
 }
 
+TEST_F(SocialRoom, WhoClapsWhereSheHasGoneIsSeenToWalkThereFirst) {
+  const Vector3 goal = other().GetPosition() + Vector3(3, 0, 0);
+  ada.Send<CS_PacketRoomWalkReq>(
+      [&](auto& request) { request.posx = goal.x, request.posz = goal.z, request.finalstep = true; });
+  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 2; });  // both at once
+  Until("her walk", [&] { return other().Controller()->mMoving; });
+  Seconds(0.3);
+  EXPECT_TRUE(other().IsPlayingAnim("run"));
+  Until("her arrival", [&] { return !other().Controller()->mMoving; });
+  Seconds(1);
+  EXPECT_TRUE(other().IsPlayingAnim("clap"));
+}
+
 TEST_F(SocialRoom, ATapMeetsWhoSitsAndPushesWhoSwings) {
   auto tapHer = [&](SOCIAL_ROOM_POS pos, int point, const char* name) {
     const Vector3 seat = FindBone(room().Scene->node, name)->Position();
