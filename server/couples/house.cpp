@@ -94,12 +94,12 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
     GoOut(player);
     return player.Send(*answer);
   }
-  ++server.notes.Of<Houses>().absences[player.usersn];
-  player.notes.Of<Stay>().couple = couple;
-  auto person = PlaceIn(PeopleOf(player), player.usersn);
+  auto person = PlaceIn(server.notes.Of<Houses>().people[couple], player.usersn);
   const bool isBack = person != nullptr;
   if (!isBack) person = std::make_shared<PacketSlotUserInfo>();
-  Rooms::Describe(server, player.usersn, *person);
+  Rooms::Describe(server, player.usersn, *person);  // may fail, so what is noted comes behind it
+  ++server.notes.Of<Houses>().absences[player.usersn];
+  player.notes.Of<Stay>().couple = couple;
   Square::Leave(player);
   if (!isBack && IsWithin(kFarthest, {request.posx, request.posy, request.posz}))
     person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
