@@ -17,8 +17,13 @@ namespace {
 constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
 constexpr const char* kPriceList = "PRICES";  // among the values: the number of all prices
 
-// Nothing has a price in these. All others count, so a new one is right from its first day.
-constexpr std::array kFree{"banner", "dancesong", "ksong", "loadingbg", "scene"};
+// Nobody pays by these tables, as by the values of GlobalConfig.Tune. All others count, so a new one is right
+// from its first day.
+constexpr std::string_view kTuning =
+    " badge banner charmlevellist claw consumelevellist contributelevellist couplelevellist dailysign"
+    " dancesong friendgift friendtask guildgiftopen guildlevellist guildright heartgift invitetask ksong"
+    " ladderlevellist ladderreward loadingbg petinfo petlevellist pictask playerlevellist"
+    " popularlevellist rankreward scene sevenday starreward wawarewardinfo ";
 
 // Not for games: what is secret, or in the package.
 constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
@@ -85,24 +90,27 @@ const Handlers kTables{
         [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
 };
 
-// True when it is another list than before.
+// True when games lack a value or a price.
 bool NumberPrices(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
-  std::string all = list.values.Encode();
+  std::string all;
+  for (auto& value : list.values.rows)
+    if (!value->isTuning) all += Format("{0} {1} ", value->name, value->value);
   for (auto& [number, table] : server.tables)
-    if (number != kValues && !std::ranges::count(kFree, table.fn.substr(0, table.fn.find('.'))))
-      all += Format(" {0}", table.crc32);
+    if (number != kValues &&
+        kTuning.find(Format(" {0} ", table.fn.substr(0, table.fn.find('.')))) == kTuning.npos)
+      all += Format("{0} ", table.crc32);
   const int number = static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
-  if (number == list.number) return false;
-  const int before = std::exchange(list.number, number);
+  const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
   CatalogueValues values = list.values;
   auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
   row.name = kPriceList;
   row.value = number;
   server.SetTable(kValues, "values.bytes", values.Encode());
-  for (Session* player : server.Players())
-    if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;
-  return true;
+  if (number != before)
+    for (Session* player : server.Players())
+      if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;
+  return server.tables[kValues].crc32 != known;
 }
 
 }  // namespace

@@ -86,6 +86,31 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
 }
 
+TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
+  auto set = [&](const char* name, int value) {
+    Release([&](Catalogue& all) {
+      auto found = std::ranges::find(all.values, name, &CatalogueValue::name);
+      auto& entry =
+          found != all.values.end() ? **found : *all.values.emplace_back(std::make_shared<CatalogueValue>());
+      entry.name = name, entry.value = value;
+    });
+    Until(name, [&] { return Lua(Format("return GlobalConfig.values.{0} or 0", name)).To<int>() == value; });
+    Seconds(1);
+  };
+  ReleaseTable<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
+  for (auto* tuning : {"TAIKO_HIT_RANK", "SHARED_DANCES_MAX", "TASKS_daily_1_count"}) {
+    set(tuning, 21);
+    EXPECT_TRUE(Sees(kShop + "Cart")) << tuning;
+    Guest ada(server, "Ada");
+    EXPECT_EQ(Buys(ada, 27001), ret_error_code{}) << tuning;
+  }
+  for (auto* price : {"BAG_POCKET_PRICE", "KITE_HIRE"}) {  // nobody has said what the new one is for
+    set(price, 21);
+    EXPECT_FALSE(Sees(kShop + "Cart")) << price;
+    Open("ShopWindow");
+  }
+}
+
 TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   GoTo("MysteryShopWindow");
   const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";
@@ -363,7 +388,8 @@ TEST_F(ReleaseJourney, AToyThatThisGameDoesNotKnowYetIsAParcelInTheClawMachine) 
   });
   ReleaseTable<ClawInfo>("claw",
                          [](auto& row) { row.item_id = kKite, row.refresh = -1, row.downchance = 0; });
-  Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
+  Seconds(2);
+  Tap("ShopWindow/TopLeft/Back");
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 9);
   Shot("claw_over_a_kite");
@@ -452,7 +478,7 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   Lua("Box.Ask('', 'Shall 2 friends come along?')");
   WaitFor(kYes);
   EXPECT_TRUE(UIManager::GetWindow("BakeryWindow")->IsOpen());
-  ReleaseTable<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
+  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { ++row.moneycost; });
   Until("that it closes", [&] { return !UIManager::GetWindow("BakeryWindow")->IsOpen(); });
   Seconds(0.5);
   EXPECT_TRUE(Sees(kYes));

@@ -27,7 +27,7 @@ for first, kind in pairs(kinds) do
     end
   end
 end
-GlobalConfig.Add(values)
+GlobalConfig.Tune(values)
 
 -- 'taken', 'earned' or 'open', and the server's record of the progress.
 function BadgeTasks.StateOf(id)

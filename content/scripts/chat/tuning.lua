@@ -3,7 +3,7 @@
 require 'Lua.core.global_config'
 require 'Lua.core.word_filter'
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   CHAT_MAX_NUM = 60,
   HORN_MAX_NUM = 40,
   AUTO_HORN_SECONDS = 5,

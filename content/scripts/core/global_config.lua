@@ -1,12 +1,19 @@
--- Tuning values of the game by name. A feature adds its own with GlobalConfig.Add{ WISH_CD = 3600 }.
+-- Values of the game by name. A feature adds what something costs, and what one gets for it, with
+-- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops close. Nobody pays by those of
+-- GlobalConfig.Tune { WISH_CD = 3600 }.
 
-GlobalConfig = { values = {} }
+GlobalConfig = { values = {}, areTuning = {} }
 
 function GlobalConfig.Add(values)
   for key, value in pairs(values) do
     if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice', 2) end
     GlobalConfig.values[key] = value
   end
+end
+
+function GlobalConfig.Tune(values)
+  for key in pairs(values) do GlobalConfig.areTuning[key] = true end
+  return GlobalConfig.Add(values)  -- which names the caller's line where something is wrong
 end
 
 function Helper.GetGlobalConfig(key)

@@ -6,8 +6,8 @@ require 'Lua.draws.prizes'
 GlobalConfig.Add {
   LOTTERY_COST1 = 20, LOTTERY_COST5 = 90,  -- diamonds
   LOTTERY_POINT = 2, LOTTERY_POINT5 = 10,  -- for the lucky shop; a free draw brings none
-  LOTTERY_FREE_WAIT = 300,                 -- seconds from one free draw to the next
 }
+GlobalConfig.Tune { LOTTERY_FREE_WAIT = 300 }  -- seconds from one free draw to the next
 
 local kButtons = 'Mask/LuckyItemContainer/Button/'
 

@@ -3,7 +3,8 @@
 require 'Lua.core.global_config'
 require 'Lua.draws.prizes'
 
-GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a spin; free ones a day on each tab
+GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10 }  -- a spin
+GlobalConfig.Tune { REELS_FREE = 1 }                        -- a day on each tab
 
 local kManySpins, kClocksDiffer = 5, 2  -- seconds; a spin takes longer
 local kTabs = {

@@ -1,3 +1,3 @@
-GlobalConfig.Add {
+GlobalConfig.Tune {
   GUIDE_VOS = 20023, -- a newcomer's first song
 }

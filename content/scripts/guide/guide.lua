@@ -5,7 +5,7 @@ local kLookSeconds = 0.5
 local kWalks, kSweep, kPay = { [10] = 'dance_hall', [11] = 'karaoke' }, 12, 13
 local kBeforeTheDoor, kGold = 3, 700001
 
-GlobalConfig.Add { FIRST_SHOW_GOLD = 500 }
+GlobalConfig.Tune { FIRST_SHOW_GOLD = 500 }
 
 -- A unit begins where its control is to be seen, or what `contentEx1` names in its place. With a choice that is its left
 -- button's word.

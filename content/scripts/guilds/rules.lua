@@ -1,7 +1,9 @@
 -- What guilds cost and allow, for the server too. Levels, duties, gifts and badges stand in tables.
 GlobalConfig.Add {
-  CREATE_GUILD = 50, CREATE_GUILD_LEVEL = 1,  -- diamonds, and the founder's level
-  JOIN_GUILD_LEVEL = 1, GUILD_MAX_APP_CNT = 5,
+  CREATE_GUILD = 50,  -- diamonds
   GUILD_EXPAND_COST = 100, GUILD_EXPAND_GROW = 50, FAMILY_EXPAND_NUM = 5,  -- guild points, and for how many members
+}
+GlobalConfig.Tune {
+  CREATE_GUILD_LEVEL = 1, JOIN_GUILD_LEVEL = 1, GUILD_MAX_APP_CNT = 5,
   GUILD_SIGN_POINTS = 10, GUILD_GIFTS_A_DAY = 5,
 }

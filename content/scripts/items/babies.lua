@@ -48,7 +48,7 @@ for kind, charm in ipairs(kCharms) do
   local code = kFirstCharm + kind - 1
   add { ID = code, Type = big.BIGTYPE_BABY_EVOL_ITEM, Name = charm[1], Avatar = charm[2], Quality = 2 + kind,
         Tip = 'Babies need these to grow up. They find them on their tasks.' }
-  GlobalConfig.Add { ['BABY_CHARM_' .. kind] = code }
+  GlobalConfig.Tune { ['BABY_CHARM_' .. kind] = code }
 end
 
 -- Name, picture, quality, what it adds, price.
@@ -71,4 +71,4 @@ addAll(kFirstToy, small.SMALLTYPE_BABYTOY, 'For a bored baby: Joy +%d.', {
   { 'Rocking Horse', 'baby_horse', 3, 60, kind = small.SMALLTYPE_BABYTOY2, clip = 'play_dance', gold = 260,
     tip = 'For a bored baby, when both parents are at home: Joy +%d.' },
 })
-GlobalConfig.Add { BABY_CHARMS = #kCharms, BABY_GROWTH = kGrowth, BABY_FIRST_TOY = kFirstToy }
+GlobalConfig.Tune { BABY_CHARMS = #kCharms, BABY_GROWTH = kGrowth, BABY_FIRST_TOY = kFirstToy }

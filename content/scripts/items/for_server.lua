@@ -6,7 +6,7 @@ local function isWhole(value, least) return math.type(value) == 'integer' and va
 -- come by themselves, so they name no deed.
 local function addTasks(values)
   local ids = {}
-  local function add(name, value) values:Add(Qm.CatalogueValue { name = name, value = value }) end
+  local function add(name, value) values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = true }) end
   for name, tasks in pairs(TaskLists) do
     add('TASKS_' .. name, #tasks)
     local isDone = name == 'daily' or name == 'growth' or name == 'plan'
@@ -43,7 +43,7 @@ function CatalogueForServer()
   end
   for name, value in pairs(GlobalConfig.values) do
     if value < 0 then error(("'%s' of GlobalConfig is %d"):format(name, value), 0) end
-    all.values:Add(Qm.CatalogueValue { name = name, value = value })
+    all.values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = GlobalConfig.areTuning[name] == true })
   end
   addTasks(all.values)
   for name, text in pairs(Texts.languages.en) do

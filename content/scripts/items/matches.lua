@@ -13,6 +13,8 @@ GlobalConfig.Add {
                           Tip = 'Lights five rockets over you,\\nin a social room.' },
   MATCH_ITEMCODE2 = add { ID = 100072, Name = 'Torch', Avatar = 'torch', Quality = 3, gold = 500,
                           Tip = 'Lights twenty rockets over you,\\nin a social room.' },
+}
+GlobalConfig.Tune {
   NORMAL_FIRECNT = 1, SENIOR_FIRECNT = 4,      -- volleys of each
   FIRE_GIFTID1 = 25001, FIRE_GIFTID2 = 25007,  -- and what it brings to who lights it
 }

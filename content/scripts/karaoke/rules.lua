@@ -1,6 +1,6 @@
 -- What singing is worth and what it costs; the server reads the same values.
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   SING_SCORE = 0,  -- before the first line
   SING_PERFECT2 = 1000,  -- for a perfect line
   SING_RANK_S = 9300,  -- ten-thousandths of all lines perfect: the bar is full
@@ -9,6 +9,8 @@ GlobalConfig.Add {
 
   ANCHOR_STARS = 6,  -- karaoke stars that give a player a room of their own
   ANCHOR_SONGS_PER_LEVEL = 10,
+}
+GlobalConfig.Add {
   ANCHOR_COST_limit = 10, ANCHOR_COST_1 = 30, ANCHOR_COST_2 = 60, ANCHOR_COST_3 = 100,  -- the lowest price; the highest
   SING_MONEY_POPULAR = 2,  -- popularity for each diamond of a request that is sung
 }

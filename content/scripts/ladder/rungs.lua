@@ -1,6 +1,6 @@
 -- The rungs of the ladder, and their badges.
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   LADDER_SEASON_DAYS = 28,
   LADDER_STAGE = 201,
   BASE_SCORE_BATTEL = 2000, SCORE_RATIO_BATTEL = 20000, -- twice the rival's score fills the bar

@@ -1,6 +1,6 @@
 -- The lobby: its widgets, and the time for which an item keeps the own room on top.
 
-GlobalConfig.Add { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
+GlobalConfig.Tune { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
 
 local function bindList(self)
   self._scrollview = self:Part('ScrollView', 'Page/Scroll View')

@@ -2,7 +2,7 @@
 
 local kinds = Qm.NOTE_TYPE
 
-GlobalConfig.Add { PAY_OTHERS_NEED_LEVEL = 1 }
+GlobalConfig.Tune { PAY_OTHERS_NEED_LEVEL = 1 }
 
 local fromPlayers = {
   [kinds.NOTE_TYPE_TAKE] = { title = 'mail_asks', text = 'mail_asks_text' },

@@ -31,7 +31,8 @@ local levels = {
 local firstPay = { { kGold, 5000 }, { kHearts, 10 }, { kRose, 20 }, { kSilver, 1 }, { wear('feather_wings', kCoral), 30 } }
 
 local kFirstGift, kFirstPresent = 28300, 28320
-local values = { VIP_LEVELS = #levels, MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_DAY_DIAMOND = 80 }
+GlobalConfig.Add { MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_DAY_DIAMOND = 80 }
+local values = { VIP_LEVELS = #levels }
 
 local function box(code, name, quality, things)
   local codes, counts = {}, {}
@@ -50,7 +51,7 @@ for level, row in ipairs(levels) do
   values['VIP_PRESENT_' .. level] =
     box(kFirstPresent + level, 'vip_present', 2, { { kGold, goldOfPresent(level) }, { kHearts, 1 + level }, { kRose, 1 + level } })
 end
-GlobalConfig.Add(values)
+GlobalConfig.Tune(values)
 
 function Helper.GetVipWelfareReward(vipLv) return values['VIP_PRESENT_' .. vipLv] or 0, 1 end
 

@@ -64,7 +64,7 @@ RoomKinds = {
 function RoomKinds.Of(room) return RoomKinds[room.RoomInfo.roomkind] or {} end
 function RoomKinds.IsSocial(room) return room.RoomInfo.roomkind == kind.ROOMKIND_SNS end
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   -- A full and ready room, in seconds: until the first announcement, the second, the question to the master; his time
   -- to answer; the pause after a no.
   ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10,

@@ -3,7 +3,7 @@
 
 Tumblers = {}
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   BUDAOWENG_CNT = 5,           -- as many as stand in tumblers.prefab
   BUDAOWENG_GIFTID = 25004,
   BUDAOWENG_CD = 300,          -- from one time to the next; seconds

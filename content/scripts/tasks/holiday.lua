@@ -6,7 +6,7 @@ Holiday = {}
 
 local kHour = 3600
 
-GlobalConfig.Add {
+GlobalConfig.Tune {
   HOLIDAY_EXERCISE_OPEN = 1,       -- 0 while there is no festival
   HOLIDAY_GIFT_ID = 27107,
   HOLIDAY_GIFT_CD = 4 * kHour,     -- from one present to the next

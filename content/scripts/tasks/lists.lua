@@ -71,7 +71,8 @@ local rows = {
   },
 }
 
-GlobalConfig.Add { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3, FUNDS_COST = 100, FUNDS_VIP = 0 }
+GlobalConfig.Add { FUNDS_COST = 100 }
+GlobalConfig.Tune { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3, FUNDS_VIP = 0 }
 
 TaskLists = {}
 for name, list in pairs(rows) do

@@ -5,9 +5,9 @@ require 'Lua.social.page'
 
 local kStockWish, kStockWishes, kNoVoiceDuringSongs = 2190, 3, 2297
 
-GlobalConfig.Add {
+GlobalConfig.Add { WISH_COST_COIN = 50, WISH_TOP_COST = 5 }  -- gold; diamonds for a place at the top
+GlobalConfig.Tune {
   WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool, and until the next one while it is open
-  WISH_COST_COIN = 50, WISH_TOP_COST = 5,   -- gold; diamonds for a place at the top
   WISH_BUY_NEED_LEVEL = 1,
 }
 
