@@ -382,7 +382,8 @@ bool AreSame(const Value& a, const Value& b) {
       const Value both[] = {a, b};
       return equal->front()->Call(nullptr, both, 2).To<bool>();
     }
-    bool same = a.type->kind == Kind::Other || b.type->kind == Kind::Other;
+    if (a.type->kind == Kind::Record && b.type->kind == Kind::Record) return false;
+    bool same = true;
     info->EachField([&](const Field& field) {
       same = same && AreSame(field.type->load(field.In(a.Place())), field.type->load(field.In(b.Place())));
     });
