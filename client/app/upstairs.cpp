@@ -92,7 +92,8 @@ void Upstairs::GamePaused(bool paused, float secondsAway) {
   if (!IsWholeGame()) return;
   if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // a phone may never come back
   // All that has come meanwhile waits on the line, and would be played before what is so now.
-  if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame) Client::Instance().tcpClient->Close();
+  auto& line = *Client::Instance().tcpClient;
+  if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();
   GameNetHandler::Instance().QieHouTai(paused);
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }

@@ -4,7 +4,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/objects/world.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/signing_in.hpp"
 
 namespace {
 
@@ -45,6 +45,30 @@ TEST_F(Naps, OfMoreThanAMinuteEndWithWhatIsSoNow) {
   EXPECT_FALSE(isNew);
   Sleep(50);
   Until("the end of its time", [&] { return !Sees("RoomAcceptInviteWindow"); }, 1);
+}
+
+// Where each step of the way back into the game may be the last before the pocket.
+TEST_F(Naps, MayComeWhileTheServerIsCalledAnew) {
+  constexpr int kWayBack = 30;  // frames
+  for (int frames = 0; frames < kWayBack; frames += 2) {
+    server.CutLines();
+    Seconds(0.1);
+    Sleep(1);  // which finds the line dead
+    Frames(frames);
+    isNew = false;
+    Sleep(100);
+    Until("a new line", [&] { return isNew && !Sees("ReconnectServerWindow"); }, 10);
+  }
+}
+
+TEST_F(Naps, DoNotEndTheWayIntoTheTown) {
+  constexpr double kNap = 20;  // longer than anybody waits for an answer
+  for (int frames : {5, 10}) {
+    SignInAs(*this, ada.usersn);
+    Frames(frames);
+    Sleep(kNap);
+    Until("the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); }, 60);
+  }
 }
 
 // On so slow a machine that the game's own time falls behind.

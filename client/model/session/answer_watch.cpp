@@ -8,7 +8,7 @@ CLASS(AnswerWatch, LuaObjectBase);
 void AnswerWatch::Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers) {
   Stop();
   this->nobodyAnswers = std::move(nobodyAnswers);
-  end = Time::Real() + kPatience;
+  end = Time::Game() + kPatience;
   Listen(id1, id2, [this](const Bytes&) { Stop(); });
   TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
 }
@@ -21,7 +21,7 @@ void AnswerWatch::Stop() {
 
 // In each frame, so that no new line is taken for the one that was asked.
 void AnswerWatch::Look(Args) {
-  if (Client::Instance().tcpClient->IsConnected() && Time::Real() < end)
+  if (Client::Instance().tcpClient->IsConnected() && Time::Game() < end)
     return TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
   auto tell = std::exchange(nobodyAnswers, nullptr);
   Stop();

@@ -19,5 +19,5 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
   void Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
   void Look(Args = nullptr);
   MethodCallback1 nobodyAnswers;
-  double end = 0;
+  double end = 0;  // by Time::Game: a phone that sleeps does not wait
 };

@@ -96,7 +96,7 @@ end
 
 function Room:GetGameSyncRes()
   if not self.Game or self.Game.isSynced then return end
-  self.RoomInfo.state, self.Game.isSynced = states.FIELD_STATE_PLAYING, true
+  self.RoomInfo.state, self.Game.isSynced, self.Game.calledAt = states.FIELD_STATE_PLAYING, true, Time.Real()
   self.Game:OnAllPlayerReady()
 end
 
@@ -144,8 +144,17 @@ function Room.WaitingRoomAutoReady()
   if room then room.quitsRound = true end
 end
 
+-- A watcher who has slept comes back to the next round, and nobody gets into one that is danced.
+local kOpening = 15  -- seconds before the song, at most
+local function watchesAnOldOne(room)
+  local game = room.Game
+  return game and game.calledAt and game.prepared and room:SelfSlot() >= RoomSlots.dancers
+    and Time.Real() > game.calledAt + kOpening + game.m_SongData:Time()
+end
+
 -- He is on the stage, but no results will come: he gave up, or the round ended without him.
 function RoomRound.HasDroppedOut(room)
   if room.phase ~= 'round' or Room.sIsLeave then return false end
-  return room.quitsRound or not room.serverMsgGameEnd and room.RoomInfo.state == states.FIELD_STATE_WAIT
+  local isOver = room.RoomInfo.state == states.FIELD_STATE_WAIT or watchesAnOldOne(room)
+  return room.quitsRound or not room.serverMsgGameEnd and isOver
 end

@@ -5,6 +5,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "engine/objects/world.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/no_place_comes.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -210,4 +211,19 @@ TEST_F(RoundFlow, WhoseGameCannotFetchTheStageDetainsNobody) {
     server.Do([&] { isIn = Server::Rooms::Holding(server, usersn) != nullptr; });
     return !isIn;
   });
+}
+
+TEST_F(RoundFlow, AWatcherWhoHasSleptIntoTheNextRoundWaitsForTheOneAfterIt) {
+  Create({});
+  WaitForCompany();
+  Client::Send<CS_PacketEnterAudienceSlotReq>();
+  auto watches = [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; };
+  Until("a round", watches, 200);
+  World::Pause(true);
+  for (const auto state : {FIELD_STATE::FIELD_STATE_WAIT, FIELD_STATE::FIELD_STATE_PLAYING})
+    for (bool isThere = false; !isThere; Time::Turn(1))
+      server.Do([&] { isThere = Server::Rooms::Find(server, room().RoomInfo->roomno)->info.state == state; });
+  World::Pause(false);
+  WaitFor("DanceWaitingWindow", 15);
+  Until("another round", watches, 300);
 }
