@@ -9,7 +9,6 @@
 #include "server/player/news.hpp"
 #include "server/player/prices.hpp"
 #include "server/rooms/social/movement.hpp"
-#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -92,7 +91,7 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
     Require(!isAnyGender && request.gender != babies[0]->gender, ERROR_BABY_ADOPT_SAMEGENDER);
   }
   if (!isAnyGender)  // to leave it to chance costs nothing
-    Till::Pay(player, {.diamonds = server.catalogue.Value("ADOPT_MCASH")}, ERROR_BABY_ADOPT_NOMONEY);
+    Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("ADOPT_MCASH"), ERROR_BABY_ADOPT_NOMONEY);
 
   auto info = std::make_shared<BabyInfo>();
   info->id = ++server.store.Get<Kept::Babies>().last;
@@ -124,8 +123,9 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   BabyInfo& baby = **found;
   const int forStage =
       baby.evol == 1 ? 0 : server.catalogue.Value(Format("BABY_GETBACK_COST_STAR{0}", baby.evol - 1));
-  Till::Pay(player, {.diamonds = baby.level * server.catalogue.Value("BABY_GETBACK_COST_LEVEL") + forStage},
-            ERROR_BABY_CALLBACK_NOMONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH,
+              baby.level * server.catalogue.Value("BABY_GETBACK_COST_LEVEL") + forStage,
+              ERROR_BABY_CALLBACK_NOMONEY);
   baby.coupleid = number;
   nursery.babies.push_back(baby.id);
   auto& kept = server.store.Get<Kept::Baby>(baby.id);
@@ -168,7 +168,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   const int cost =
       std::exchange(baby.firstname, false) ? 0 : player.server.catalogue.Value("BABY_RENAME_PRICE");
   Prices::RequireShown(request.price, cost);
-  if (cost) Till::Pay(player, {.diamonds = cost}, ERROR_BABY_RENAME_NOMONEY);
+  if (cost) Wallet::Pay(player, MONEYTYPE::MCASH, cost, ERROR_BABY_RENAME_NOMONEY);
   baby.name = name;
   if (baby.usersn) Babies::Show(player.server, baby.usersn);
   Babies::TellPartner(player, answer);

@@ -8,7 +8,6 @@
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/news.hpp"
-#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -113,8 +112,8 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   };
   // Else the partner has just paid for new ones. Who does not say what she was shown agrees.
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
-    Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
-              ERROR_BABY_TASK_REFRESH_NOMONEY);
+    Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
+                ERROR_BABY_TASK_REFRESH_NOMONEY);
     Renew(player.server, nursery);
     TellPartner(player);
   }
@@ -146,8 +145,8 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_SPEEDUP")},
-            ERROR_BABY_TASK_COMPLETE_NOMONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
+              ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();
   TellPartner(player);
 }

@@ -90,10 +90,9 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   auto& letters = LettersTo(server, target);
   Require(!std::ranges::count(letters, player.usersn, [](auto& letter) { return letter->from; }),
           ERROR_SOCIAL_OPERATE_REPEAT);
-  Till::Bill bill;
-  (type ? bill.diamonds : bill.gold) =
-      server.catalogue.Value(type ? "SENIOR_EXPRESSING_COST" : "EXPRESSING_COST");
-  Till::Pay(player, bill, ERROR_COUPLE_CONFESSION_NOMONEY);
+  Wallet::Pay(player, type ? MONEYTYPE::MCASH : MONEYTYPE::GCASH,
+              server.catalogue.Value(type ? "SENIOR_EXPRESSING_COST" : "EXPRESSING_COST"),
+              ERROR_COUPLE_CONFESSION_NOMONEY);
 
   auto& letter = *letters.emplace_back(std::make_shared<Kept::LoveLetter>());
   letter.from = player.usersn;
@@ -163,8 +162,8 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(server.FindPlayer(partner), ERROR_COUPLE_MARRIAGE_COUPLE_OFFLINE);
   if (isFine)
-    Till::Pay(player, {.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST")},
-              ERROR_COUPLE_MARRIAGE_APPNOMONEY);
+    Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("SENIOR_MARRIAGE_COST"),
+                ERROR_COUPLE_MARRIAGE_APPNOMONEY);
   if (!player.Allows("proposal", 1, kMinute)) return Require(isAsked, kTooFast);
   if (isFine) {
     couple.isSenior = true;

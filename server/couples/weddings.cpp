@@ -16,7 +16,6 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
-#include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
 namespace Server {
@@ -55,9 +54,8 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
   const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
   Require(request.price != 0 || !cost, kGardenHasClosed);  // she was shown one that is paid
   Prices::RequireShown(request.price, cost);
-  Till::Bill bill;
-  (isVip ? bill.diamonds : bill.gold) = cost;
-  Till::Pay(player, bill, ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
+  Wallet::Pay(player, isVip ? MONEYTYPE::MCASH : MONEYTYPE::GCASH, cost,
+              ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
   couple.gardenKind = static_cast<int>(request.roomkind);
   couple.gardenUntil = Now() + RentedFor(server, isVip);
   Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,

@@ -10,7 +10,6 @@
 #include "server/draws/draws_kept.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/prices.hpp"
-#include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -76,7 +75,7 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
   }
   const int cost = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1");
   Prices::RequireShown(shownPrice, cost);
-  Till::Pay(player, {.diamonds = cost}, ERROR_LOTTERY_NOMONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH, cost, ERROR_LOTTERY_NOMONEY);
   Players::Base(player.server, player.usersn).lottery +=
       values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
   Players::TellValues(player.server, player.usersn);
@@ -86,12 +85,10 @@ void PaySpins(Session& player, int game, int spins, int shownPrice) {
   const int free = std::min(FreeLeft(player, game), spins);
   Today(player).used[game] += free;
   if (free == spins) return;
-  Till::Bill bill;
   const int cost =
       (spins - free) * player.server.catalogue.Value(game == kGoldReels ? "REELS_GOLD" : "REELS_DIAMONDS");
   Prices::RequireShown(shownPrice, cost);
-  (game == kGoldReels ? bill.gold : bill.diamonds) = cost;
-  Till::Pay(player, bill, ERROR_LOTTERY_NOMONEY);
+  Wallet::Pay(player, game == kGoldReels ? MONEYTYPE::GCASH : MONEYTYPE::MCASH, cost, ERROR_LOTTERY_NOMONEY);
 }
 
 std::vector<std::shared_ptr<LotteryLog>>& Winners(GameServer& server, int game) {

@@ -185,8 +185,7 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
   Require(mine.givenTimes++ < player.server.catalogue.Value("GUILD_GIFTS_A_DAY"),
           ERROR_GUILD_CONTRIBUTE_NO_TIMES);
   const bool isGold = row.moneytype == MONEYTYPE::GCASH;
-  Till::Pay(player, {.gold = isGold ? row.cash : 0, .diamonds = isGold ? 0 : row.cash},
-            ERROR_GUILD_CONRIBUTE_NO_MONEY);
+  Wallet::Pay(player, row.moneytype, row.cash, ERROR_GUILD_CONRIBUTE_NO_MONEY);
   Guilds::Earn(player.server, player.usersn, row.guildexp, row.playercontribute);
   GuildOperLog more;
   more.cash = row.cash;

@@ -11,7 +11,6 @@
 #include "server/player/portrait.hpp"
 #include "server/player/readers.hpp"
 #include "server/player/relations.hpp"
-#include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
 namespace Server {
@@ -171,7 +170,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(IsCallable(name, Guilds::kLongestName), ERROR_GUILD_MODIFY_INVALID_PARA);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   Require(!Names::Owner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
-  Till::Pay(player, {.diamonds = server.catalogue.Value("CREATE_GUILD")}, ERROR_GUILD_CREATE_NO_MONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("CREATE_GUILD"), ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
   answer.guildinfo = Guilds::Summary(server, player.usersn);
   Raise(player, GuildFounded{number});

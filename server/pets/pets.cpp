@@ -107,7 +107,8 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
   for (auto [code, count] :
        {std::pair(cost->itemcode1, cost->itemcnt1), std::pair(cost->itemcode2, cost->itemcnt2)})
     if (code && count) Bag::Take(player, code, count, ERROR_PET_NOEVOL_ITEM);
-  Till::Pay(player, {.gold = cost->gcash, .diamonds = cost->mcash}, ERROR_SHOP_BUY_NO_MONEY);
+  Wallet::Pay(player, MONEYTYPE::GCASH, cost->gcash, ERROR_SHOP_BUY_NO_MONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH, cost->mcash, ERROR_SHOP_BUY_NO_MONEY);
   answer.evol = ++pet.maxevol;
   Publish(player.server, player.usersn);
 }

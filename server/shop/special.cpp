@@ -163,7 +163,7 @@ void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq& request,
   auto& draw = Zodiac(player);
   if (!AreNewToHer(draw.offers, request.pid)) {
     Prices::RequireShown(request.price, ZodiacRedrawCost(player));
-    Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
+    Wallet::Pay(player, MONEYTYPE::MCASH, ZodiacRedrawCost(player), ERROR_EXCHANGESHOP_RESET_NOMONEY);
     ++draw.redraws;
     draw.offers = draw.bought = {};
     Draw(player, draw, ZodiacShelf(player.server));

@@ -72,8 +72,7 @@ void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNot
 void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
   Wallet::Pay(payer, MONEYTYPE::GCASH, bill.gold, tooLittle);
   Wallet::Pay(payer, MONEYTYPE::MCASH, bill.diamonds, tooLittle);
-  if (!bill.goods.empty() && bill.gold + bill.diamonds > 0)
-    Spending::CountPurchase(payer.server, payer.usersn);
+  if (bill.gold + bill.diamonds > 0) Spending::CountPurchase(payer.server, payer.usersn);
 }
 
 bool Till::FitsABag(GameServer& server, const Bill& bill) {

@@ -23,7 +23,7 @@ Bill Price(GameServer& server, const Qm::ShopBatch* batch, Qm::ret_error_code no
 Bill PriceFor(Session& buyer, const Qm::ShopBatch* batch, Qm::ret_error_code notForSale);
 // Takes the coupon out of the bag and its worth off the diamonds. 0 is none.
 void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
-void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // a purchase, where it names goods
+void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // a purchase, unless it is free
 bool FitsABag(GameServer& server, const Bill& bill);                       // babies' clothes hang elsewhere
 bool OwnsForGood(GameServer& server, int usersn, int code);
 bool HasForGood(GameServer& server, int usersn, int code);       // or it waits in the mail: one is enough

@@ -237,10 +237,9 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
     Require(!Till::HasForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))
     Require(wish->usersn != player.usersn || !IsOpen(server, *wish), ERROR_WISH_CD);
-  Till::Pay(player,
-            {.gold = server.catalogue.Value("WISH_COST_COIN"),
-             .diamonds = request.top ? server.catalogue.Value("WISH_TOP_COST") : 0},
-            ERROR_WISH_NO_MONEY);
+  Wallet::Pay(player, MONEYTYPE::GCASH, server.catalogue.Value("WISH_COST_COIN"), ERROR_WISH_NO_MONEY);
+  if (request.top)
+    Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("WISH_TOP_COST"), ERROR_WISH_NO_MONEY);
   std::erase_if(Pool(server),
                 [&](auto& wish) { return wish->id == request.oldwishid && wish->usersn == player.usersn; });
   auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);

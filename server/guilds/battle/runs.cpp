@@ -9,7 +9,6 @@
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
-#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -142,8 +141,8 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
   if (tries.IsLeft(server)) return;
   Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"),
           ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED);
-  Till::Pay(player, {.diamonds = server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY")},
-            ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
+  Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY"),
+              ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   auto& retries = player.My<Kept::BattleRetries>();
   if (std::exchange(retries.signs, battle.signs) != battle.signs) retries.songs.clear();
   retries.songs.push_back(request.id);
