@@ -1,15 +1,14 @@
 #include "server/couples/weddings.hpp"
 
-#include "client/config/rows/catalogue.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "tests/server/own_catalogue.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -66,11 +65,11 @@ struct Weddings : Hall {
   std::vector<std::shared_ptr<PacketWeddingRoomInfo>> Running() {
     return cleo.Ask<CS_PacketWeddingRoomlistRes, CS_PacketWeddingRoomlistReq>()->roominfo;
   }
-  void Set(const char* name, int value) {  // as a host may
-    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
-    for (auto& each : all->values)
-      if (each->name == name) each->value = value;
-    server.Do([&] { server.catalogue.Renew(*all); });
+  void Set(const char* name, int value) {
+    ChangeCatalogue(server, [&](auto& all) {
+      for (auto& each : all.values)
+        if (each->name == name) each->value = value;
+    });
   }
   bool IsOpen() {
     bool is = false;

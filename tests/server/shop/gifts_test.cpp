@@ -8,13 +8,13 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/mail.hpp"
 #include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/own_catalogue.hpp"
 
 namespace {
 
@@ -319,11 +319,11 @@ TEST_F(Giving, AReleaseTurnsNoOfferOfTheSaleIntoAnother) {
     return codes;
   };
   auto before = things();
-  auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
   const auto gone = before.begin();
-  std::erase_if(all->offers,
-                [&](auto& offer) { return offer->item == kHoodie || offer->item == gone->second; });
-  server.Do([&] { server.catalogue.Renew(*all); });
+  ChangeCatalogue(server, [&](auto& all) {
+    std::erase_if(all.offers,
+                  [&](auto& offer) { return offer->item == kHoodie || offer->item == gone->second; });
+  });
   before.erase(gone);
   EXPECT_EQ(things(), before);
 }

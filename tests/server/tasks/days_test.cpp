@@ -4,12 +4,12 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "engine/device/files.hpp"
 #include "server/pay/vip.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/square.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/own_catalogue.hpp"
 
 using namespace Qm;
 using enum ret_error_code;
@@ -114,9 +114,9 @@ TEST_F(Days, GiftsForTimeOnlineComeDueThoughALookAtThemFails) {
   constexpr int kMinute = 60;
   ExpectErrors("TASKS_");
   auto release = [&](bool isWhole) {
-    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
-    if (!isWhole) std::erase_if(all->values, [](auto& value) { return value->name == "TASKS_online"; });
-    server.Do([&] { server.catalogue.Renew(*all); });
+    ChangeCatalogue(server, [&](auto& all) {
+      if (!isWhole) std::erase_if(all.values, [](auto& value) { return value->name == "TASKS_online"; });
+    });
   };
   auto shines = [&] {
     return std::ranges::any_of(mia.Heard<CS_PacketRedPointRes>(),

@@ -1,16 +1,15 @@
 #include <gtest/gtest.h>
 
-#include "client/config/rows/catalogue.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "engine/device/files.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/server/guest.hpp"
+#include "tests/server/own_catalogue.hpp"
 
 using namespace Qm;
 using namespace Server;
@@ -87,9 +86,9 @@ TEST(Wishes, OfTheTownNameWhatTheHostSells) {
   constexpr int kPresent = 25003;
   for (const bool sellsNothing : {false, true}) {
     GameServer server;
-    auto all = Message::Read<Qm::Catalogue>(*Files::Read(server.options.content + "/catalogue.bytes"));
-    std::erase_if(all->offers, [&](auto& offer) { return sellsNothing || offer->item == kPresent; });
-    server.Do([&] { server.catalogue.Renew(*all); });
+    ChangeCatalogue(server, [&](auto& all) {
+      std::erase_if(all.offers, [&](auto& offer) { return sellsNothing || offer->item == kPresent; });
+    });
     Guest ada(server, "Ada");
     const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
     EXPECT_EQ(pool->wishinfo.size(), sellsNothing ? 0u : 5u);
