@@ -5,6 +5,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/net/client.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -122,9 +123,8 @@ TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
   server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
   AskToEnterAsGuest();
   ASSERT_TRUE(Opens("EffectWindow"));
-  Time::Turn(Time::Real() + ServerTables::kPatience + 1);
+  for (int second = 0; second < AnswerWatch::kPatience; ++second) World::Frame(1);
   EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
-  Time::Release();
 }
 
 // An author changes a line of a table; the server notices, and the game that runs has it.
