@@ -2,7 +2,7 @@
 
 #include "client/protocol/members.hpp"
 #include "engine/assets/assets.hpp"
-#include "engine/base/nested_names.hpp"
+#include "engine/base/properties.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 

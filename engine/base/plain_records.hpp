@@ -2,8 +2,7 @@
 // What FIELDS leaves out of records that are no objects. Only their own sources include this.
 //
 //   RECORD_METHODS(OsuNote, Line, EndLine);  // a script says note:Line(), as it would of an object
-//   COMPARED(GiftEffectData);                // two of them are equal by their operator==, also when they are
-//   shared
+//   COMPARED(GiftEffectData);                // two are equal by their operator==, also when they are shared
 #include "engine/base/reflect.hpp"
 
 namespace reflect {
@@ -43,21 +42,15 @@ constexpr Method MethodOf(const std::type_info& record, const char* name) {
 
 #define REFLECT_OF_RECORD(a, i) ::reflect::MethodOf<::reflect::OfRecord<&C_::a>>(typeid(C_), #a)
 #define RECORD_METHODS(C, ...) REFLECT_RECORD_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
-#define REFLECT_RECORD_METHODS(C, id, ...)                                                                \
+#define REFLECT_RECORD_METHODS(C, entry, ...)                                                             \
   namespace { /* another source may count to the same name */                                             \
   template <class C_>                                                                                     \
-  struct REFLECT_JOIN(id, _list) {                                                                        \
+  struct REFLECT_JOIN(entry, _list) {                                                                     \
     static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_OF_RECORD, __VA_ARGS__)}; \
   };                                                                                                      \
   }                                                                                                       \
-  static constinit const ::reflect::ClassEntry id{&typeid(C),                                             \
-                                                  nullptr,                                                \
-                                                  nullptr,                                                \
-                                                  nullptr,                                                \
-                                                  false,                                                  \
-                                                  nullptr,                                                \
-                                                  0,                                                      \
-                                                  0,                                                      \
-                                                  REFLECT_JOIN(id, _list) < C > ::methods,                \
-                                                  std::size(REFLECT_JOIN(id, _list) < C > ::methods)};    \
-  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
+  static constinit const ::reflect::ClassEntry entry{                                                     \
+      .id = &typeid(C),                                                                                   \
+      .methods = REFLECT_JOIN(entry, _list) < C > ::methods,                                              \
+      .methodCount = std::size(REFLECT_JOIN(entry, _list) < C > ::methods)};                              \
+  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(entry, _entry) = &entry

@@ -1,6 +1,6 @@
 #include "client/couples/tree/wedding_room_cell.hpp"
 
-#include "engine/base/nested_names.hpp"
+#include "engine/base/properties.hpp"
 
 CLASS(WeddingRoomCell, TableView::ElementBase);
 PROPERTIES(WeddingRoomCell, _selectslot);

@@ -9,7 +9,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/assets/text_asset.hpp"
-#include "engine/base/nested_names.hpp"
+#include "engine/base/properties.hpp"
 #include "engine/device/files.hpp"
 
 CLASS(DanceMovieMgr, LuaObjectBase);

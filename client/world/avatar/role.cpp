@@ -9,7 +9,7 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/user_name_board.hpp"
-#include "engine/base/nested_names.hpp"
+#include "engine/base/properties.hpp"
 #include "engine/sound/audio_source.hpp"
 
 CLASS(Companion, LuaBehaviour);

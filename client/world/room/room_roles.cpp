@@ -10,7 +10,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
-#include "engine/base/nested_names.hpp"
+#include "engine/base/properties.hpp"
 
 FIELDS(Room, Scene, _roles, rolePos, roleAngles);
 PROPERTIES(Room, _positions);
