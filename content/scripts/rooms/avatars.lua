@@ -48,7 +48,8 @@ function RoomAvatars.OwnPlace(room) return markOf(room, room:SelfSlot()):Positio
 local function placeOf(room, index)
   local slot = RoomSlots.At(room, index)
   if room.phase == 'waiting' and room:PlayerInSofa(slot.baseinfo.usersn) and (slot.posx ~= 0 or slot.posz ~= 0) then
-    return Vector3(slot.posx, slot.posy, slot.posz), Vector3(slot.dirx, 0, slot.dirz)
+    local there, ground = Vector3(slot.posx, slot.posy, slot.posz), RoomKinds.IsSocial(room) and WalkGround.Instance
+    return ground and ground:Nearest(there) or there, Vector3(slot.dirx, 0, slot.dirz)  -- as far as he has got
   end
   local mark = markOf(room, index)
   return mark:Position(), mark:Forward()

@@ -6,7 +6,6 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
-#include "client/world/scene/walk_ground.hpp"
 #include "engine/widgets/label.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/expiry.hpp"
@@ -95,8 +94,7 @@ TEST_F(Figures, LookTheSameToWhoeverComesLater) {
     auto gesture = [&](int action) {
       she.Send<CS_PacketRoomSnsActionReq>([&](auto& request) { request.action = action; });
     };
-    const Vector3 goal =
-        WalkGround::Instance->Nearest(room().GetRole(she.usersn)->GetPosition() + Vector3(1, 0, 0));
+    const Vector3 goal = room().GetRole(she.usersn)->GetPosition() + Vector3(1, 0, 0);
     switch (deed) {
       case Nothing:
         return;
