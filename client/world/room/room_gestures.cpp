@@ -17,13 +17,7 @@ void Room::SendRoomTakePos(int action) {
   Client::Send<CS_PacketRoomSnsActionReq>([&](auto& request) { request.action = action; });
 }
 
-void Room::OnRoomTakePosRes(const Bytes& ms) {
-  SCRIPTED(Room, OnRoomTakePosRes, ms);
-  auto notice = Message::Read<CS_PacketRoomSnsActionRes>(ms);
-  if (!IsNews(notice->usersn)) return;
-  if (Slot* slot = SlotOf(notice->usersn)) slot->action = notice->action;
-  if (Role* role = GetRole(notice->usersn)) role->TakeAction(notice->action);
-}
+void Room::OnRoomTakePosRes(const Bytes& ms) { SCRIPTED(Room, OnRoomTakePosRes, ms); }
 
 void Room::SendRoomAction(int action) {
   SCRIPTED_STATIC(Room, SendRoomAction, action);

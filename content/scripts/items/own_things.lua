@@ -15,7 +15,7 @@ local function looksOf(me)
   return table.concat(codes, ' ')
 end
 
--- The own record has come. Nobody changes clothes in the middle of a round.
+-- The own record has come. Nobody changes clothes in the middle of a round, or on its results.
 function OwnThings.Take(owned)
   local infos = {}
   for _, info in ipairs(owned) do
@@ -34,7 +34,7 @@ function OwnThings.Take(owned)
   end
   seen, seenBy, me.RoomItemStates = stillSeen, me.ID, props
   local wears = looksOf(me)
-  if avatar and not isFirst and wears ~= wore and not Room.IsGaming() then avatar:UpdateData(me) end
+  if avatar and not isFirst and wears ~= wore and not RoomRound.HasPeople() then avatar:UpdateData(me) end
   wore = wears
 end
 

@@ -16,6 +16,17 @@ function Room:playInteractAnim(code, sourcesn, targetsn)
   receiver:PlayAnimation(receives, 0.2, 0, 1, false)
 end
 
+function Room:OnRoomTakePosRes(stream)
+  local notice = Messages.Read('CS_PacketRoomSnsActionRes', stream)
+  local slot, role = RoomSlots.Of(self, notice.usersn), self:GetRole(notice.usersn)
+  if not slot or notice.usersn == RoleManager.Instance:UID() then return end  -- the player's own have been shown
+  slot.action = notice.action
+  if role and not RoomRound.HasPeople() then role:TakeAction(notice.action) end
+end
+
+local isAtRest = body(Room, 'IsRolePlayIdleAnim')
+function Room:IsRolePlayIdleAnim(role) return not RoomRound.HasPeople() and isAtRest(self, role) end
+
 local function isFree(slot)
   return slot.pos == Qm.SOCIAL_ROOM_POS.POS_NONE and slot.driversn == 0 and #slot.passengersn == 0
 end

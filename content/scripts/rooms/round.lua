@@ -138,6 +138,12 @@ function RoomRound.IsDanced()
   return room ~= nil and room.phase == 'round' and not RoomKinds.Of(room).voice
 end
 
+-- From its start until the player has left its results. What people do and wear meanwhile shows in the waiting room.
+function RoomRound.HasPeople()
+  local room = Room.CurrentRoom()
+  return Room.IsGaming() or room ~= nil and room.phase ~= 'waiting'
+end
+
 -- The player gives the round up. If he stays in the room, the next list of slots brings him back to waiting.
 function Room.WaitingRoomAutoReady()
   local room = Room.CurrentRoom()

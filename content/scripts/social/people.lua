@@ -5,8 +5,8 @@ require 'Lua.social.profile'
 local kLook, kWhisper, kAddFriend = 1153, 4011, 4010
 
 function PersonTap.Offer(usersn, finger)
-  local room, relations = Room.CurrentRoom(), SocialSystemMgr.Ins
-  if Room.IsGaming() or room and room.phase ~= 'waiting' then return false end
+  local relations = SocialSystemMgr.Ins
+  if RoomRound.HasPeople() then return false end
   local person = RoleManager.Instance:GetRole(usersn)
   if person and person:NameBoard() then person:NameBoard():Introduce() end
   local entries = {}

@@ -2,6 +2,7 @@
 // later.
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rounds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
@@ -12,6 +13,7 @@
 #include "server/rooms/rooms.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/perfect_player.hpp"
 #include "tools/live/second_game.hpp"
 
 using namespace Qm;
@@ -267,4 +269,42 @@ TEST_F(Figures, CarryTheirNewGuildIntoTheRound) {
     return board && board->guildGO->IsActive() && board->guildNameLab->Text() == kGuild;
   });
   Room::LeaveRoomReq();
+}
+
+// The others are back in the waiting room already.
+TEST_F(Figures, KeepTheirPosesOnTheResults) {
+  Create({.password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Give(usersn, {kScooter, kWings});
+  Give(ada.usersn, {kWings});
+  Wear(ada, kWings);
+  for (const char* page : {"Wings", "Rides"}) {
+    ChooseInBag(page);
+    Seconds(0.5);
+    Tap("BagWindow/TopLeft/Back");
+  }
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  PerfectPlayer hands;
+  Tap(kButtons + "Begin");
+  Until("the match", [] { return bool(room().Game); });
+  ada.Send<CS_PacketGameSyncReq>();
+  WaitFor("DanceResultWindow/Buttons/OK", 200);
+  const auto motions = [&] {
+    return std::pair(me().Controller()->Animator()->State(),
+                     room().GetRole(ada.usersn)->Controller()->Animator()->State());
+  };
+  const auto before = motions();
+  ada.Send<CS_PacketRoomFlyStateReq>([](auto& request) { request.state = FLY_STATE::STATE_FLY; });
+  Seconds(0.5);
+  EXPECT_EQ(motions(), before);
+  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 4; });
+  server.Do([&] {
+    Server::Bag::Find(server, usersn, kWings)->expireddate = static_cast<std::uint32_t>(Server::Now() + 1);
+    Server::Bag::WatchExpiry(*server.FindPlayer(usersn));
+  });
+  Until("their end", [&] { return !me().Data()->CanFly(); });
+  Seconds(0.5);
+  EXPECT_EQ(motions(), before);
+  EXPECT_EQ(me().MountID(), 0);
 }
