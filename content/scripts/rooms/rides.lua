@@ -49,6 +49,9 @@ function Room:OnRoomHideUpdateRes(stream)
   local own = self:GetMyPlayer()
   if own and own.driversn ~= 0 then takeOfferBack() end
   self:UpdateRoles()
+  -- The server lets them off beside her, but does not know the marks on which people stand at first.
+  local isHers = change.on_off and change.driversn == RoleManager.Instance:UID() and driver
+  if isHers and driver.posx == 0 and driver.posz == 0 then RoomWalks.TellPlace(self:GetMyRole()) end
   RoomFlow.Changed()
 end
 

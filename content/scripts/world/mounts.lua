@@ -39,6 +39,7 @@ function Role:ChangeMount(code, showeffect)
     self.mMount:PlayAnimation('idle', false, 0, 1)
     self:Controller():PlayAnimation(kRide, 0.2, 0, 1, false)
     if showeffect then self:StartRoutine('ShowMountEffect') end
+    self:TakePassenger(true)  -- who has got on before this game knew of the ride
   elseif self.mBaozuo or self:IsPlayingAnim(kRide) then
     settle(self)
   end

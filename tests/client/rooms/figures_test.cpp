@@ -44,6 +44,15 @@ struct Figures : InRoom {
       Server::Raise(*server.FindPlayer(she.usersn), Server::LooksChanged{});
     });
   }
+  Vector3 PlaceOf(int who, Guest& beside) {  // for who comes in
+    Vector3 place{0};
+    server.Do([&] {
+      auto& room = *Server::Rooms::Of(*server.FindPlayer(beside.usersn));
+      auto& slot = *room.slots[room.SlotOf(who)];
+      place = {slot.posx, 0, slot.posz};
+    });
+    return place;
+  }
   void ChooseInBag(const std::string& page) {
     Tap("BottomRight/Grid/Item");
     Tap(kBag + "Page/" + page);
@@ -240,20 +249,29 @@ TEST_F(Figures, GetOffBesideTheRideThoughTheLineIsLost) {
   Seconds(3);
   server.CutLines();
   ada.Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = usersn; });
-  auto place = [&] {  // for who comes in
-    Vector3 place{0};
-    server.Do([&] {
-      auto& slot = *Server::Rooms::Of(*server.FindPlayer(ada.usersn))->slots[0];
-      place = {slot.posx, 0, slot.posz};
-    });
-    return place;
-  };
   constexpr float kAside = 0.68f, kNear = 0.1f;
-  EXPECT_NEAR(glm::distance(place(), goal * Vector3(1, 0, 1)), kAside, kNear);
+  EXPECT_NEAR(glm::distance(PlaceOf(usersn, ada), goal * Vector3(1, 0, 1)), kAside, kNear);
   Until("her line", [&] { return me().player->driversn == 0; });
   Seconds(2);
   EXPECT_NEAR(glm::distance(me().GetPosition(), goal), kAside, kNear);
-  EXPECT_LT(glm::distance(me().GetPosition() * Vector3(1, 0, 1), place()), 0.1f);
+  EXPECT_LT(glm::distance(me().GetPosition() * Vector3(1, 0, 1), PlaceOf(usersn, ada)), 0.1f);
+}
+
+TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
+  Guest ada(server, "Ada");
+  Join(ada, "x");
+  Give(usersn, {kScooter});
+  Seconds(1);
+  ChooseInBag("Rides");
+  Tap("BagWindow/TopLeft/Back");
+  ada.Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = usersn; });
+  Until("the passenger", [&] { return room().GetRole(ada.usersn)->player->driversn != 0; });
+  Seconds(0.5);
+  Client::Send<CS_PacketHideKickReq>([&](auto& request) { request.usersn = ada.usersn; });  // she sleeps
+  Until("her on foot", [&] { return room().GetRole(ada.usersn)->player->driversn == 0; });
+  const Vector3 here = room().GetRole(ada.usersn)->GetPosition() * Vector3(1, 0, 1);
+  EXPECT_LT(glm::distance(here, PlaceOf(ada.usersn, ada)), 0.1f);
 }
 
 TEST_F(Figures, CarryTheirNewGuildIntoTheRound) {
