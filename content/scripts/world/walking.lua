@@ -68,7 +68,7 @@ end
 function Role:BeginMoving()
   self:Controller():StopMove()
   self.isMoving = true
-  play(self, clipFor(self), true)
+  play(self, clipFor(self))
   self:Controller():BeginMoving(self:Controller().mSpeed)
 end
 
