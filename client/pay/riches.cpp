@@ -8,6 +8,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 CLASS(Riches, RichesLabels);
 FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton, physicalButton, discountBtn,
@@ -34,6 +35,8 @@ Maybe<Riches> Riches::Instance() {
 void Riches::Wake() {
   LuaBehaviour::Wake();
   BindPurchases();
+  for (auto& counter : {goldButton, diamondButton, physicalButton, wawajiBtn})
+    ListRows::Name(counter->node, counter->node->name);  // the same however much she owns, which is no price
   Explain(goldiconButton, Texts::kGold, kAboutGold);
   Explain(diamondiconButton, Texts::kDiamonds, kAboutDiamonds);
   Explain(physicaliconButton, "riches_hearts", kAboutHearts);

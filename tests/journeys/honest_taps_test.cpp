@@ -124,6 +124,18 @@ TEST_P(HonestTaps, OnALockedRoomAgain) {
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
+TEST_P(HonestTaps, OnHerPurseWhileItFills) {
+  const std::string purse = "/TopUI/Riches/Riches/Gold/";
+  const Vector2 place = PointOf(WaitFor(purse + "About"));
+  const std::string before = Text(purse + "Label");
+  Touch(TouchPhase::Began, place);
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50); });
+  Until("the gold", [&] { return Text(purse + "Label") != before; });
+  Frames(1, finger.frame);
+  Touch(TouchPhase::Ended, place);
+  WaitFor("MessageBoxWindow");
+}
+
 TEST_P(HonestTaps, WhereTheLastButtonLay) {
   Tap("CommunityWindow/TopLeft/Face");
   Expect("Back, under her face", "PersonalWindow/Mask/TopLeft/Return",

@@ -31,8 +31,7 @@ fs::path BuildWith(const std::string& file, const std::string& text) {
     fs::copy(fs::path("content") / part, folder / "content" / part, fs::copy_options::recursive);
   for (auto part : {"art", "effects", "models", "songs", "sounds", "world"})
     fs::create_directory_symlink(fs::absolute("content") / part, folder / "content" / part);
-  for (auto part : {"client", "server", "tools"})  // what columns may hold, and which texts are asked for
-    fs::create_directory_symlink(fs::absolute(part), folder / part);
+  fs::create_directory_symlink(fs::absolute("client"), folder / "client");  // what columns may hold
   fs::create_directories(folder / "out/assets");
   LinkEachFile(fs::absolute("build/content/assets"), folder / "out/assets");
   if (text.empty())
@@ -77,8 +76,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
       {goods, "Texts.languages.en.server_notice = 'At eight.'", "nothing"},
-      {goods, "\nTexts.languages.en.server_notce = 'At eight.'",
-       "zz.lua:2: there is no text of the server's"},
+      {goods, "\nTexts.languages.en.server_notce = 'At eight.'", "the scripts do not start"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
       {goods, before + thing + "rose', Quality = 1 }",
        "Kite has the picture rose and the quality 1, and so has Rose"},
@@ -132,7 +130,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   };
   ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
                "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is false",
-               "Lua.zz:1: the text shop_new is there twice");
+               "Lua.zz:1: the text shop_new is there twice",
+               "Lua.zz:2: there is no text server_notce to change");
   for (auto& wrong : cases) {
     std::string told = "nothing";
     try {

@@ -89,6 +89,7 @@ void Build::ReleaseAll() const {
   if (std::filesystem::exists(ready))
     for (auto& entry : std::filesystem::recursive_directory_iterator(ready))
       if (entry.is_regular_file()) files.push_back(entry.path());
+  std::ranges::sort(files);  // things come before the tables that name them: the server may look meanwhile
   for (auto& file : files) {
     const Path place = output / "server" / file.lexically_relative(ready);
     if (std::filesystem::exists(place) && Read(place) == Read(file)) continue;

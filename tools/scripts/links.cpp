@@ -188,19 +188,6 @@ class Looks {
   std::map<std::pair<std::string, int>, const Item*> taken;
 };
 
-// Under what names the server and the game's start look for texts of the host's. Some go on with a number.
-bool IsAskedByServer(const Build& build, const std::string& text) {
-  static const std::regex kAsked(R"re("(server_\w+))re");
-  static std::set<std::string> names;
-  if (names.empty())
-    for (auto* folder : {"../server", "../client", "../tools/server"})
-      for (auto& file : build.Files(folder, ".cpp"))
-        EachName(Build::Read(file), kAsked, [](const std::string& name, int) { names.insert(name); });
-  return names.contains(text) || std::ranges::any_of(names, [&](auto& name) {
-           return name.ends_with('_') && text.starts_with(name);
-         });
-}
-
 }  // namespace
 
 void Links::OfTables(const Build& build, const std::set<int>& things) {
@@ -267,9 +254,6 @@ void Links::OfWindows(const Build& build) {
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
-  check(
-      "scripts", ".lua", R"re(\b(server_\w+) = ['"])re",
-      [&](const std::string& name) { return IsAskedByServer(build, name); }, "text of the server's");
   const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
   check("scripts", ".lua", R"re(\b(?:OpenWindow(?:\(| )|window = )'(\w+)')re", hasRow,
         "row in WindowConfig.table for");

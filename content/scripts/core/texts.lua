@@ -6,15 +6,22 @@ Texts = { languages = {} }
 -- Numbers that several scripts show.
 Texts.kTooLittleGold, Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 27, 2338, 9073, 812004
 
+-- Texts.languages.en.server_notice = 'At eight.' changes a text; to change one that is not there is a slip.
+local changes = { __newindex = function(language, id, text)
+  local english = Texts.languages.en
+  if not english or rawget(english, id) == nil then error('there is no text ' .. id .. ' to change', 2) end
+  rawset(language, id, text)
+end }
+
 function Texts.Add(language, entries)
   local known = Texts.languages[language]
   if not known then
-    known = {}
+    known = setmetatable({}, changes)
     Texts.languages[language] = known
   end
   for id, text in pairs(entries) do
     if known[id] then error('the text ' .. id .. ' is there twice (' .. language .. ')', 2) end
-    known[id] = text
+    rawset(known, id, text)
   end
 end
 
