@@ -181,6 +181,7 @@ Role* CoupleHouse::MakeRole(const std::shared_ptr<RoleData>& data, const std::sh
     role->Controller()->SetRange(Vector2(0), Vector2(0));  // he may go up to the walls, but not the camera
   }
   role->SetPosition(PlaceOf(*slot));
+  role->SetDirection(FacingOf(*slot));
   if (slot->pos != POS_NONE) role->UseObject(slot->pos, slot->point, PlaceOf(*slot), FacingOf(*slot));
   return role;
 }

@@ -16,8 +16,8 @@ end
 
 local function walk(me, goal, arrived)
   local corners = WalkGround.Instance:FindWay(me:GetPosition(), goal)
-  if #corners > 0 then tell(corners[#corners], kNowhere, true, corners) end
-  WalkAlong(me, goal, arrived)
+  local facing = WalkAlong(me, goal, arrived)
+  if #corners > 0 then tell(corners[#corners], facing, true, corners) end
 end
 
 local afterGettingUp  -- what the player wanted to do from his seat
@@ -63,7 +63,7 @@ function HouseWalks.Settle(house)
     else
       if seat then role:StandUp(isMe and seat.before or there, kNowhere) end
       if not isMe then
-        WalkAlong(role, there)
+        WalkAlong(role, there, function() role:SetDirection(Vector3(slot.dirx, 0, slot.dirz)) end)
       else  -- the way that she may be on was told on the old line
         WhenArrived(role:Controller(), function() tell(role:GetPosition(), role.node:Forward(), true) end)
       end

@@ -111,6 +111,8 @@ function RoleController:MoveForward(speed)
   end
 end
 
+local kHair = 1e-5  -- a way that is no longer turns nobody
+
 -- Along the ways of the scene to a point; `arrived` runs there. Tells where he will look then.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
@@ -123,7 +125,7 @@ function WalkAlong(role, goal, arrived)
   if arrived then WhenArrived(controller, arrived) end
   local last, before = corners[#corners] or goal, corners[#corners - 1] or start
   local way = Vector3(last.x - before.x, 0, last.z - before.z)
-  return (way.x ~= 0 or way.z ~= 0) and way or role.node:Forward()
+  return way.x ^ 2 + way.z ^ 2 > kHair ^ 2 and way or role.node:Forward()
 end
 
 -- At once for who stands, and never when the walk is broken off.

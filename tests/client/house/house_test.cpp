@@ -310,6 +310,24 @@ TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
 }
 
+TEST_F(HouseForTwo, WhoComesHomeSeesWhereTheOtherOneLooks) {
+  Marry();
+  Adopt();
+  ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
+  ada.Send<CS_PacketBabyWalkReq>(
+      [](auto& request) { request.posz = request.dirx = 1, request.finalstep = true; });
+  GoHome();
+  Until("the partner", [&] { return Partner() != nullptr; });
+  EXPECT_GT(Partner()->node->Forward().x, 0.99f);
+
+  ada.Heard<CS_PacketBabyWalkRes>();
+  Lua("HouseWalks.To(Vector3(1.5, 0, 0))");  // as a tap on the floor does
+  Seconds(3);
+  const auto step = ada.Heard<CS_PacketBabyWalkRes>().back();
+  const Vector3 told = Normalized(Vector3(step->dirx, 0, step->dirz));
+  EXPECT_LT(glm::distance(told, Me()->node->Forward()), 0.1f);
+}
+
 TEST_F(HouseForTwo, WhatIsLentRunsOutAtHomeToo) {
   const int wings = Lua("return Wardrobe.CodeOf 'feather_wings'").To<int>();
   Marry();

@@ -274,6 +274,18 @@ TEST_F(SocialRoom, WhoStopsAtAWallLooksTheSameWayToAll) {
   Until("her look", [&] { return other().node->Forward().z > 0.99f; });
 }
 
+TEST_F(SocialRoom, WhoTapsWhereSheStandsTellsTheWayThatSheLooks) {
+  for (int times : {1, 2}) {
+    ada.Heard<CS_PacketRoomWalkRes>();
+    Lua("RoomWalks.To(Room.CurrentRoom(), Vector3(5, 0, -8))");
+    Until("her goal", [&] { return !me().Controller()->mMoving; });
+    Seconds(1);
+    const auto step = ada.Heard<CS_PacketRoomWalkRes>().back();
+    const Vector3 told = Normalized(Vector3(step->dirx, 0, step->dirz));
+    EXPECT_LT(glm::distance(told, me().node->Forward()), 0.1f) << times;
+  }
+}
+
 TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Wear(ada.usersn, kScooter);
   Until("her scooter", [&] { return other().MountID() != 0; });
