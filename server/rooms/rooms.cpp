@@ -73,18 +73,6 @@ void End(Room& room) {
   ByNumber(room.server).erase(int{room.Number()});
 }
 
-// To those who stay, or to him as well.
-void TellWhoIsPutOut(Room& room, int slot, bool bySystem, int reason, const Session* except = nullptr) {
-  room.Tell<CS_PacketKickOutRoomRes>(
-      [&](auto& push) {
-        push.nick = room.slots[slot]->baseinfo->nick;
-        push.slot = slot;
-        push.bySystem = bySystem;
-        push.flag = reason;
-      },
-      except);
-}
-
 }  // namespace
 
 void Room::After(double seconds, std::function<void(Room&)> job) {
@@ -174,7 +162,6 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   if (parting == Parting::Kicked) {
     room.invited.erase(usersn);
     room.notes.Of<Lobby::OpenInvitations>().until.erase(usersn);
-    TellWhoIsPutOut(room, slot, false, 0, room.sessions[slot]);  // the next message tells him
     room.Tell<CS_PacketOperateSlotRes>([&](auto& push) {
       push.slot = slot;
       push.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
@@ -200,7 +187,12 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
 }
 
 void Rooms::PutOut(Room& room, int slot, int reason) {
-  TellWhoIsPutOut(room, slot, true, reason);
+  room.Tell<CS_PacketKickOutRoomRes>([&](auto& push) {
+    push.nick = room.slots[slot]->baseinfo->nick;
+    push.slot = slot;
+    push.bySystem = true;
+    push.flag = reason;
+  });
   if (Session* player = room.sessions[slot]) player->Send<CS_PacketRoomLeaveRes>();
   Unseat(room, slot);
 }

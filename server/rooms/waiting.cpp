@@ -115,8 +115,15 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
     const int usersn = SeenThere(room, request);
     Require(usersn, kTheyHaveLeft);
     Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
-    if (Session* guest = room.sessions[request.slot])
-      guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
+    Session* guest = room.sessions[request.slot];
+    if (guest) guest->notes.Of<Lobby::PutOutBy>().hosts.insert(player.usersn);
+    room.Tell<CS_PacketKickOutRoomRes>(
+        [&](auto& push) {
+          push.nick = room.slots[request.slot]->baseinfo->nick;
+          push.slot = request.slot;
+          push.by = player.usersn;
+        },
+        guest);  // the next message tells him
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
   Require(!room.PlayerIn(request.slot), ERROR_HOUSE_POS_FULL);

@@ -82,7 +82,10 @@ void ChatManager::PlayerSkipSong(Args pars) {
 void ChatManager::MasterKickPlayer(Args pars) {
   SCRIPTED(ChatManager, MasterKickPlayer, pars);
   if (pars.size() < 2) return;
-  const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(Texts::kSystem) : NameOfMaster();
+  const int host = pars.size() > 2 ? pars.Get<int>(2) : 0;
+  const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(Texts::kSystem)
+                      : host            ? NameInRoom(host)
+                                        : NameOfMaster();
   if (kicker)
     Notice(Colored(Helper::GetLanguage(kShownTheDoor), *kicker,
                    ChatText::Nick(TextOf(pars[1]))));  // a bare nick

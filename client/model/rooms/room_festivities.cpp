@@ -37,7 +37,7 @@ void Room::WeddingStaffRes(const Bytes& ms) {
 
 void Room::OnRedPacketsRes(const Bytes& ms) {
   SCRIPTED(Room, OnRedPacketsRes, ms);
-  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // the bride's follow
+  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // each followed by the bride's
   auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(ms);
   if (!Helper::CheckServerErrorCode(gift->res)) return;
   auto nickOf = [this](int usersn) {
@@ -47,10 +47,11 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
   const std::size_t receivers = std::min(gift->usersn.size(), gift->mcash.size());
 
   if (const int slot = IDSlot(gift->sourcesn); slot == 0 || slot == 1) {
+    const int isBride = SlotOf(gift->sourcesn)->baseinfo->gender == GENDER::GENDER_FEMALE;  // as both may be
     if (gift->allpeople && !gift->mcash.empty())
-      Announce(Format(Helper::GetLanguage(kGroomToAll + slot), gift->mcash[0]));
+      Announce(Format(Helper::GetLanguage(kGroomToAll + isBride), gift->mcash[0]));
     else if (receivers > 0)
-      Announce(Format(Helper::GetLanguage(kGroomToOne + slot), nameOf(gift->usersn[0]), gift->mcash[0]));
+      Announce(Format(Helper::GetLanguage(kGroomToOne + isBride), nameOf(gift->usersn[0]), gift->mcash[0]));
   } else {
     for (std::size_t i = 0; i < receivers; ++i)
       Announce(Format(Helper::GetLanguage(kGivesRedPacket), nameOf(gift->sourcesn), nameOf(gift->usersn[i]),

@@ -133,7 +133,7 @@ void Room::KickOutRoomRes(const Bytes& ms) {
       TellInABox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
                                                                     : kPutOut);
   }
-  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_KickOut, {notice->bySystem, notice->nick});
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_KickOut, {notice->bySystem, notice->nick, notice->by});
 }
 
 // Master and teams

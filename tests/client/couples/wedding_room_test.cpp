@@ -15,6 +15,7 @@
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/held_news.hpp"
+#include "tests/client/rooms/in_room.hpp"
 
 namespace {
 
@@ -443,6 +444,28 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   MenuOf("player_1_04");
   dana.Send<CS_PacketRoomLeaveReq>();
   Until("no menu for who has left", [this] { return !Sees("PopupMenuWindow"); });
+}
+
+// Two girls marry, and both are hosts.
+TEST_F(WeddingRoom, TheChatSaysWhichOfTheTwoItWas) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    Server::Players::Base(server, ada.usersn).gender = GENDER::GENDER_FEMALE;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 5);
+  });
+  MeetInTheGarden(ada);
+  Enter(ben);
+  Until("a guest", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
+  ada.Send<CS_PacketCoupleHongBaoReq>([&](auto& request) {
+    request.usersn = {ben.usersn};
+    request.mcash = {5};
+  });
+  Until("her present", [] { return InRoom::Tells("The bride gives Ben a red packet of 5 diamonds."); });
+  ada.Send<CS_PacketOperateSlotReq>([&](auto& request) {
+    request.slot = Room::CurrentRoom()->IDSlot(ben.usersn);
+    request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
+  });
+  Until("who it was", [] { return InRoom::Tells("Ben was shown the door by Ada."); });
 }
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
