@@ -126,7 +126,8 @@ bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {
   const std::string name = renamed->name.empty() ? sentName : renamed->name;
   if (SelfGuildInfoDetail && !name.empty()) SelfGuildInfoDetail->name = name;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetName);
-  MyInfoReq();  // for the window behind
+  MyInfoReq();                                      // for the window behind
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // for her page and the name over her
   AliCollection::Instance().Pop("jiazu");
   return true;
 }

@@ -146,6 +146,15 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Shot("given");
 }
 
+TEST_F(GuildSettings, ANewNameStandsOverWhoHasGivenIt) {
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 1000); });
+  Tap(kInfo + "btn_modify_name");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Tap(kYes);
+  Until("the name", [] { return RoleManager::Instance().SelfData()->GuildInfo->guildname == "Roof Cats I"; });
+}
+
 TEST_F(GuildSettings, WhoCannotPayForANewNameReadsWhatIsMissing) {
   server.Do([&] {
     Server::Players::Base(server, usersn).mcash = 99;
