@@ -9,6 +9,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"
 #include "client/pay/riches.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -83,6 +84,7 @@ void RoomWindow::InitCorners() {
   Listen(MH_Room, MA_Refresh, {this, &RoomWindow::UpdateRoomUI});
   Listen<Qm::CS_PacketItemSendPresentRes>({this, &RoomWindow::onItemSendRes});
   Listen<Qm::CS_PacketRoomActionRes>({this, &RoomWindow::onInteractSendRes});
+  Listen<Qm::CS_PacketRedPointRes>([this](const Bytes&) { ShowTaskDot(); });
 }
 
 void RoomWindow::OnOpen(Args pars) {
@@ -97,10 +99,7 @@ void RoomWindow::OnOpen(Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Sing, MA_SetBgSurround, {false});
   _isExit = false;
   CheckPropRedState();
-  auto& dots = RedDotManager::Instance();
-  GetChild("Container/TopLeft/ButtonMenu/RedDot")
-      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
-                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
+  ShowTaskDot();
 }
 
 void RoomWindow::OnClose() {
@@ -163,6 +162,14 @@ void RoomWindow::UpdateMemberList() {
              cell.SetInfo(player, slot, true);
            });
   if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();
+}
+
+// Rewards fall due, and lapse at midnight, while people sit here.
+void RoomWindow::ShowTaskDot() {
+  auto& dots = RedDotManager::Instance();
+  GetChild("Container/TopLeft/ButtonMenu/RedDot")
+      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
+                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
 }
 
 // The player has a prop, and uses none.

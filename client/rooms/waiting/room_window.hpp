@@ -57,5 +57,6 @@ class RoomWindow : public UIWindow {
   void ShowFlying();
 
  private:
+  void ShowTaskDot();
   std::vector<std::unique_ptr<RoomPlayerItem>> _MemberList;  // by slot
 };

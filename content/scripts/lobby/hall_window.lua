@@ -63,8 +63,6 @@ function HallWindow:OnOpen()
   self._FastJoin, self._myRoom = self:GetChild 'BottomRight/FastJoin', self:GetChild 'Left/Singing/MyRoom'
   self._myRoom:SetActive(RoleManager.Instance.mMyAnchorInfo ~= nil)
   self._taskRedDot = self:GetChild 'TopRight/Menu/RedDot'
-  local dots, kind = RedDotManager.Instance, Qm.REDPOINT
-  self._taskRedDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
   self._btnTop, self._btnTopSprite = self:Part('Button', 'Page/Corner/Top'), self:Part('Sprite', 'Page/Corner/Top')
   self._spriteTopTime = self:GetChild 'Page/Corner/TopTime'
   self._labelTopTime = self:Part('Label', 'Page/Corner/TopTime/Label')
@@ -82,6 +80,8 @@ local kTopTimeStays = 3  -- seconds
 function HallWindow:OnUpdate()
   if not RoleManager.Instance:SelfData() then return true end
   self._labChanel.text = RoleManager.Instance:ChannelName()
+  local dots, kind = RedDotManager.Instance, Qm.REDPOINT
+  self._taskRedDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
   local seconds = secondsOnTop()
   self._btnTop.node:SetActive(seconds > 0)
   if not self._isShowTopTime then return false end

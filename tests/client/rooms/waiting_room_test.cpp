@@ -5,6 +5,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/toggle.hpp"
+#include "server/player/players.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -88,6 +89,23 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Input::PostKey(Key::Escape);  // as a tap on the way back
   WaitForSquare();
   EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
+}
+
+// Time goes on while people sit there: rewards fall due, and lapse at midnight.
+TEST_F(WaitingRoom, TheMenuTellsOfARewardAsLongAsItWaitsAlsoInTheHall) {
+  constexpr auto kTasks = REDPOINT::REDPOINT_QUEST;
+  auto tellsOfReward = [&](const std::string& dot) {
+    EXPECT_FALSE(Sees(dot));
+    server.Do([&] { Server::Dots::Light(server, usersn, kTasks); });
+    Until("the dot", [&] { return Sees(dot); });
+    server.Do([&] { Server::Dots::PutOut(server, usersn, kTasks); });
+    Until("no dot", [&] { return !Sees(dot); });
+  };
+  Create({.password = "sesame"});
+  tellsOfReward(kWindow + "TopLeft/ButtonMenu/RedDot");
+  Tap(kWindow + "TopLeft/Return");
+  WaitFor("HallWindow/TopRight/Menu");
+  tellsOfReward("HallWindow/TopRight/Menu/RedDot");
 }
 
 TEST_F(WaitingRoom, WhoComesIntoTheSeatOfSomebodyUnwantedStays) {
