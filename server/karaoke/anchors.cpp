@@ -152,6 +152,7 @@ void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& reque
   room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
     push.musicid = request.musicid;
     push.usersn = request.usersn;
+    push.by = player.usersn;
   });
 }
 

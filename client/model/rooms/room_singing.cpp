@@ -244,6 +244,8 @@ void Room::AnchorDeleteSongRes(const Bytes& ms) {
   });
   if (found != anchorSongList.end()) anchorSongList.erase(found);
   Refresh();
+  if (answer->by && answer->by != answer->usersn)
+    ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_DeleteSong, {answer->usersn});
   CheckDownloadSong();
 }
 

@@ -212,6 +212,31 @@ TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
   Shot("anchor_room");
 }
 
+TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100);
+  });
+  const auto hers = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_ANCHOR; });
+  GameNetHandler::EnterRoomReq(hers->roominfo->roomno, "");
+  for (bool isHerOwn : {true, false}) {  // what Juno takes back herself is no news
+    Tap(kStudio + "BottomRight/SelectSong");
+    TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+    Tap("AnchorSelectSongWindow/OtherOK");
+    Until("the request", [] { return !room().anchorSongList.empty(); });
+    const int song = room().anchorSongList[0]->musicid;
+    if (isHerOwn)
+      Room::AnchorDeleteSongReq(usersn, song);
+    else
+      ada.Send<CS_PacketAchorDelsongReq>(
+          [&](auto& request) { request.usersn = usersn, request.musicid = song; });
+    Until("the empty queue", [] { return room().anchorSongList.empty(); });
+    EXPECT_EQ(Tells("Ada has struck a song of Juno."), !isHerOwn);
+  }
+}
+
 // The server grades by the table's count of lines, and a word lights up with its note.
 TEST_F(AtKaraoke, EverySongHasALaneForEachSyllableAndItsLinesInTheTable) {
   std::vector<KSongInfo> songs;
