@@ -365,6 +365,12 @@ TEST_F(InChatWindow, AFaceIsOneCharacterOfAnInput) {
   EXPECT_EQ(input.Value(), words + "[:(3)]");
 }
 
+TEST_F(InChatWindow, NamesNoOtherNumberOfPlayersThanTheChannels) {
+  Open("ChatWindow");
+  Tap(kTabs + "MoveUp/ToggleChannel/Button");
+  EXPECT_FALSE(Sees("ChatWindow/Container/Bottom/ChatArea/ExInfo/SuperHorn/LabelUserNum"));
+}
+
 TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
   PlugInMicrophone();
   Lua(R"(local function holds(pars) pars[1]:Add(true) end
