@@ -131,6 +131,7 @@ end
 
 function LoversTreeMgr:BringRose(letter)
   self:SendCoupleConfessListReq()
+  if RoleManager.Instance:SelfData().CoupleID ~= 0 then return end  -- she has said yes to somebody else meanwhile
   self.currentConfess = letter
   isEnvelope = false
   TopUI.Instance:setRoseCollider(true)

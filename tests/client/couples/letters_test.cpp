@@ -110,6 +110,21 @@ TEST_F(LoveLetters, WhoeverLooksFirstWhoItIsComesBackToTheLetter) {
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
 }
 
+TEST_F(LoveLetters, AfterAYesNobodyElsesRoseComes) {
+  Write(ada, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Write(ben, 0);
+  Until("his", [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
+  Tap("RecvConfessionWindow/Mask/ButtonAgree");
+  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
+  bool hasRose = false;
+  Until("nothing waits", [&] {
+    hasRose |= LoversTreeMgr::Ins().currentConfess != nullptr;
+    return NoticeMsgMgr::Ins().NoticeMsgDic().empty();
+  });
+  EXPECT_FALSE(hasRose) << "she could answer no letter";
+}
+
 TEST_F(LoveLetters, WhomSheBlocksOnHisPageAsksHerNothingMore) {
   Write(ben, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
