@@ -237,7 +237,7 @@ TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
-  WaitFor("CommunityWindow/BottomRight/Email/Dot");
+  WaitFor("ReconnectServerWindow");  // it would take the tap
   Tap("CommunityWindow/BottomRight/Email");
   int id = 0;
   server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });
