@@ -10,6 +10,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "engine/base/sort.hpp"
 
 RECORD(GuildSetWindow::InviteUser);
@@ -258,12 +259,14 @@ void GuildSetWindow::onUserListRes(const Bytes& ms) {
 
 void GuildSetWindow::showCandidates() {
   SCRIPTED(GuildSetWindow, showCandidates);
+  const bool wasShown = !inviteList.empty() && inviteList.front()->m_Root->Active();
   FillRows(GetChild(kInviteList + "/Grid/InviteInfo"), inviteList, inviteUsers,
            [this](GuildInviteInfoNew& row, auto& user, int i) {
              row.m_Root->name = Format("player_{0}", i);
              row.SetData(user, {this, &GuildSetWindow::OnInvite});
            });
-  GetChildComponent<ScrollView>(kInviteList)->ResetPosition();
+  const auto list = GetChildComponent<ScrollView>(kInviteList);
+  wasShown ? StayInPlace(*list) : list->ResetPosition();
   GetChild("Mask/Board/Invite/Empty")->SetActive(isKnown && inviteUsers.empty());
 }
 

@@ -99,6 +99,7 @@ void GuildSetWindow::onTogsChange() {
   } else if (chosen == kInvitations) {
     OfferFriends();  // until the others are known, too
     showCandidates();
+    GetChildComponent<ScrollView>("Mask/Board/Invite/candidate_list")->ResetPosition();
     GameNetHandler::Instance().GetUserListReq();
   }
   showmember = chosen == kMembers;

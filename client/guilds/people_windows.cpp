@@ -6,6 +6,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
@@ -31,14 +32,15 @@ class GuildApplicationWindow : public UIWindow {
   void checkApplications() {
     SCRIPTED(GuildApplicationWindow, checkApplications);
     if (!IsOpen()) return;
-    shown = Waiting();
+    const bool wasShown = !std::exchange(shown, Waiting()).empty();
     const auto& waiting = GuildManager::Instance().candidates;
     FillRows(GetChild("Mask/Board/application_list/Grid/InvitationUserInfo"), applicationList, waiting,
              [](InvitationUserInfo& row, auto& applicant, int i) {
                row.m_Root->name = Format("app_{0}", i);
                row.SetData(applicant);
              });
-    GetChildComponent<ScrollView>("Mask/Board/application_list")->ResetPosition();
+    const auto list = GetChildComponent<ScrollView>("Mask/Board/application_list");
+    wasShown ? StayInPlace(*list) : list->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(waiting.empty());
   }
   void onGuildAcpRes(const Bytes& ms) {
@@ -191,7 +193,8 @@ class GuildInviteWindow : public UIWindow {
                row.SetData(kind, person, std::ranges::count(selectedUsers, person->usersn) > 0,
                            {this, &GuildInviteWindow::OnSelectPlayer});
              });
-    GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
+    const auto list = GetChildComponent<ScrollView>("Mask/Board/candidate_list");
+    std::exchange(listed, kind) == kind ? StayInPlace(*list) : list->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends() && isKnown);
     GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
     ShowButton();
@@ -205,6 +208,7 @@ class GuildInviteWindow : public UIWindow {
   std::vector<std::shared_ptr<FriendInfo>> friends;
   std::vector<std::shared_ptr<UserListInfo>> candidates;
   bool isKnown = false;  // who is a candidate
+  std::optional<GuildInviteInfo::Kind> listed;
   std::vector<int> selectedUsers;
   GuildPeople::Invitations invitations;
 };

@@ -9,6 +9,7 @@
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/nested_names.hpp"
@@ -217,6 +218,7 @@ void PersonalPhoto::UpdateList() {
   mHasPhoto->SetActive(shown);
   mNoPhoto->SetActive(!shown && isKnown);
   mBtnMgr->SetActive(isMine && !mediainfoList.empty());
+  const bool wasShown = !photoItemList.empty();
   for (auto& item : std::exchange(photoItemList, {})) DestroyNow(item->m_Root->Parent());
   if (!shown) return;
   for (std::size_t i = 0; i < mediainfoList.size() + (isMine ? 1 : 0); ++i) {
@@ -233,7 +235,7 @@ void PersonalPhoto::UpdateList() {
     });
   }
   mGrid->Reposition();
-  mScrollView->ResetPosition();
+  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();
 }
 
 void PersonalPhoto::UpdateAllPhoto() {

@@ -7,6 +7,7 @@
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/sort.hpp"
 #include "engine/device/files.hpp"
@@ -196,6 +197,7 @@ int PersonalVideo::SortLocalDataRank(std::shared_ptr<MyMedia_Info> one, std::sha
 
 void PersonalVideo::UpdateList() {
   SCRIPTED(PersonalVideo, UpdateList);
+  const bool wasShown = !videoItemLst.empty() && mHasVideo->Active();
   mHasVideo->SetActive(!mediainfoList.empty());
   mNoVideo->SetActive(mediainfoList.empty() && isKnown);
   mBtnMgr->SetActive(isMine);
@@ -206,7 +208,7 @@ void PersonalVideo::UpdateList() {
     if (i == std::ssize(videoItemLst)) videoItemLst.push_back(std::make_shared<VideoItem>());
     videoItemLst[static_cast<std::size_t>(i)]->setObject(cell, video, mIsMgrVideo, isMine);
   });
-  mScrollView->ResetPosition();
+  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();
 }
 
 // What has become of a recording

@@ -11,6 +11,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/base/random.hpp"
@@ -192,10 +193,7 @@ void DanceSettingWindow::ShowSongs(const MusicManager::DanceSongs& songs) {
     if (row.m_Root->Active()) isEmpty = false;
   });
   GetChild("Bord/Empty")->SetActive(isEmpty);
-  auto list = GetChildComponent<ScrollView>(kList);
-  list->InvalidateBounds();
-  list->RestrictWithinBounds(true);
-  list->UpdateBars();
+  StayInPlace(*GetChildComponent<ScrollView>(kList));
 }
 
 void DanceSettingWindow::Select(DanceSongItem* row) {

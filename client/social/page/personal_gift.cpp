@@ -7,6 +7,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(PersonalGift, ChildWindow);
@@ -149,9 +150,7 @@ void PersonalGift::UpdateGifts() {
       mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
-  if (!wasShown) return mScrollView->ResetPosition();
-  mScrollView->InvalidateBounds();  // what comes later lies at the end
-  mScrollView->RestrictWithinBounds(true);
+  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();  // what comes later lies at the end
 }
 
 void PersonalGift::onBtnGiftLogClicked() {

@@ -298,6 +298,30 @@ TEST_F(GuildSettings, TakeInAndInvite) {
   Until("somebody else in the place of whoever has a guild by now", [&] { return Text(name) != next; });
 }
 
+TEST_F(GuildSettings, WhoInvitesFarDownGoesOnThere) {
+  server.Do([&] {
+    for (auto* somebody : Server::Inhabitants::All(server)) {
+      const int guild = Server::Guilds::Of(server, somebody->usersn);
+      if (guild && guild != number) Server::Guilds::Remove(server, somebody->usersn);
+    }
+  });
+  Tap(kTabs + "tog_invite");
+  const std::string people = kSet + "Invite/candidate_list/Grid/player_",
+                    first = people + "0/Buttons/btn_invite";
+  const Vector2 top = PointOf(WaitFor(first));
+  Seconds(0.7);
+  for (int i = 0; i < 2; ++i) Drag(top - Vector2(0, 250), top);
+  Seconds(1);
+  ASSERT_FALSE(Reaches(first));
+  int below = 1;
+  while (!Reaches(Format("{0}{1}/Buttons/btn_invite", people, below))) ++below;
+  const std::string row = Format("{0}{1}/", people, below), name = Text(row + "Content/lab_name");
+  Tap(row + "Buttons/btn_invite");
+  Until("somebody else there", [&] { return Text(row + "Content/lab_name") != name; });
+  Seconds(1);
+  EXPECT_FALSE(Reaches(first));
+}
+
 TEST_F(GuildSettings, ComeBackToNobodyElseOnThisPhone) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo"); });

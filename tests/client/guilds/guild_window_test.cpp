@@ -196,6 +196,48 @@ TEST_F(Playing, WhoJoinsLeavesTheMembersWhereTheyAre) {
   EXPECT_TRUE(Reaches(first)) << "another order begins at the top";
 }
 
+TEST_F(Playing, WhoDecidesFarDownAListOfPeopleGoesOnThere) {
+  auto& manager = GuildManager::Instance();
+  server.Do([&] {
+    const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    auto& guild = *Server::Guilds::Find(server, number);
+    for (auto* somebody : Server::Inhabitants::All(server)) {
+      if (Server::Guilds::Of(server, somebody->usersn)) Server::Guilds::Remove(server, somebody->usersn);
+      if (guild.applicants.size() == 12) continue;
+      guild.applicants.push_back(somebody->usersn);
+      somebody->My<Kept::Membership>().applied = {number};
+    }
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("those who wait", [&] { return manager.candidates.size() == 12; });
+  // The button of a row far down, which the finger taps; the first row must not come back.
+  auto tapFarDown = [&](const std::string& list, const std::string& button, const std::string& confirm = "") {
+    SCOPED_TRACE(list);
+    const auto row = [&](int i) { return Format("{0}{1}/", list, i); };
+    const Vector2 first = PointOf(WaitFor(row(0) + button));
+    Seconds(0.7);
+    for (int i = 0; i < 2; ++i) Drag(first - Vector2(0, 180), first);
+    Seconds(1);
+    ASSERT_FALSE(Reaches(row(0) + button));
+    int below = 1;
+    while (!Reaches(row(below) + button)) ++below;
+    const std::string name = row(below) + "Content/lab_name", before = Text(name);
+    Tap(row(below) + button);
+    if (!confirm.empty()) Tap(confirm);
+    Until("somebody else there", [&] { return Text(name) != before; });
+    Seconds(1);
+    Shot("far_down");
+    EXPECT_FALSE(Reaches(row(0) + button));
+  };
+  Open("GuildWindow");
+  Tap(kMine + "buttons/btn_examine_application");
+  tapFarDown("GuildApplicationWindow/Mask/Board/application_list/Grid/app_", "Buttons/btn_refuse");
+  Tap("GuildApplicationWindow/Mask/Board/Background/btn_close");
+  Tap(kMine + "buttons/btn_invite");
+  tapFarDown("GuildInviteWindow/Mask/Board/candidate_list/Grid/player_", "tog_select",
+             "GuildInviteWindow/Mask/Board/Bottom/btn_ensure");
+}
+
 TEST_F(Playing, WhatAnOfficerDoesWithAMemberFollowsWhatOthersHaveDone) {
   using enum Qm::GUILDDUTY;
   const std::string row = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_",

@@ -543,6 +543,33 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
   Until("an empty album", [&] { return !Sees(grid + "Photo2"); });
 }
 
+TEST_F(Photos, WhoDeletesFarDownAnAlbumGoesOnThere) {
+  server.Do([&] {
+    for (int width = 100; width < 115; ++width) {
+      const std::string bytes = Stripes(width, 80).Jpeg();
+      Kept::Upload photo;
+      photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+      photo.name = "photo";
+      photo.md5 = Md5(bytes);
+      AddUpload(*server.FindPlayer(usersn), photo, bytes);
+    }
+  });
+  const std::string tab = "PersonalWindow/Mask/Page/Photos/HasPhoto/", grid = tab + "Board/Scroll View/Grid/";
+  Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  Tap(tab + "BtnMgr");
+  const Vector2 first = PointOf(WaitFor(grid + "Photo1"));
+  for (int i = 0; i < 3; ++i) Drag(first - Vector2(0, 150), first);
+  Seconds(1);
+  Tap(grid + "Photo14/photo1/ButtonDel");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("one less", [&] { return !Sees(grid + "Photo16"); });
+  Seconds(1);
+  Shot("album_stays");
+  EXPECT_TRUE(Reaches(grid + "Photo14/photo1/ButtonDel"));
+}
+
 // While the next page is late she deletes a comment, and another one comes: what lay between the pages moves.
 TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
   constexpr int kWords = 36;
