@@ -209,13 +209,14 @@ int KeepTimeOnline(Session& player) {
   return seconds;
 }
 
-// Each minute: what has been reached outlasts a fall of the server, and a gift that comes due before the next
-// look shows by itself.
+// Each minute: what has been reached outlasts a fall of the server, and each gift shows by itself: one that
+// came due since the last look at once, and one that will before the next in its second.
 void LookAtTime(Session& player) {
-  const int seconds = KeepTimeOnline(player);
+  const int before = Today(player.server, player.usersn).secondsOnline, seconds = KeepTimeOnline(player);
   for (auto& gift : TimeOnline(player).tasks)
-    if (const int due = gift.goal * kMinute - seconds; due > 0 && due <= kMinute)
-      player.After(due, [](Session& player) { ShowDots(player.server, player.usersn); });
+    if (const int due = gift.goal * kMinute; due > before && due <= seconds + kMinute)
+      player.After(std::max(due - seconds, 0),
+                   [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 
 // After a lost line she may be back in her room at once, and not on the square.
