@@ -4,9 +4,9 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/enums.hpp"
 
-// Whether something new waits behind a button. The server is asked when the player enters the lobby, each
-// kind at most every 30 seconds; windows look when they open, and clear the dot when the player has seen it.
-// The next player who signs in begins without any.
+// Whether something new waits behind a button. The server tells it, and is asked when the player enters the
+// lobby, each kind at most every 30 seconds, and on each new line. Windows clear the dot when the player has
+// seen it. The next player who signs in begins without any.
 class RedDotManager : public Singleton<RedDotManager>, public Ears {
  public:
   RedDotManager();

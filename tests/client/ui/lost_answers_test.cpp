@@ -4,6 +4,8 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/widgets/widgets.hpp"
+#include "server/player/mail.hpp"
+#include "server/player/news.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -188,4 +190,24 @@ TEST_F(LostAnswers, NeverComeSilentlyOnceTheLineIsGone) {
   EXPECT_TRUE(server.Received<CS_PacketRoomCreateReq>().empty());
   Tap("CreateDanceRoomWindow/Ensure");
   WaitFor("DanceWaitingWindow");
+}
+
+// A letter that comes meanwhile shows, and a reward that she has just taken does not.
+TEST_F(LostAnswers, DotsAreRightOnTheNewLine) {
+  using enum REDPOINT;
+  const std::string letters = "CommunityWindow/BottomRight/Email/Dot",
+                    rewards = "CommunityWindow/BottomRight/TaskWindow/Dot";
+  server.Do([&] {
+    Server::Dots::PutOut(server, usersn, REDPOINT_NOTE);
+    Server::Dots::Light(server, usersn, REDPOINT_QUEST);
+  });
+  Until("a reward", [&] { return Sees(rewards) && !Sees(letters); });
+  Hush(true);
+  server.Do([&] {
+    Server::Mail::Send(server, usersn, {}, "For you");
+    Server::Dots::PutOut(server, usersn, REDPOINT_QUEST);
+  });
+  Hush(false);
+  server.CutLines();
+  Until("a letter", [&] { return Sees(letters) && !Sees(rewards); });
 }
