@@ -115,12 +115,12 @@ TEST_F(LoveLetters, AfterAYesNobodyElsesRoseComes) {
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Write(ben, 0);
   Until("his", [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
+  line.value().delay = 0.7;
   Tap("RecvConfessionWindow/Mask/ButtonAgree");
-  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ada"; });
   bool hasRose = false;
-  Until("nothing waits", [&] {
+  Until("the couple, and nothing that waits", [&] {
     hasRose |= LoversTreeMgr::Ins().currentConfess != nullptr;
-    return NoticeMsgMgr::Ins().NoticeMsgDic().empty();
+    return LoversTreeMgr::Ins().couplename() == "Ada" && NoticeMsgMgr::Ins().NoticeMsgDic().empty();
   });
   EXPECT_FALSE(hasRose) << "she could answer no letter";
 }
