@@ -76,6 +76,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.babyid = request.babyid;
   answer.usersn = player.usersn;
   auto& server = player.server;
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto& baby = Babies::Own(player, request.babyid);
   Require(baby.evol < kStages, ERROR_SOCIAL_OPERATE_REPEAT);
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);

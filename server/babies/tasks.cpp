@@ -124,6 +124,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   answer.taskid = request.taskid;
   answer.babyid = request.babyid;
   auto& server = player.server;
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto& baby = Babies::Own(player, request.babyid);
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);

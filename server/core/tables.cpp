@@ -19,11 +19,34 @@ constexpr const char* kPriceList = "PRICES";  // among the values: the number of
 
 // Nobody pays by these tables, as by the values of GlobalConfig.Tune. All others count, so a new one is right
 // from its first day.
-constexpr std::string_view kTuning =
-    " badge banner charmlevellist claw consumelevellist contributelevellist couplelevellist dailysign"
-    " dancesong friendgift friendtask guildgiftopen guildlevellist guildright heartgift invitetask ksong"
-    " ladderlevellist ladderreward loadingbg petinfo petlevellist pictask playerlevellist"
-    " popularlevellist rankreward scene sevenday starreward wawarewardinfo ";
+constexpr std::string_view kTuning[] = {"badge",
+                                        "banner",
+                                        "charmlevellist",
+                                        "claw",
+                                        "consumelevellist",
+                                        "contributelevellist",
+                                        "couplelevellist",
+                                        "dailysign",
+                                        "dancesong",
+                                        "friendgift",
+                                        "friendtask",
+                                        "guildgiftopen",
+                                        "guildright",
+                                        "heartgift",
+                                        "invitetask",
+                                        "ksong",
+                                        "ladderlevellist",
+                                        "ladderreward",
+                                        "loadingbg",
+                                        "petlevellist",
+                                        "pictask",
+                                        "playerlevellist",
+                                        "popularlevellist",
+                                        "rankreward",
+                                        "scene",
+                                        "sevenday",
+                                        "starreward",
+                                        "wawarewardinfo"};
 
 // Not for games: what is secret, or in the package.
 constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
@@ -97,8 +120,7 @@ bool NumberPrices(GameServer& server) {
   for (auto& value : list.values.rows)
     if (!value->isTuning) all += Format("{0} {1} ", value->name, value->value);
   for (auto& [number, table] : server.tables)
-    if (number != kValues &&
-        kTuning.find(Format(" {0} ", table.fn.substr(0, table.fn.find('.')))) == kTuning.npos)
+    if (number != kValues && !std::ranges::count(kTuning, table.fn.substr(0, table.fn.find('.'))))
       all += Format("{0} ", table.crc32);
   const int number = static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
   const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;

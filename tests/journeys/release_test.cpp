@@ -5,9 +5,12 @@
 #include "client/config/rows/rankings.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/config/rows/songs.hpp"
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
@@ -21,11 +24,13 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/data/json.hpp"
 #include "engine/widgets/input_field.hpp"
+#include "server/babies/babies.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
+#include "tests/client/couples/in_love.hpp"
 #include "tests/client/releasing.hpp"
 #include "tests/client/shop/shopping.hpp"
 #include "tests/server/replacing.hpp"
@@ -108,6 +113,73 @@ TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
     set(price, 21);
     EXPECT_FALSE(Sees(kShop + "Cart")) << price;
     Open("ShopWindow");
+  }
+}
+
+TEST_F(ReleaseJourney, ASecondPetIsNotBoughtForLessThanItWasToBring) {
+  constexpr int kTurtle = 24001;
+  server.Do([&] { Server::Bag::Give(server, usersn, kTurtle, 1); });
+  Until("the first", [] { return PetManager::Instance().petExist(kTurtle); });
+  Lua(Format("RoleManager.Instance.Cart:AddCartItem({0})", kTurtle));
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  WaitFor(kYes);  // it becomes so many crystals
+  const int gold = Me().Gold;
+  ReleaseTable<PetDetail>("petinfo", [](auto& row) { row.num = 1; });
+  Until("that the cart closes", [&] { return !Sees("CartWindow"); });
+  Tap(kYes);
+  Seconds(1);
+  EXPECT_EQ(Me().Gold, gold);
+}
+
+TEST_F(ReleaseJourney, TasksAskForAndBringWhatTheyShowInAGameThatRuns) {
+  const std::string task = "TaskWindow/Page/List/View/Grid/Task1/";
+  auto release = [&](const std::string& name, int value) {
+    Release([&](Catalogue& all) {
+      (*std::ranges::find(all.values, name, &CatalogueValue::name))->value = value;
+    });
+    Until(name, [&] { return Lua(Format("return GlobalConfig.values.{0}", name)).To<int>() == value; });
+  };
+  Open("CommunityWindow");
+  release("TASKS_daily_1_goal", 4);
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  Until("the first task", [&] { return Text(task + "LabelPrg") == "0/4"; });
+  Tap("TaskWindow/Tabs/Growth");
+  Tap(task + "Offer/Buy");
+  WaitFor(kYes);
+  release("TASKS_plan_1_count", 1);
+  Until("that she is not asked any more", [&] { return !Sees(kYes) && !Sees("TaskWindow/Page"); });
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  Tap("TaskWindow/Tabs/Growth");
+  Until("what the plan brings now", [&] { return Text(task + "Thing") == "331"; });
+}
+
+struct ReleaseAtHome : Releasing<InLove> {};
+
+TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
+  constexpr int kMoonCharm = 920101, kCharms = 6;
+  const std::string tasks = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/btn_Start",
+                    growth = "BabyGrowthWindow/Mask/BoardRight/layerGrowth/btn_Evolution";
+  Join(5000);
+  Marry();
+  Client::Send<CS_PacketBabyAdoptReq>();
+  Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  server.Do([&] {
+    const int couple = Server::Couples::Of(server, usersn);
+    Server::Babies::Of(server, couple).front()->level = 5;
+    auto& nursery = server.store.Get<Kept::Nursery>(couple);
+    nursery.things = {kMoonCharm}, nursery.counts = {kCharms};
+    Server::Babies::TellOfChange(server, couple);
+  });
+  for (auto& [button, needs] : {std::pair(tasks, "BABY_TASK_"), {growth, "BABY_STAGE_1_CHARM_1"}}) {
+    const std::string window = button.substr(0, button.find('/'));
+    Open(window, {BabyManager::Instance().MyBabyInfo().front()->id});
+    WaitFor(button);
+    Release([&](Catalogue& all) {
+      for (auto& value : all.values)
+        if (value->name.starts_with(needs) && value->value < kCharms) ++value->value;
+    });
+    Until("that " + window + " closes", [&] { return !Sees(button); });
   }
 }
 

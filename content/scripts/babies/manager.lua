@@ -10,9 +10,9 @@ end
 function CanBabyGrow(baby)
   local needs, manager = BabyStages[baby.evol], BabyManager.Instance
   local me = RoleManager.Instance:SelfData()
-  if baby.evol >= #BabyStages or baby.level < needs.levels or not me or me.CoupleLv < needs.closeness then return false end
-  for kind, count in ipairs(needs.charms) do
-    if manager:GetItemCount(GlobalConfig.values['BABY_CHARM_' .. kind]) < count then return false end
+  if baby.evol >= #BabyStages or baby.level < needs.LEVELS or not me or me.CoupleLv < needs.CLOSENESS then return false end
+  for kind = 1, GlobalConfig.values.BABY_CHARMS do
+    if manager:GetItemCount(GlobalConfig.values['BABY_CHARM_' .. kind]) < needs['CHARM_' .. kind] then return false end
   end
   return true
 end

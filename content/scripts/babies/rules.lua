@@ -7,14 +7,14 @@ GlobalConfig.Add {
   BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
   BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds: a level, a stage
   BABY_TASK_REFRESH_COST = 3, BABY_TASK_SPEEDUP = 5,
+  BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- percent of its reward that a task brings
 }
 GlobalConfig.Tune {
   ADOPT_LEVEL = 4,                          -- the couple's closeness
   GAME_BB_ENERGY = 10,                      -- activity for a round with its parent,
   LEISURE_ROOM_BB_ENERGY = 1,               -- and for a while in a social room
   BABY_TASK_REFRESH_TIME = 4 * 60 * 60,
-  BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,                 -- percent of the tasks have so many stars,
-  BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- and bring so much of their reward
+  BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,  -- percent of the tasks have so many stars
   BABY_SHOP_OPEN = 1,
   BABY_LEVEL_EXP = 20,                      -- times the level: what fills it
   BABY_BOY_HAIR = 920001, BABY_BOY_BODY = 920002, BABY_BOY_FACE = 920006,
@@ -31,5 +31,6 @@ BabyStages = {
 for stage, needs in ipairs(BabyStages) do
   local name = 'BABY_STAGE_' .. stage .. '_'
   GlobalConfig.Tune { [name .. 'LEVELS'] = needs.levels, [name .. 'CLOSENESS'] = needs.closeness }
-  for kind, count in ipairs(needs.charms) do GlobalConfig.Tune { [name .. 'CHARM_' .. kind] = count } end
+  for kind, count in ipairs(needs.charms) do GlobalConfig.Add { [name .. 'CHARM_' .. kind] = count } end
+  BabyStages[stage] = GlobalConfig.Of(name)
 end

@@ -31,6 +31,6 @@ GlobalConfig.Tune { BABY_TASKS = #BabyTasks }
 for id, task in ipairs(BabyTasks) do
   for name, value in pairs { SECONDS = task.minutes * 60, FEED = task.feed or 0, HAPPY = task.happy or 0,
                              ACTIVITY = task.activity or 0, GROWTH = task.growth, GIFT = task.gift, GIFTS = task.gifts } do
-    GlobalConfig.Tune { ['BABY_TASK_' .. id .. '_' .. name] = value }
+    GlobalConfig.Add { ['BABY_TASK_' .. id .. '_' .. name] = value }
   end
 end

@@ -17,8 +17,8 @@ local function charm(slot) return GlobalConfig.values['BABY_CHARM_' .. slot] end
 local function conditionsOf(baby, needs)
   local closeness = RoleManager.Instance:SelfData().CoupleLv
   return {
-    { Text('baby_needs_level', needs.levels), baby.level >= needs.levels },
-    { Text('baby_needs_closeness', needs.closeness), closeness >= needs.closeness },
+    { Text('baby_needs_level', needs.LEVELS), baby.level >= needs.LEVELS },
+    { Text('baby_needs_closeness', needs.CLOSENESS), closeness >= needs.CLOSENESS },
   }
 end
 
@@ -34,13 +34,13 @@ local function showNeeds(self, baby)
     self:GetChild(kGrowth .. 'condition/mark' .. i .. '/On'):SetActive(conditions[i][2])
   end
   for slot = 1, kSlots do
-    local path, count = kGrowth .. 'items/item' .. slot, not isGrown and needs.charms[slot] or 0
+    local path, count = kGrowth .. 'items/item' .. slot, not isGrown and needs['CHARM_' .. slot] or 0
     self:GetChild(path):SetActive(count > 0)
     if count > 0 then
       local item = ItemDataManager.Instance:GetItem(charm(slot))
       Helper.SetCommomItemQuality(self:Part('Sprite', path .. '/frame'), item.Quality)
       ItemPicture.Show(self:Part('Image', path .. '/tex_icon'), item)
-      word(self, path .. '/count', BabyManager.Instance:GetItemCount(item.ID) .. '/' .. count)
+      word(self, path .. '/Price', BabyManager.Instance:GetItemCount(item.ID) .. '/' .. count)
     end
   end
 end

@@ -14,7 +14,7 @@ function BadgeTaskWindow:InitElement()
 end
 
 local function fill(self, row, badge, state, progress)
-  local goal = BadgeTasks[badge.badgeid].goal
+  local goal = BadgeTasks[badge.badgeid].GOAL
   ShowBadge(row:Part('Image', 'Icon'), badge)
   row:Part('Label', 'Name').text = badge.name
   row:Part('Label', 'Words').text = badge.tips
@@ -43,5 +43,5 @@ function BadgeTaskWindow:FillBadgeTask()
 end
 
 function BadgeTaskWindow:OnClickGotoTargetWin(go)
-  Helper.OpenTraceWindowById(BadgeTasks[tonumber(go:Parent().name)].deed, function() end)
+  Helper.OpenTraceWindowById(BadgeTasks[tonumber(go:Parent().name)].DEED, function() end)
 end

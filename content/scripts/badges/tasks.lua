@@ -21,7 +21,7 @@ local values = { BADGES_WORN = 4 }
 for first, kind in pairs(kinds) do
   for grade, goal in ipairs(kind.goals) do
     local id = first + grade - 1
-    BadgeTasks[id] = { goal = goal, deed = kind.deed }
+    BadgeTasks[id] = GlobalConfig.Of('BADGE_' .. id .. '_')
     for what, value in pairs { DEED = kind.deed, GOAL = goal, GOLD = kGold[grade], DIAMONDS = kDiamonds[grade] } do
       values['BADGE_' .. id .. '_' .. what] = value
     end
@@ -35,7 +35,7 @@ function BadgeTasks.StateOf(id)
   for _, taken in ipairs(BadgeMgr.Ins.HasFinishBadgeTaskIdLst) do
     if taken == id then return 'taken', progress end
   end
-  return progress and progress.process >= BadgeTasks[id].goal and 'earned' or 'open', progress
+  return progress and progress.process >= BadgeTasks[id].GOAL and 'earned' or 'open', progress
 end
 
 function BadgeMgr:CheckShowRedDotByPos(pos)

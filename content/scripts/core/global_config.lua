@@ -16,6 +16,12 @@ function GlobalConfig.Tune(values)
   return GlobalConfig.Add(values)  -- which names the caller's line where something is wrong
 end
 
+-- Values whose names begin alike, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. They are always those that
+-- the town has now.
+function GlobalConfig.Of(beginning)
+  return setmetatable({}, { __index = function(_, rest) return GlobalConfig.values[beginning .. rest] end })
+end
+
 function Helper.GetGlobalConfig(key)
   local value = GlobalConfig.values[key]
   if not value then Missing.Report('global value', key) end

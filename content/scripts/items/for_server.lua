@@ -6,8 +6,9 @@ local function isWhole(value, least) return math.type(value) == 'integer' and va
 -- come by themselves, so they name no deed.
 local function addTasks(values)
   local ids = {}
-  local function add(name, value) values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = true }) end
   for name, tasks in pairs(TaskLists) do
+    local isTuning = name ~= 'plan'  -- which is for sale
+    local function add(key, value) values:Add(Qm.CatalogueValue { name = key, value = value, isTuning = isTuning }) end
     add('TASKS_' .. name, #tasks)
     local isDone = name == 'daily' or name == 'growth' or name == 'plan'
     for i, task in ipairs(tasks) do

@@ -7,13 +7,13 @@ GlobalConfig.Add {
   BAG_POCKET_PRICE = 2000, -- for so much gold
   SELL_PERCENT = 20,       -- of the shop's lowest price, paid in gold
   GOLD_FOR_A_DIAMOND = 100,
+  WEALTHEXP_EXCHANGE1 = 1, -- points of spending for a diamond
   GOLD_PACK1 = 10, GOLD_PACK2 = 50, GOLD_PACK3 = 100,  -- the diamonds that are exchanged at once
   BUY_PROP_COUNT1 = 1, BUY_PROP_COUNT2 = 5, BUY_PROP_COUNT3 = 20,  -- the packs in which props are offered
 }
 GlobalConfig.Tune {
   BAG_LIMIT = 200,         -- kinds of things, without pockets
   BAG_POCKETS_MOST = 10,
-  WEALTHEXP_EXCHANGE1 = 1, -- points of spending for a diamond
   GOLD_FOR_CLOSENESS = 10, -- what a gift from the shop costs for each point, as a rose does
   MAX_HEART = 20,          -- up to here hearts grow again,
   HEART_GROWUP_SEC = 150,  -- one in so many seconds: enough for an evening of rounds

@@ -31,8 +31,7 @@ local levels = {
 local firstPay = { { kGold, 5000 }, { kHearts, 10 }, { kRose, 20 }, { kSilver, 1 }, { wear('feather_wings', kCoral), 30 } }
 
 local kFirstGift, kFirstPresent = 28300, 28320
-GlobalConfig.Add { MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_DAY_DIAMOND = 80 }
-local values = { VIP_LEVELS = #levels }
+local values = { VIP_LEVELS = #levels, MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_DAY_DIAMOND = 80 }
 
 local function box(code, name, quality, things)
   local codes, counts = {}, {}
@@ -51,8 +50,9 @@ for level, row in ipairs(levels) do
   values['VIP_PRESENT_' .. level] =
     box(kFirstPresent + level, 'vip_present', 2, { { kGold, goldOfPresent(level) }, { kHearts, 1 + level }, { kRose, 1 + level } })
 end
-GlobalConfig.Tune(values)
+GlobalConfig.Add(values)
 
+function VipManager:GetNextVipLvExp(level) return GlobalConfig.values['VIP_EXP_' .. level] or 0 end
 function Helper.GetVipWelfareReward(vipLv) return values['VIP_PRESENT_' .. vipLv] or 0, 1 end
 
 local function fillManagers()

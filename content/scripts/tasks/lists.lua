@@ -83,7 +83,3 @@ for name, list in pairs(rows) do
     TaskLists[name][i] = task
   end
 end
-
--- The plan as it is offered: one task with all that it brings.
-TaskLists.offer = { id = 0, deed = kLevel, goal = 1, item = kDiamonds, count = 0, points = 0, text = 'task_plan' }
-for _, task in ipairs(TaskLists.plan) do TaskLists.offer.count = TaskLists.offer.count + task.count end

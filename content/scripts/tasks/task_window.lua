@@ -56,7 +56,10 @@ end
 local function rank(standing) return Tasks.CanTake(standing) and 1 or standing.isTaken and 3 or 2 end
 
 function TaskWindow:Hear(name, standings)
-  if name == 'Growth' and not self.hasPlan then standings[#standings + 1] = { task = TaskLists.offer, done = 0 } end
+  if name == 'Growth' then
+    self.offer = not self.hasPlan and Tasks.Offer()
+    if self.offer then standings[#standings + 1] = { task = self.offer, done = 0 } end
+  end
   table.sort(standings, function(a, b)
     if rank(a) ~= rank(b) then return rank(a) < rank(b) end
     return a.task.id < b.task.id
@@ -73,7 +76,7 @@ function TaskWindow:Draw(row, standing)
   local task, deed, canTake = standing.task, Deeds[standing.task.deed], Tasks.CanTake(standing)
   row:Part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
   row:Part('Label', 'LabelTitle').text = Text(task.text, task.goal)
-  local isOffer = task == TaskLists.offer
+  local isOffer = task == self.offer
   row:Find 'Offer':SetActive(isOffer)
   row:Find 'Bar':SetActive(not isOffer)
   if isOffer then
@@ -97,8 +100,7 @@ function TaskWindow:BuyPlan()
   local values, own = GlobalConfig.values, RoleManager.Instance:SelfData()
   if own.VIPLevel < values.FUNDS_VIP then return Hint('task_plan_vip', values.FUNDS_VIP) end
   if own.Diamond < values.FUNDS_COST then return Riches.OfferTopUp() end
-  local plan = TaskLists.plan
-  Box.Ask(Text 'task_plan', Text('task_plan_ask', values.FUNDS_COST, TaskLists.offer.count, plan[#plan].goal),
+  Box.Ask(Text 'task_plan', Text('task_plan_ask', values.FUNDS_COST, self.offer.count, self.offer.goal),
     function() AskServerOnce 'CS_PacketBuyGrowReq' end)
 end
 

@@ -15,6 +15,27 @@ function Tasks.Has(list, id)
   return false
 end
 
+-- One of the lists as the town has it now: what games lack the words for comes with their next start.
+function Tasks.List(name)
+  local rows, words, list = GlobalConfig.values['TASKS_' .. name], {}, {}
+  if not rows then return { table.unpack(TaskLists[name]) } end  -- no town has told yet
+  for _, task in ipairs(TaskLists[name]) do words[task.id .. ' ' .. task.deed] = task.text end
+  for i = 1, rows do
+    local task = GlobalConfig.Of('TASKS_' .. name .. '_' .. i .. '_')
+    task.text = words[task.id .. ' ' .. task.deed]
+    if task.text then list[#list + 1] = task end
+  end
+  return list
+end
+
+-- The growth plan as it is offered: one task with all that it brings, by its last goal.
+function Tasks.Offer()
+  local plan, count = Tasks.List 'plan', 0
+  for _, task in ipairs(plan) do count = count + task.count end
+  local last = plan[#plan]
+  return last and { id = 0, deed = last.deed, goal = last.goal, item = last.item, count = count, points = 0, text = 'task_plan' }
+end
+
 -- Each turns an answer into { task, done, isTaken } for the tasks of its list.
 local function standings(list, stand)
   local all = {}
@@ -28,25 +49,25 @@ end
 function Tasks.Daily(answer)
   local done = {}
   for _, line in ipairs(answer.process_info) do done[line.id] = line.process end
-  return standings(TaskLists.daily, function(task) return done[task.id] or 0, Tasks.Has(answer.done_id, task.id) end)
+  return standings(Tasks.List 'daily', function(task) return done[task.id] or 0, Tasks.Has(answer.done_id, task.id) end)
 end
 
 -- With those of the growth plan, for who has it. It counts as taken what the answer leaves out.
 function Tasks.Growth(answer, hasPlan)
-  local done, list = {}, { table.unpack(TaskLists.growth) }
+  local done, list = {}, Tasks.List 'growth'
   for i, id in ipairs(answer.taskid) do done[id] = answer.process[i] or 0 end
-  for _, task in ipairs(TaskLists.plan) do
+  for _, task in ipairs(Tasks.List 'plan') do
     if hasPlan or done[task.id] then list[#list + 1] = task end
   end
   return standings(list, function(task) return done[task.id], not done[task.id] end)
 end
 
 function Tasks.Prizes(answer)
-  return standings(TaskLists.prizes, function(task) return answer.activitypoint, Tasks.Has(answer.gotactivitypoint, task.id) end)
+  return standings(Tasks.List 'prizes', function(task) return answer.activitypoint, Tasks.Has(answer.gotactivitypoint, task.id) end)
 end
 
 function Tasks.Online(answer)
-  return standings(TaskLists.online, function(task) return answer.server_process // 60, Tasks.Has(answer.val, task.id) end)
+  return standings(Tasks.List 'online', function(task) return answer.server_process // 60, Tasks.Has(answer.val, task.id) end)
 end
 
 function Tasks.CanTake(standing) return not standing.isTaken and standing.done >= standing.task.goal end
