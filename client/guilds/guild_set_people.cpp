@@ -47,6 +47,7 @@ void GuildSetWindow::BindPeople() {
   members = GuildManager::Instance().members;
   tableview =
       std::make_shared<TableView::ScrollList>(GetChild(kApplicationList + "/Grid/InvitationUserInfo"));
+  tableview->KnowEntriesBy([](int slot) { return GuildManager::Instance().candidates.at(slot)->usersn; });
   ShowRedDot();
 }
 

@@ -74,6 +74,7 @@ void GuildWindow::OnOpen(Args pars) {
   allGuildList.clear();
   guildsDict.clear();
   guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
+  guildscrollview->KnowEntriesBy([this](int slot) { return otherGuilds->at(slot)->guildid; });
   BindOwnGuild();
   checkPanel2Show();
   AskWhileOpen::Again(Root, {this, &GuildWindow::sendGuildListRequest});

@@ -65,6 +65,7 @@ void GuildWindow::BindOwnGuild() {
       Box::Tell("guild_notice", WithoutMarkup(notice));
   });
   memberscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kList + "/Grid/GuildMemberInfo")));
+  memberscrollview->KnowEntriesBy([this](int slot) { return members->at(slot)->usersn; });
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }

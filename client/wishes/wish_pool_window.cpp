@@ -101,6 +101,7 @@ void WishPoolWindow::InitElement() {
   mywishmanager = GetChild(kBox + "ButtonMgr");
   mywishunmanager = GetChild(kBox + "ButtonunMgr");
   if (!WishGoLst) WishGoLst = std::make_shared<TableView::ScrollList>(GetChild(kView + "/Grid/WishItem"));
+  WishGoLst->KnowEntriesBy([this](int slot) { return WishLst().at(slot)->id; });
   OnTap("Container/TopLeft/btnClose", Callback<void()>([] { UIManager::ReturnOpenWindow(); }));
   OnTap(kBox + "BtnWish", {this, &WishPoolWindow::OnWishExplain});
   for (auto* button : {"ButtonMgr", "ButtonunMgr"})

@@ -66,6 +66,9 @@ CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
       _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed])),
       _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends])),
       _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings])) {
+  _blesscells->KnowEntriesBy([this](int slot) { return updateBlessCell(slot)->coupleid; });
+  _friendcells->KnowEntriesBy([this](int slot) { return updateFriendCell(slot)->coupleid; });
+  _weddingRoomcells->KnowEntriesBy([this](int slot) { return updateWeddingRoomCell(slot)->coupleid; });
   _blesscells->enterbottomdownEvent = {this, &CoupleRankWindow::BlessBoardEnterBottom};
   _friendcells->enterbottomdownEvent = {this, &CoupleRankWindow::FriendBoardEnterBottom};
   _zhufuselect->SetChange({this, &CoupleRankWindow::onBlessSelect});

@@ -49,6 +49,7 @@ void WeddingRoomList::OnOpen(Args pars) {
   tableScrollView = std::make_shared<TableView::TableScrollView<Element>>(
       GetChild("Mask/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>("Mask/Scroll Bar"));
+  tableScrollView->KnowEntriesBy([](int slot) { return Weddings().at(slot)->coupleid; });
   OnTap("Mask/ButtonClose", {this, &WeddingRoomList::OnCloseClick});
   setUI();
 }

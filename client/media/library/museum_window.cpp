@@ -103,6 +103,10 @@ void MuseumWindow::OnOpen(Args pars) {
   tableScrollView = std::make_shared<TableView::TableScrollView<ElementMuseumBase>>(
       GetChild(kCenter + "Board/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>(kCenter + "Board/Scroll Bar"));
+  tableScrollView->KnowEntriesBy([this](int slot) -> std::int64_t {
+    const auto shared = GetMediaInfoBySlot(slot);
+    return shared ? static_cast<std::int64_t>(shared->mediaid) : 0;
+  });
   PageCtrl = std::make_shared<MuseumPageCtrl>();
   PageCtrl->Init({GetChild(kCenter + "title/Toggle1"), GetChild(kCenter + "title/Toggle2"),
                   GetChild(kCenter + "title/Toggle3")});

@@ -69,6 +69,11 @@ TableView::ElementBase::Action Filling(std::vector<std::shared_ptr<Record>> rows
   };
 }
 
+template <class Record>
+TableView::ScrollList::Number Numbers(std::vector<std::shared_ptr<Record>> rows) {
+  return [rows](int slot) { return rows.at(slot)->usersn; };
+}
+
 }  // namespace
 
 void HallPlayerItem::update() {
@@ -138,6 +143,7 @@ void HallPlayersWindow::Fill() {
   std::erase_if(players, [](auto& each) { return each->usersn == RoleManager::Instance().UID(); });
   std::erase_if(friends, [](auto& each) { return each->status == USER_STATUS::USER_STATUS_OFFLINE; });
   const auto rows = _showPlayers ? players.size() : friends.size();
+  tableScrollView->KnowEntriesBy(_showPlayers ? Numbers(players) : Numbers(friends));
   tableScrollView->setData(static_cast<int>(rows), {_showPlayers ? Filling(players) : Filling(friends),
                                                     HallPlayerItem::OnSelectPlayerItem(
                                                         this, &HallPlayersWindow::OnSelectPlayerItem)});

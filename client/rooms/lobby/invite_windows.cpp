@@ -149,6 +149,7 @@ void RoomInviteWindow::Show(std::vector<std::shared_ptr<Record>> rows) {
     const bool chosen = std::ranges::count(_invitePlayers, row->usersn);
     static_cast<RoomInvitePlayerItem*>(cell)->SetInfo(row, chosen, IsDancing(*row));
   };
+  tableScrollView->KnowEntriesBy([rows](int slot) { return rows.at(slot)->usersn; });
   tableScrollView->setData(
       static_cast<int>(rows.size()),
       {fill, RoomInvitePlayerItem::OnSelectItem(this, &RoomInviteWindow::OnSelectPlayerItem),

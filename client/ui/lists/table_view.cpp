@@ -12,7 +12,7 @@ RECORD(Progress);
 FIELDS(Progress, scrollpos, paneloffset);
 CLASS(ScrollList, Object);
 PRIVATE_FIELDS(ScrollList, enterbottomdownEvent, totalcellnum, elementList);
-METHODS(ScrollList, InitOn, Refill, GetAllElement, Destroy);
+METHODS(ScrollList, InitOn, KnowEntriesBy, Refill, GetAllElement, Destroy);
 MAY_BE_NONE(ScrollList, Init, ticking);
 MAY_BE_NONE(ScrollList, InitOn, 2);
 
@@ -71,6 +71,11 @@ void ScrollList::setCellType(CellType type, RowHeight height) {
   getCellHeight = type == CellType::DiffHeight ? height : nullptr;
 }
 
+void ScrollList::KnowEntriesBy(Number number, int inRow) {
+  numberOf = std::move(number);
+  entriesInRow = inRow;
+}
+
 int ScrollList::Top(int row) {
   if (!getCellHeight) return cellheight * row;
   if (tops.empty()) {  // each row is asked once
@@ -101,14 +106,19 @@ void ScrollList::Recycle() {
   }
 }
 
-void ScrollList::setData(int rows, Args params) {
-  SCRIPTED(ScrollList, setData, rows, params);
+void ScrollList::Take(int rows, Args params) {
   totalcellnum = std::max(rows, 0);
   extParam = params;
   tops.clear();
+  cameTo = {};
   Recycle();
   board->SetHeight(Height());
   bottomReached = false;
+}
+
+void ScrollList::setData(int rows, Args params) {
+  SCRIPTED(ScrollList, setData, rows, params);
+  Take(rows, std::move(params));
   const float view = panel->FinalClip().w;
   for (int row = 0, last = RowAt(view); row <= last; ++row) Show(row);
   if (static_cast<float>(Height()) <= view) ReachBottom();
@@ -119,27 +129,39 @@ void ScrollList::setData(int rows, Args params) {
 }
 
 void ScrollList::Refill(int rows, Args params, bool keepsPlace) {
+  if (!keepsPlace) return setData(rows, std::move(params));
   const auto place = GetProgress();
-  setData(rows, std::move(params));
-  if (keepsPlace) SetProgress(place);
+  Take(rows, std::move(params));
+  SetProgress(place);
+}
+
+std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
+  std::vector<std::int64_t> entries;
+  for (int i = 0; numberOf && i < entriesInRow; ++i) entries.push_back(numberOf(row * entriesInRow + i));
+  return entries;
+}
+
+// The free cell that has shown this row before, if any: a finger may lie on it while the list is filled anew.
+auto ScrollList::FormerCell(int row) -> Cells::iterator {
+  if (freeelementList.empty()) return freeelementList.end();
+  return numberOf ? std::ranges::find(freeelementList, EntriesIn(row), &ElementBase::entries)
+                  : std::ranges::find(freeelementList, row, &ElementBase::slot);
 }
 
 void ScrollList::Show(int row) {
-  for (auto& cell : elementList)
-    if (cell->slot == row) return;
   Held<ElementBase> cell;
   if (freeelementList.empty()) {
     cell = NewElement();
     cell->setObject(PrefabManager::Instantiate(element->node, board->node));
   } else {
-    // The one that had this row before, if any: a finger may lie on it while the list is filled anew.
-    auto free = std::ranges::find(freeelementList, row, &ElementBase::slot);
+    auto free = FormerCell(row);
     if (free == freeelementList.end()) --free;
     cell = std::move(*free);
     freeelementList.erase(free);
   }
   cell->slot = row;
   cell->extParam = extParam;
+  cell->entries = EntriesIn(row);
   cell->setShow(true);
   cell->root->SetLocalPosition({0, -Top(row), 0});
   elementList.push_back(cell);
@@ -175,7 +197,11 @@ void ScrollList::CheckAllChatState(Value) {
     freeelementList.push_back(cell);
     elementList.erase(elementList.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  for (int row = first; row < end; ++row) Show(row);
+  auto missing = [&](int row) { return !std::ranges::count(elementList, row, &ElementBase::slot); };
+  for (int row = first; row < end; ++row)
+    if (missing(row) && FormerCell(row) != freeelementList.end()) Show(row);
+  for (int row = first; row < end; ++row)
+    if (missing(row)) Show(row);  // with what is left
   if (end == totalcellnum) ReachBottom();
 }
 
@@ -199,17 +225,50 @@ void ScrollList::OnStoppedMoving() {
 
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
-  return {scrollview->node->LocalPosition(), panel->ClipOffset()};
+  Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
+  if (!cameTo.read.empty() && place.paneloffset == cameTo.paneloffset) {
+    place.read = cameTo.read;
+    return place;
+  }
+  const float top = Scrolled(), end = top + panel->FinalClip().w;
+  for (auto& cell : elementList) {
+    const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
+    if (ends <= top || begins >= end) continue;
+    for (const auto entry : cell->entries)
+      if (entry) place.read.emplace_back(entry, begins - top);
+  }
+  return place;
+}
+
+// Those that were read stay in view as they were. Single ones change their place, too: who has moved least
+// tells how far others have pushed them all.
+std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
+  std::optional<float> least;
+  std::size_t found = 0;
+  for (int i = 0; i < totalcellnum * entriesInRow && found < place.read.size(); ++i) {
+    const auto read = std::ranges::find(place.read, numberOf(i), &std::pair<std::int64_t, float>::first);
+    if (read == place.read.end()) continue;
+    ++found;
+    const float move = static_cast<float>(Top(i / entriesInRow)) - Scrolled() - read->second;
+    if (!least || std::abs(move) < std::abs(*least)) least = move;
+  }
+  return least;
 }
 
 void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
   scrollview->node->SetLocalPosition(progress.scrollpos);
   panel->SetClipOffset(progress.paneloffset);
+  const bool isAtTop = Scrolled() <= 0;  // and sees what is new
+  const auto moved = isAtTop ? std::nullopt : HowFarHasMoved(progress);
+  scrollview->MoveBy({0, moved.value_or(0)});
   CheckAllChatState();
   scrollview->InvalidateBounds();
   // Fewer rows may be left. What still moves comes back by itself.
   if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
+  scrollview->UpdateBars();
+  cameTo = {};
+  if (moved) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
   panel->Refresh();
 }
 

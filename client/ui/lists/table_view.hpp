@@ -23,6 +23,7 @@ class ElementBase : public Object {
   Ref<Node> root;
   int slot = 0;
   Args extParam;
+  std::vector<std::int64_t> entries;  // that it shows, if the list knows them
 };
 
 ENUM(CellType, SameHeight, DiffHeight);
@@ -30,6 +31,7 @@ ENUM(CellType, SameHeight, DiffHeight);
 struct Progress {  // where a list stands
   Vector3 scrollpos{0};
   Vector2 paneloffset{0};
+  std::vector<std::pair<std::int64_t, float>> read;  // the entries in view, and how far below its top
 };
 
 // The list without its kind of cell. Scripts use it as it is, with cells that call a function of theirs.
@@ -38,6 +40,7 @@ class ScrollList : public Object {
   using Progress = TableView::Progress;
   using CellType = TableView::CellType;
   using RowHeight = Callback<int(int)>;
+  using Number = Callback<std::int64_t(int)>;
 
   ScrollList() = default;  // for scripts, which call InitOn
   explicit ScrollList(Node* row, Object* host = nullptr) { InitOn(row, host); }
@@ -52,7 +55,10 @@ class ScrollList : public Object {
 
   void setProgressBar(ProgressBar* bar);
   void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // for the next setData
-  void setData(int rows, Args params = {});                            // begins at the top
+  // By a number of their own, such as a player's: so what she reads stays under her eye, though others come
+  // or go above it. Beyond the last entry it is 0.
+  void KnowEntriesBy(Number number, int inRow = 1);
+  void setData(int rows, Args params = {});  // begins at the top
   void Refill(int rows, Args params, bool keepsPlace = true);
   Progress GetProgress();
   void SetProgress(Progress progress);
@@ -65,9 +71,13 @@ class ScrollList : public Object {
  protected:
   REFLECTED(ScrollList);
   virtual std::shared_ptr<ElementBase> NewElement() { return std::make_shared<ElementBase>(); }
-  std::vector<std::shared_ptr<ElementBase>> elementList;  // showing a row
+  using Cells = std::vector<std::shared_ptr<ElementBase>>;
+  Cells elementList;  // showing a row
 
  private:
+  void Take(int rows, Args params);
+  std::vector<std::int64_t> EntriesIn(int row) const;
+  Cells::iterator FormerCell(int row);
   int Top(int row);  // the height of the rows before it
   int Height() { return Top(totalcellnum); }
   int RowAt(float height);  // the last row that begins at or above it
@@ -80,15 +90,19 @@ class ScrollList : public Object {
   void OnDragStarted();
   void OnStoppedMoving();
   float Scrolled() const;
+  std::optional<float> HowFarHasMoved(const Progress& place);
 
   Ref<ScrollView> scrollview;
   Ref<Panel> panel;
   Ref<Widget> board, element;
   Ref<ProgressBar> progressBar;
   ChatInfo::Host host;
-  std::vector<std::shared_ptr<ElementBase>> freeelementList;
+  Cells freeelementList;
   Args extParam;
   RowHeight getCellHeight;
+  Number numberOf;
+  int entriesInRow = 1;
+  Progress cameTo;        // by itself; so long as nobody scrolls, the same entries are read
   std::vector<int> tops;  // of rows with heights of their own, and of the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;

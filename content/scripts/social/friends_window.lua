@@ -79,6 +79,7 @@ end
 function SocialSystemWindow:Draw(keepsPlace)
   local page = pages[self.page]
   local entries = page.list and page.list(self) or self.entries
+  self.drawn = entries
   self.list:Refill((#entries + 1) // 2, { function(cell)
     self:Fill(cell.root:Find 'Row/Left', entries[2 * cell.slot + 1])
     self:Fill(cell.root:Find 'Row/Right', entries[2 * cell.slot + 2])
@@ -171,6 +172,10 @@ end
 
 function SocialSystemWindow:OnInit()
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list:KnowEntriesBy(function(i)
+    local entry = self.drawn[i + 1]
+    return entry and entry.usersn or 0
+  end, 2)
   self.list.enterbottomdownEvent = function() if self.nextPage then self:AskFor(self.nextPage) end end
   for number, page in ipairs(pages) do
     if number ~= kFound then self:On('Tabs/' .. page.name, function() self:Show(number) end) end

@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "client/core/helper.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -160,6 +162,8 @@ TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
   EXPECT_EQ(std::ranges::count_if(node->Children(), &Node::Active), 1);
 }
 
+constexpr float kSoftEdge = 8;
+
 // A view of 100, and rows of 20.
 struct Lists : Widgets {
   Node* node = Place(
@@ -208,8 +212,53 @@ TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
     list.setData(50);
     list.SetProgress({{0, kPlace, 0}, {0, -kPlace}});
     list.Refill(rows, {});
-    constexpr float kSoftEdge = 8;
     EXPECT_NEAR(-list.GetProgress().paneloffset.y, place, kSoftEdge) << rows;
+  }
+}
+
+// Two in a row: an odd number that comes above moves half of them to the next column.
+TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
+  for (const int inRow : {1, 2}) {
+    std::vector<int> entries(100 * inRow);
+    std::iota(entries.begin(), entries.end(), 1000);
+    auto fill = [&] { list.Refill(static_cast<int>(std::ssize(entries)) / inRow, {}); };
+    auto place = [&](int entry) {  // below the view's upper edge
+      const auto at = std::ranges::find(entries, entry) - entries.begin();
+      return static_cast<float>(at / inRow * 20) + list.GetProgress().paneloffset.y;
+    };
+    list.KnowEntriesBy([&](int i) { return i < std::ssize(entries) ? entries[i] : 0; }, inRow);
+    list.setData(100);
+    fill();
+    entries.insert(entries.begin(), 2 * inRow, 1);
+    fill();
+    EXPECT_LE(place(1), kSoftEdge) << "she is at the top, and sees who is new";
+
+    list.SetProgress({{0, 205, 0}, {0, -205}});
+    const int read = entries[12 * inRow];
+    const float before = place(read);
+    auto cell = [&] {
+      const auto cells = list.GetAllElement();
+      const auto found = std::ranges::find_if(
+          cells, [&](auto& each) { return std::ranges::count(each->entries, read) > 0; });
+      return found == cells.end() ? nullptr : (*found)->root.get();
+    };
+    const Node* underHerFinger = cell();
+    auto expectInPlace = [&](const char* after) {
+      fill();
+      if (inRow == 1) EXPECT_EQ(cell(), underHerFinger) << after;
+      EXPECT_EQ(place(read), before) << after << ", " << inRow << " in a row";
+    };
+    for (int i = 0; i < 2 * inRow; ++i) {
+      entries.insert(entries.begin(), 2 + i);
+      fill();
+    }
+    expectInPlace("some came one by one");
+    entries.insert(entries.begin(), 30 * inRow, 5);
+    expectInPlace("many came at once");
+    entries.erase(entries.begin(), entries.begin() + 20 * inRow);
+    expectInPlace("many went");
+    std::swap(entries[0], *std::ranges::find(entries, read + inRow));
+    expectInPlace("one of those that she reads went to the top");
   }
 }
 

@@ -106,6 +106,18 @@ TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
   WaitFor(list + "7/BtnLook");
   Shot("followed");
 
+  const Vector2 top = PointOf(WaitFor(list + "7/BtnLook"));
+  Drag(top - Vector2(0, 150), top);
+  Drag(top - Vector2(0, 150), top);
+  Seconds(2);
+  const Vector2 read = PointOf(WaitFor(list + "3/BtnLook"));
+  Guest ben(server, "Ben");
+  ben.Ask<Qm::CS_PacketItemWishRes, Qm::CS_PacketItemWishReq>(
+      [&](auto& request) { request.shopbatch = roses; });
+  Seconds(4);
+  EXPECT_EQ(PointOf(WaitFor(list + "3/BtnLook")), read) << "the new one has come above it";
+  Shot("read_on");
+
   Open("PersonalWindow");
   Tap("PersonalWindow/Mask/Tabs/Tab10");
   WaitFor(tab + "HasGift/Scroll View/Grid/1/SprIsInpool");
