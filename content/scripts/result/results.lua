@@ -24,9 +24,9 @@ local function findParts(window)
 end
 
 local function recordOf(window, usersn)
-  for place, record in ipairs(window._results) do
+  for number, record in ipairs(window._results) do
     local player = ResultItem.PlayerOf(record)
-    if player and player.usersn == usersn then return record, place end
+    if player and player.usersn == usersn then return record, MatchRanking.PlaceOf(window._results, number) end
   end
 end
 
@@ -137,10 +137,10 @@ end
 function DanceResultWindow:UpdateUI()
   self._itemPfb = self:GetChild 'RankItem'
   local rows = {}
-  for place, record in ipairs(self._results) do
-    if place <= #DanceResultWindow._rankName and ResultItem.PlayerOf(record) then
+  for number, record in ipairs(self._results) do
+    if number <= #DanceResultWindow._rankName and ResultItem.PlayerOf(record) then
       local row = ResultItem(self._itemPfb:Copy(self._grid.node))
-      row:SetInfo(record, place - 1)
+      row:SetInfo(record, MatchRanking.PlaceOf(self._results, number) - 1)
       Results.rows[row] = record
       rows[#rows + 1] = row
     end

@@ -7,7 +7,15 @@ MatchRanking = {}
 local RED, BLUE = Qm.TEAMIDX.TEAM_RED, Qm.TEAMIDX.TEAM_BLUE
 local OVERTAKE = 0.25 -- seconds
 
-local function placeOf(game, team)
+-- Of one of `entries`, which go by their scores. Equals share it, unless the kind of room decides between them.
+function MatchRanking.PlaceOf(entries, number)
+  local room = ShownRound.GetRoom()
+  if room and RoomKinds.Of(room).ComesFirst then return number end
+  while number > 1 and entries[number - 1].score == entries[number].score do number = number - 1 end
+  return number
+end
+
+local function listFor(game, team)
   if game.m_TeamMode == Match.COUPLES then return game.m_RankGridCouple, game.m_RankItemCouple, game.m_RankList end
   if game:IsAlone() then return game.m_RankGridSingle, game.m_RankItem, game.m_RankList end
   if team == RED then return game.m_RankGridTeamRed, game.m_TeamRankItemRed, game.m_RankListTeamRed end
@@ -33,7 +41,7 @@ function MatchRanking.Open(game)
   for slot = 0, 3 do
     local data = game.m_RoleDatas[game.m_SlotSn[slot]]
     if data then
-      local grid, original, list = placeOf(game, data.mTeamIdx)
+      local grid, original, list = listFor(game, data.mTeamIdx)
       local row = original:Copy(grid.node):GetComponent 'DanceRankInfo'
       list:Add(row)
       table.insert(game.ranking, { data = data, team = data.mTeamIdx, slot = slot, row = row, grid = grid })
@@ -85,14 +93,17 @@ function DanceGame:UpdateUI()
     return a.slot < b.slot
   end)
 
-  local leading, ranks, moved = totals[BLUE] > totals[RED] and BLUE or RED, {}, false
+  local leading, lists, moved = totals[BLUE] > totals[RED] and BLUE or RED, {}, false
   for _, entry in ipairs(self.ranking) do
-    local list, before = self:IsAlone() and 'all' or entry.team, entry.row.node.name
-    ranks[list] = (ranks[list] or 0) + 1
+    local name, before = self:IsAlone() and 'all' or entry.team, entry.row.node.name
+    local list = lists[name] or {}
+    lists[name] = list
+    table.insert(list, entry)
+    local place = MatchRanking.PlaceOf(list, #list)
     if self.m_TeamMode == Match.COUPLES then
-      entry.row:SetData(entry.data, entry.score, entry.team == leading and 1 or 2, ranks[list])
+      entry.row:SetData(entry.data, entry.score, entry.team == leading and 1 or 2, place)
     else
-      entry.row:SetData(entry.data, entry.score, ranks[list])
+      entry.row:SetData(entry.data, entry.score, place)
     end
     moved = moved or entry.row.node.name ~= before
   end

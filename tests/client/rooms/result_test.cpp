@@ -127,6 +127,19 @@ TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
   EXPECT_EQ(Text("CommonRewardWindow/Board/Ribbon/Title"), "Won in this round");
 }
 
+TEST_F(ResultScreens, GiveEqualsTheSamePlace) {
+  Create({});
+  WaitForCompany();
+  auto records = Ranking();
+  records[2]->score = records[1]->score;
+  room().ShowResults(records);
+  std::vector<std::string> places;
+  for (auto& row : Window()._items) places.push_back(row->_index->SpriteName());
+  EXPECT_EQ(places, (std::vector<std::string>{"pic_big_1st", "pic_big_2nd", "pic_big_2nd", "pic_big_4th"}));
+  Seconds(3);
+  Shot("result_of_equals");
+}
+
 TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
   Create({});
   WaitForCompany();
