@@ -275,7 +275,10 @@ void PersonalPhoto::customPersonMsg(Args pars) {
   SCRIPTED(PersonalPhoto, customPersonMsg, pars);
   switch (pars.Get<int>(0)) {
     case ReqAdd:
-      UIManager::OpenWindow("UploadPhotoWindow");
+      if (std::ssize(mediainfoList) >= Helper::GetGlobalConfig("ALBUM_PHOTOS_MAX"))
+        TopUI::Instance().ShowTip(Helper::GetLanguage("server_media_full"));
+      else
+        UIManager::OpenWindow("UploadPhotoWindow");
       break;
     case ReqDel: {
       auto info = pars.Get<std::shared_ptr<MEDIA_INFO>>(1);

@@ -20,8 +20,9 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
   const auto photos = Albums::PhotosOf(player.server, request.usersn);
-  const std::size_t older = photos.size() - std::min(photos.size(), Uploads::kMostPhotos);
-  for (int id : photos | std::views::drop(older)) answer.info.push_back(Opinions::Entry(player, id));
+  const auto older = std::ssize(photos) - player.server.catalogue.Value("ALBUM_PHOTOS_MAX");
+  for (int id : photos | std::views::drop(std::max<std::ptrdiff_t>(older, 0)))
+    answer.info.push_back(Opinions::Entry(player, id));
 }
 
 void Recount(Session& player) {

@@ -77,7 +77,7 @@ int FindRoom(Session& owner, const Kept::Upload& upload) {
   const auto& ids = owner.My<Kept::Uploads>().ids;
   std::int64_t taken = upload.bytes;
   std::vector<int> voices;
-  std::size_t photos = 0;
+  int photos = 0;
   for (int id : ids) {
     const auto& other = owner.server.store.Get<Kept::Upload>(id);
     taken += other.bytes;
@@ -86,7 +86,8 @@ int FindRoom(Session& owner, const Kept::Upload& upload) {
   }
   const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
-  Check(!Uploads::IsPhoto(upload) || photos < Uploads::kMostPhotos, "server_media_full");
+  Check(!Uploads::IsPhoto(upload) || photos < owner.server.catalogue.Value("ALBUM_PHOTOS_MAX"),
+        "server_media_full");
   if (Uploads::IsRecording(upload)) CheckShelf(owner, upload);
   return replaces ? voices.front() : 0;
 }

@@ -65,7 +65,6 @@ bool IsVoice(const Kept::Upload& upload);  // of the chat
 inline bool IsPhoto(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsShare(upload);
 }
-constexpr std::size_t kMostPhotos = 100;  // of a player: an album goes out in one message
 inline bool IsRecording(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_KTV) ||
          upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);

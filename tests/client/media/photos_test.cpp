@@ -133,10 +133,26 @@ struct Photos : Playing {
     role->Name = inhabitant;
     Open("PersonalWindow", {role});
   }
+  void OpenAlbumOf(int photos) {
+    server.Do([&] {
+      for (int i = 0; i < photos; ++i) {
+        const std::string bytes = Stripes(100 + i, 80).Jpeg();
+        Kept::Upload photo;
+        photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+        photo.name = "photo";
+        photo.md5 = Md5(bytes);
+        AddUpload(*server.FindPlayer(usersn), photo, bytes);
+      }
+    });
+    Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
+    Tap("CommunityWindow/TopLeft/Face");
+    Tap("PersonalWindow/Mask/Tabs/Tab7");
+  }
   static const std::vector<std::string>& Commands() {
     return static_cast<DesktopPhone&>(Phone::Instance()).commands;
   }
-  const std::string folder = Device::persistentPath + "/Pictures";
+  const std::string folder = Device::persistentPath + "/Pictures", tab = "PersonalWindow/Mask/Page/Photos/",
+                    grid = tab + "HasPhoto/Board/Scroll View/Grid/";
 };
 
 TEST_F(Photos, AHeadPictureIsSeenByOthers) {
@@ -209,7 +225,6 @@ TEST_F(Photos, APhonesPictureIsThereAndUpright) {
 }
 
 TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
-  const std::string tab = "PersonalWindow/Mask/Page/Photos/", grid = tab + "HasPhoto/Board/Scroll View/Grid/";
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
   WaitFor(grid + "Photo1/photo1/SpriteAdd");
@@ -390,11 +405,9 @@ TEST_F(Photos, APhoneSharesWithItsApplications) {
 
 TEST_F(Photos, AVisitorPraisesAndComments) {
   Guest ada(server, "Ada");
-  const std::string page = "PersonalWindow/Mask/Page/Photos/",
-                    grid = page + "HasPhoto/Board/Scroll View/Grid/";
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap("PersonalWindow/Mask/Tabs/Tab7");
-  WaitFor(page + "OtherNoPhoto");
+  WaitFor(tab + "OtherNoPhoto");
   Shot("no_album");
   ExpectErrors("crc not match", "download file");
   const std::string bytes = Stripes(442, 344).Jpeg();
@@ -488,7 +501,6 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
 }
 
 TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
-  const std::string grid = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/";
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
@@ -504,21 +516,8 @@ TEST_F(Photos, OneThatHasArrivedWithoutTheLineIsThere) {
 }
 
 TEST_F(Photos, ADoubleTapDeletesOne) {
-  server.Do([&] {
-    for (int width : {100, 110, 120}) {
-      const std::string bytes = Stripes(width, 80).Jpeg();
-      Kept::Upload photo;
-      photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
-      photo.name = "photo";
-      photo.md5 = Md5(bytes);
-      AddUpload(*server.FindPlayer(usersn), photo, bytes);
-    }
-  });
-  const std::string tab = "PersonalWindow/Mask/Page/Photos/HasPhoto/", grid = tab + "Board/Scroll View/Grid/";
-  Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
-  Tap("CommunityWindow/TopLeft/Face");
-  Tap("PersonalWindow/Mask/Tabs/Tab7");
-  Tap(tab + "BtnMgr");
+  OpenAlbumOf(3);
+  Tap(tab + "HasPhoto/BtnMgr");
   TapTwice(*this, PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel")));
   Seconds(0.5);
   EXPECT_TRUE(Sees(grid + "Photo4")) << "not before she has agreed";
@@ -544,21 +543,8 @@ TEST_F(Photos, ADoubleTapDeletesOne) {
 }
 
 TEST_F(Photos, WhoDeletesFarDownAnAlbumGoesOnThere) {
-  server.Do([&] {
-    for (int width = 100; width < 115; ++width) {
-      const std::string bytes = Stripes(width, 80).Jpeg();
-      Kept::Upload photo;
-      photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
-      photo.name = "photo";
-      photo.md5 = Md5(bytes);
-      AddUpload(*server.FindPlayer(usersn), photo, bytes);
-    }
-  });
-  const std::string tab = "PersonalWindow/Mask/Page/Photos/HasPhoto/", grid = tab + "Board/Scroll View/Grid/";
-  Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
-  Tap("CommunityWindow/TopLeft/Face");
-  Tap("PersonalWindow/Mask/Tabs/Tab7");
-  Tap(tab + "BtnMgr");
+  OpenAlbumOf(15);
+  Tap(tab + "HasPhoto/BtnMgr");
   const Vector2 first = PointOf(WaitFor(grid + "Photo1"));
   for (int i = 0; i < 3; ++i) Drag(first - Vector2(0, 150), first);
   Seconds(1);
@@ -568,6 +554,16 @@ TEST_F(Photos, WhoDeletesFarDownAnAlbumGoesOnThere) {
   Seconds(1);
   Shot("album_stays");
   EXPECT_TRUE(Reaches(grid + "Photo14/photo1/ButtonDel"));
+}
+
+TEST_F(Photos, AFullAlbumSaysSoBeforeShePicksAPicture) {
+  Lua("GlobalConfig.values.ALBUM_PHOTOS_MAX = 3");
+  OpenAlbumOf(3);
+  Tap(grid + "Photo4/photo1/SpriteAdd");
+  Seconds(0.5);
+  EXPECT_TRUE(Shows("TopUI/Tips", "Delete some first."));
+  EXPECT_FALSE(Sees("UploadPhotoWindow"));
+  Shot("full_album");
 }
 
 // While the next page is late she deletes a comment, and another one comes: what lay between the pages moves.
@@ -592,7 +588,7 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
   for (int i = 1; i <= kWords; ++i) say(Format("Word {0:00}", i));
   Tap("CommunityWindow/TopLeft/Face");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
-  Tap("PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/ButtonPraise");
+  Tap(grid + "Photo1/photo1/ButtonPraise");
   const std::string list = "CommentAndPraiseLogWindow/Mask/Board/pinglun";
   Until("the comments", [&] { return Shows(list, "Word 36"); });
   Seconds(0.5);
@@ -623,10 +619,10 @@ TEST_F(Photos, OfCommentsThatMoveNoneIsMissed) {
 // What was asked for is asked for again.
 TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
   OpenPageOf("Ravolo");
-  const auto tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
+  const auto photos = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
   server.CutLines();
-  tab->SetValue(true);
-  const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
+  photos->SetValue(true);
+  const std::string photo = grid + "Photo1/photo1/";
   Until("his photo", [&] { return Reaches(photo + "ButtonPraise"); }, 60);
   const auto opinions = WaitFor(photo + "ButtonPraise")->Get<Listener>();
   server.CutLines();
@@ -637,7 +633,7 @@ TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
 TEST_F(Photos, TheTownHasAlbums) {
   OpenPageOf("Ravolo");
   Tap("PersonalWindow/Mask/Tabs/Tab7");
-  const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
+  const std::string photo = grid + "Photo1/photo1/";
   Until("his photo", [&] { return WaitFor(photo + "TexturePic")->Get<Image>()->GetTexture() != nullptr; });
   Seconds(0.5);
   Shot("ravis_album");
