@@ -156,12 +156,9 @@ std::vector<int> ChatManager::SortPrivateUserList(std::vector<int>& list) {
 
 int ChatManager::GetFirstPrivateChatSn() {
   SCRIPTED(ChatManager, GetFirstPrivateChatSn);
-  int first = 0;
-  for (auto& [partner, lines] : privateChatMessageList) {
-    if (HasUnread(lines)) return partner;
-    if (!first && !lines.empty()) first = partner;
-  }
-  return first;
+  auto partners = GetPrivateUserList();
+  std::erase_if(partners, [this](int sn) { return privateChatMessageList.at(sn).empty(); });
+  return partners.empty() ? 0 : SortPrivateUserList(partners).front();
 }
 
 std::string ChatManager::TitleOf(ChatChannel channel) {

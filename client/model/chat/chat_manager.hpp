@@ -38,7 +38,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   static int ChatInfoSortFun(ChatMessage::Ptr a, ChatMessage::Ptr b);
   std::vector<int> GetPrivateUserList();
   std::vector<int> SortPrivateUserList(std::vector<int>& list);
-  int GetFirstPrivateChatSn();  // one who waits for an answer comes first
+  int GetFirstPrivateChatSn();  // of those that the window lists; 0: none
   void SetCurrentChannel(std::vector<ChatChannel> channels);
   void SetCurrentChannel(int sn, std::vector<ChatChannel> channels);
   void SetChatRead(ChatChannel channel, int sn);

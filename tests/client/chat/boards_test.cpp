@@ -239,6 +239,14 @@ TEST_F(Boards, AWhisperIsHeardOnceThoughTheLineDies) {
   EXPECT_EQ(heard(), (std::vector<std::string>{"Hello", "Hello", "Goodbye"}));
 }
 
+TEST_F(Boards, OfManyWhoWhisperTheNewestIsAnsweredFirst) {
+  for (int stranger : {kStranger, kStranger + 2, kStranger + 1})
+    Says<CS_PacketChatPrivateRes>("Ada", "Hello", 0, stranger);
+  Tap(kSquare + "Chat_S/paopao/paopao");
+  WaitFor("ChatWindow");
+  EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, kStranger + 1);
+}
+
 TEST_F(Boards, ACrowdPushesNoFriendOutOfTheLogNorFriendsTheNewestStranger) {
   constexpr int kFriends = 50;
   std::vector<int> friends;
