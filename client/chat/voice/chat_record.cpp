@@ -4,6 +4,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/model/media/media_texts.hpp"
 #include "client/model/media/media_upload.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -50,6 +51,10 @@ void TellFailure(const std::string& why) {
 }
 
 }  // namespace
+
+ChatRecord::ChatRecord() {
+  Listen(MH_RESET, MA_RESET, [this](Args) { StopPlayChat(); });
+}
 
 void ChatRecord::Tell(ChatSoundEventType event, std::vector<Value> more) {
   more.insert(more.begin(), event);
@@ -109,6 +114,7 @@ void ChatRecord::end() {
 ChatRecord::Job ChatRecord::TakeRecording() {
   if (_cliptime <= 0 || !_curclip) return nullptr;
   auto job = std::make_shared<RecDataInfo>();
+  job->speaker = RoleManager::Instance().UID();
   job->_data.resize(_curclip->Frames());
   if (!_curclip->Read(0, job->_data)) job->_data.clear();
   job->_filepath = CacheFile(Format("rec{0}", FileTime()));
@@ -184,7 +190,8 @@ void ChatRecord::MineFileUpFinish(Value upload, bool ok, std::string info, Keys 
 
 void ChatRecord::sendmsg(Job job) {
   SCRIPTED(ChatRecord, sendmsg, job);
-  if (job->_channel == ChatChannel::Channel) return;
+  const bool isAnother = job->speaker != RoleManager::Instance().UID();  // who has signed in meanwhile
+  if (job->_channel == ChatChannel::Channel || isAnother) return;
   ChatSender::Send(job->_channel, job->_sn, VoiceContent{job->_url, job->_md5, job->file.seconds}.Text(),
                    ChatMessage::kVoice);
 }

@@ -3,6 +3,7 @@
 #include "client/core/singleton.hpp"
 #include "client/core/threads.hpp"
 #include "client/model/chat/chat_message.hpp"
+#include "client/net/ears.hpp"
 #include "engine/base/held.hpp"
 
 class AudioClip;
@@ -14,19 +15,20 @@ ENUM(ChatSoundEventType, BeginPlayHost, FinishPlayHost, CancelPlayHost, PlayEdge
 
 // Records, uploads and sends voice messages (chat_record.cpp), and fetches and plays those of others
 // (chat_record_playback.cpp). A thread of its own codes the sound.
-class ChatRecord : public Singleton<ChatRecord> {
+class ChatRecord : public Singleton<ChatRecord>, public Ears {
  public:
   struct RecDataInfo {  // one file's job; while the worker has it, nobody else does
     VoiceFile file;
     std::vector<float> _data;
     ChatChannel _channel{};
-    int _sn = 0;
+    int _sn = 0, speaker = 0;
     std::string _filepath, _url, _md5;
     int request = 0;  // the play request that it serves
   };
   using Job = std::shared_ptr<RecDataInfo>;
   using Keys = std::map<std::string, std::string>;
 
+  ChatRecord();
   static void Tell(ChatSoundEventType event, std::vector<Value> more = {});
   void Update(float t);
 

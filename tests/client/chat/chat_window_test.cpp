@@ -14,6 +14,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "engine/templates/template.hpp"
@@ -231,6 +232,18 @@ TEST_F(InChatWindow, FalseVoicesPlayNothingAndTouchNoFile) {
   play(VoiceContent{stranger.Url() + "voice", Md5(sound), 1}.Text());
   Until("raw samples", [] { return ChatRecord::Instance().IsPlaying(); });
   EXPECT_FALSE(asked) << "only the game's own service learns who listens";
+}
+
+TEST_F(InChatWindow, AVoiceEndsWhenItsListenerSignsOut) {
+  const std::string sound =
+      VoiceFile{.compress = 0, .seconds = 9, .payload = std::string(99000, 'x')}.Bytes();
+  Files::Write(Files::Join(DirContainer::Instance().cache(), Md5(sound) + ".mp3"), sound);
+  ChatRecord::Instance().playrec(updates.Url() + "voice", Md5(sound));
+  Until("the voice", [] { return ChatRecord::Instance().IsPlaying(); });
+  GameNetHandler::Instance().LeaveAccount();
+  WaitFor("LoginWindow/Welcome");
+  EXPECT_FALSE(ChatRecord::Instance().IsPlaying());
+  EXPECT_FALSE(SoundController::Instance->UserSound()->IsPlaying());
 }
 
 TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
