@@ -10,6 +10,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "server/core/results.hpp"
+#include "server/rooms/rooms.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -247,6 +248,28 @@ TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
   ComeBackAfterTheLesson();
   FollowTo(803);
   Room::LeaveRoomReq();
+  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+}
+
+TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
+  ComeBackAfterTheLesson();
+  bool isNew = false;  // the line
+  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isNew |= news.Get<bool>(1, false); }};
+  auto nap = [&](const std::function<void()>& meanwhile) {
+    constexpr double kEndsTheLine = 90;
+    World::Pause(true);
+    meanwhile();
+    Time::Turn(kEndsTheLine);
+    World::Pause(false);
+    Until("a new line", [&] { return std::exchange(isNew, false); });
+    Seconds(3);
+  };
+  FollowTo(803);
+  nap([] {});
+  EXPECT_EQ(Step(), 803);
+  EXPECT_TRUE(Reaches(kHole));
+  Shot("guide_after_a_nap");
+  nap([&] { server.Do([&] { Server::Rooms::Unseat(*Server::Rooms::Holding(server, usersn), 0); }); });
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 

@@ -6,7 +6,6 @@
 #include "client/model/guide/judgment.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/model/rooms/room.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -75,13 +74,16 @@ GuideManager::GuideManager() {
   Listen(MH_Guide, MA_GuideNext, {this, &GuideManager::OnGuideNext});
   Listen(MH_Guide, MA_GuideCloseWeak, {this, &GuideManager::OnGuideCloseWeak});
   Listen(MH_RESET, MA_RESET, {this, &GuideManager::AppReset});
-  // Rooms and requests are lost with the line: unless what it points at is still there, the unit begins anew
-  // where it can.
+  // Requests are lost with the line: unless what it points at is still there, the unit begins anew where it
+  // can. So it does when she has left a room, or does not come back into it on the new line.
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    const bool goesOn = curentGuide && IsShown(curentGuide->target) && !Room::CurrentRoom();
+    const bool goesOn = curentGuide && IsShown(curentGuide->target);
     if (news.Get<bool>(1, false) && !goesOn) EndGuide();
   });
-  Listen<CS_PacketRoomLeaveRes>([this](const Bytes&) { EndGuide(); });  // what it pointed at lies behind her
+  Listen<CS_PacketRoomLeaveRes>([this](const Bytes&) { EndGuide(); });
+  Listen<CS_PacketRoomEnterRes>([this](const Bytes& answer) {
+    if (Message::Read<CS_PacketRoomEnterRes>(answer)->res != ret_error_code::ERROR_NONE) EndGuide();
+  });
 }
 
 bool GuideManager::IsGuiding() {
