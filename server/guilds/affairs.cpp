@@ -68,7 +68,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
-  Guilds::TellMembers(player.server, place.guild, player.usersn);
+  Guilds::TellMembers(player.server, place.guild);  // her, too: she may have left the form by then
 }
 
 void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
@@ -77,7 +77,7 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
-  Guilds::TellMembers(player.server, place.guild, player.usersn);
+  Guilds::TellMembers(player.server, place.guild);
 }
 
 void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,

@@ -51,7 +51,7 @@ void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER wh
 void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // his looks may have changed, too
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // They ask anew for what the guild's page shows, which may be open.
-void TellMembers(GameServer& server, const Kept::Guild& guild, int but);
+void TellMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
 void TellReaders(GameServer& server);  // of the list of all guilds
 // Those who may take people in, after each change of who waits, and when a place becomes free. Their dot is
 // on as long as somebody waits.

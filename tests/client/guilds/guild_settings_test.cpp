@@ -201,6 +201,14 @@ TEST_F(GuildSettings, LeaveWhatAnotherOfficerHasChangedMeanwhile) {
     EXPECT_EQ(Kept().notice, "Purr!");
     EXPECT_TRUE(Kept().needacp);
   });
+
+  Tap(kMine + "Info/guild_info/btn_notice");
+  Type(kForm + "Information/input_guild_info", "!");
+  line.value().delay = 1;
+  Tap(kForm + "Bottom/btn_ensure");
+  Tap(kForm + "Bottom/btn_cancel");  // before the answer
+  Until("the new words", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Purr!!"; });
+  line.value().delay = DelayOfTheLine();
 }
 
 TEST_F(GuildSettings, OfferWhatThePlayersPresentDutyAllows) {
