@@ -6,8 +6,8 @@ CLASS(CatchWaWa, LuaBehaviour);
 FIELDS(CatchWaWa, GrapIds, rigidbodies);
 CLASS(GotWaWa, LuaBehaviour);
 FIELDS(GotWaWa, GotId);
-CLASS(WaWaJiCountDown, LuaBehaviour);
-FIELDS(WaWaJiCountDown, Ins, labLeftTime, TotalTime, CurrentTime, isGraping);
+CLASS(WaWaJiCountDown, CountDownLabel);
+FIELDS(WaWaJiCountDown, Ins);
 CLASS(WawaJiStick, LuaBehaviour);
 FIELDS(WawaJiStick, distance, touchedSpot, Stick, mCenter);
 
@@ -48,29 +48,18 @@ void GotWaWa::OnTriggerEnter(Component* collider) {
 }
 
 void WaWaJiCountDown::Wake() {
-  LuaBehaviour::Wake();
+  CountDownLabel::Wake();
   Ins = this;
-  labLeftTime = node->Get<Label>();
 }
 
 void WaWaJiCountDown::StartCountDown(float totalTime) {
   SCRIPTED(WaWaJiCountDown, StartCountDown, totalTime);
-  constexpr float kFirstTick = 0.3f, kBetweenOverdueRequests = 10;
-  const bool isOverdue = totalTime <= 0;
-  TotalTime = isOverdue && wasOverdue ? kBetweenOverdueRequests : totalTime;
-  wasOverdue = isOverdue;
-  CurrentTime = 0;
-  startedAt = Time::Real();
-  CancelCalls("CountDown");
-  CallLater("CountDown", kFirstTick, 1);
+  constexpr float kBetweenOverdueRequests = 10;
+  const bool wasAlso = std::exchange(wasOverdue, totalTime <= 0);
+  Begin(wasOverdue && wasAlso ? kBetweenOverdueRequests : totalTime);
 }
 
-void WaWaJiCountDown::CountDown() {
-  SCRIPTED(WaWaJiCountDown, CountDown);
-  CurrentTime = static_cast<float>(std::ceil(Time::Real() - startedAt));
-  labLeftTime->SetText(Helper::CovertNumberToHHMMSS(std::max(0.0f, TotalTime - CurrentTime), true));
-  if (CurrentTime < TotalTime) return;
-  CancelCalls("CountDown");
+void WaWaJiCountDown::TimeIsUp() {
   if (!isGraping) RefreshWaWaJiInfo();
 }
 

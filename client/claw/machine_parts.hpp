@@ -1,6 +1,6 @@
 #pragma once
 // The components on the claw machine and on its window.
-#include "client/core/lua_behaviour.hpp"
+#include "client/ui/widgets/count_down.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -22,23 +22,17 @@ class GotWaWa : public LuaBehaviour {
   int GotId = 0;  // the toy that fell in last
 };
 
-// On a label: the time until the machine is filled anew. Then it asks for the new toys, but not during a
-// grab.
-class WaWaJiCountDown : public LuaBehaviour {
+// The time until the machine is filled anew. Then it asks for the new toys, but not during a grab.
+class WaWaJiCountDown : public CountDownLabel {
  public:
   static inline Ref<WaWaJiCountDown> Ins;
   void Wake() override;
   void StartCountDown(float totalTime);
-  void CountDown();
   void SetPlayingStatus(bool isplaying);
   void RefreshWaWaJiInfo();
 
-  Ref<Label> labLeftTime;
-  float TotalTime = 0, CurrentTime = 0;
-  bool isGraping = false;
-
  private:
-  double startedAt = 0;     // by Time::Real, which goes on through a sleep
+  void TimeIsUp() override;
   bool wasOverdue = false;  // the last time that the server named had passed already
 };
 

@@ -1,23 +1,14 @@
 #pragma once
-#include "client/core/lua_behaviour.hpp"
+#include "client/ui/widgets/count_down.hpp"
 
-class Label;
-
-// On a label: the time for which a room's tumblers last. When it is over, nobody holds one any more.
-class TumblerTimeCount : public LuaBehaviour {
+// The time for which a room's tumblers last. When it is over, nobody holds one any more.
+class TumblerTimeCount : public CountDownLabel {
  public:
   static inline Ref<TumblerTimeCount> Ins;  // the one that woke last
-  Ref<Label> labLeftTime;
-  float TotalTime = 0, CurrentTime = 0;  // seconds
-  bool isGraping = false;                // the scripts' own
-
+  void Wake() override;
   void RefeshTime(int totalTime);  // counts from the start
-  void CountDown();
   void ClearTumblers();
 
-  void Wake() override;
-  void Start() override;
-
  private:
-  double startedAt = 0;  // by Time::Real, which goes on through a sleep
+  void TimeIsUp() override;
 };

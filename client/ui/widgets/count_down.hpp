@@ -1,0 +1,22 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+
+class Label;
+
+// On a label: what is left of a time, second by second, also after a sleep. Its heirs say what happens then.
+class CountDownLabel : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void CountDown();  // each second
+
+  Ref<Label> labLeftTime;
+  float TotalTime = 0, CurrentTime = 0;  // seconds
+  bool isGraping = false;                // of the claw machine; else the scripts' own
+
+ protected:
+  void Begin(float seconds);
+  virtual void TimeIsUp() = 0;
+
+ private:
+  double startedAt = 0;  // by Time::Real, which goes on through a sleep
+};
