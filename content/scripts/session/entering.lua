@@ -15,7 +15,11 @@ function GameNetHandler:CheckFileFinish()
     WebFileOperate.Instance:sendPHPUrlReq()  -- a server that has started anew knows nobody's ticket
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
+    MusicManager.Instance:GetStarInfoReq()  -- what was won
+    self:OnGetAmIZhuboReq()  -- with the sixth star a studio
     local people = SocialSystemMgr.Ins
+    people:SendFriendListReq()  -- whom she follows by now, and has blocked
+    people:SendBlackFriendListReq()
     people.sendPosX = 0 / 0  -- the server keeps the place with the line
     people:SendSetPosReq()
     Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)

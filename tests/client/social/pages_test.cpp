@@ -339,6 +339,20 @@ TEST_F(Pages, ABlockPartsTwoFriendsWhereverTheyAreCounted) {
   counts("0");
 }
 
+TEST_F(Pages, AfterALostLineTheyOfferWhatIsLeftToDo) {
+  Guest ada(server, "Ada");
+  const std::string actions = "SocialSystemMenu/Actions/";
+  relations.GoLookPlayer(ada.usersn);
+  WaitFor(actions + "addfriend");
+  LoseTheAnswer<CS_PacketFriendAddReq>(*this, [&] { Tap(actions + "addfriend"); });
+  WaitFor(actions + "delfriend");
+  LoseTheAnswer<CS_PacketBlackListAddReq>(*this, [&] {
+    Tap(actions + "blackit");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+  });
+  WaitFor(actions + "unblackit");
+}
+
 TEST_F(Pages, AnyRecordOpens) {
   server.Replace<CS_PacketUserinfoDetailReq>([](Session& player, auto& request) {
     player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
