@@ -1,5 +1,6 @@
 #include "client/pieces/prices.hpp"
 
+#include "client/core/amounts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/cost_boxes.hpp"
@@ -49,6 +50,12 @@ bool TellsPrice(const Node* node) {
          (label && NamesCurrency(*label));
 }
 
+// What she owns, which many a window shows beside what it sells.
+bool IsPurse(const Label& label) {
+  const auto me = RoleManager::Exists() ? RoleManager::Instance().SelfData() : nullptr;
+  return me && (label.Text() == Amounts::Short(me->Gold) || label.Text() == Amounts::Short(me->Diamond));
+}
+
 // Of a number, these may also stand around it.
 bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
@@ -56,8 +63,9 @@ bool IsPrice(const Label& label) {
   auto isBeside = [&](const Node* other) {
     return IsSign(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
   };
-  return TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
-         (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
+  const bool hasSign = TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
+                       (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
+  return hasSign && !IsPurse(label);
 }
 
 const bool isKnown = (Unseen::isPrice = IsPrice, true);

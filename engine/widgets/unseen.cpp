@@ -93,6 +93,15 @@ bool IsPrice(const Label& label) {
   return Unseen::isPrice && std::ranges::any_of(label.Text(), IsDigit) && Unseen::isPrice(label);
 }
 
+// What a button says, and not what a box says that lies on its cloth.
+bool IsOn(const Label& label, const Node* target) {
+  const auto camera = InterfaceCamera::For(target);
+  if (!label.node->IsBelow(target) || !camera) return false;
+  const auto touched =
+      InterfaceCamera::TopMost(Vector2(camera->GetCamera()->WorldToScreen(label.WorldCenter())));
+  return !touched || touched.get() == target || !touched->IsBelow(target);
+}
+
 const ShownInRow* RowOf(const Node* part) { return part->GetInParents<ShownInRow>(); }
 
 // What tells one row of a list from another, beside its words.
@@ -141,7 +150,7 @@ double Unseen::Since(const Node* target) {
   if (!box || target->Get<InputField>()) return since;  // a key asks for a whole window; and here she writes
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)
-    if (label && label->node->IsBelow(row && !isNamed ? row->node : target))
+    if (label && (row && !isNamed ? label->node->IsBelow(row->node) : IsOn(*label, target)))
       since = std::max(
           since, text.before && IsOther(*text.before, label->Text(), IsPrice(*label)) ? kNever : text.since);
   return since;

@@ -124,15 +124,25 @@ TEST_P(HonestTaps, OnALockedRoomAgain) {
   Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
-TEST_P(HonestTaps, OnHerPurseWhileItFills) {
-  const std::string purse = "/TopUI/Riches/Riches/Gold/";
-  const Vector2 place = PointOf(WaitFor(purse + "About"));
-  const std::string before = Text(purse + "Label");
-  Touch(TouchPhase::Began, place);
-  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50); });
-  Until("the gold", [&] { return Text(purse + "Label") != before; });
-  Frames(1, finger.frame);
-  Touch(TouchPhase::Ended, place);
+TEST_P(HonestTaps, WhileHerPurseFills) {
+  const std::string purse = "/TopUI/Riches/Riches/Gold/", props = "UsePropWindow/Mask";
+  auto fillUnder = [&](Vector2 place, const std::string& amount) {
+    Seconds(1);
+    const std::string before = Text(amount);
+    Touch(TouchPhase::Began, place);
+    server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50); });
+    Until("the gold", [&] { return Text(amount) != before; });
+    Frames(1, finger.frame);
+    Touch(TouchPhase::Ended, place);
+  };
+  for (bool isCross : {true, false}) {
+    Open("UsePropWindow");
+    const Vector2 besideTheBoard = PointOf(WaitFor(props)) * Vector2(0.02f, 1);
+    fillUnder(isCross ? PointOf(WaitFor(props + "/Board/Background/btn_close")) : besideTheBoard,
+              props + "/Board/Gold/Label");
+    Until("no box", [&] { return !Sees(props); });
+  }
+  fillUnder(PointOf(WaitFor(purse + "About")), purse + "Label");
   WaitFor("MessageBoxWindow");
 }
 
