@@ -10,6 +10,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/list_rows.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -77,6 +78,7 @@ class PersonalFamily : public ChildWindow {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
     if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
+    SecondTaps::Ignore();  // she has applied, or is in it already
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
   }
 

@@ -88,6 +88,16 @@ TEST_F(DoubleTaps, SendNoDraftAndBuyNoHorns) {
   EXPECT_TRUE(Sees("HornWindow"));
 }
 
+TEST_F(DoubleTaps, BlowOneHorn) {
+  const std::string chat = "ChatWindow/Container/", layer = chat + "AutoLaba/";
+  server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 3); });
+  Until("the horns", [] { return BagDataManager::Instance().CheckHasItem(ChatManager::kBigHorn); });
+  Open("ChatWindow", {ChatChannel::World});
+  Tap(chat + "Bottom/btnAutoLaba");
+  Type(layer + "SendText", "Come and dance");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatDalabaReq>(layer + "btnStart"), 1);
+}
+
 TEST_F(DoubleTaps, SendALineAndAskForNoOther) {
   const std::string line = "ChatWindow/Container/Bottom/RightFloorArea/multi/txt/",
                     tip = "TopUI/Tips/Tip(Clone)";
@@ -241,6 +251,21 @@ TEST_F(DoubleTaps, TakeNothingBack) {
   const std::string row = kGuild + "AllGuildActive/Right/guild_list/Grid/guild_1/Functions/";
   EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(row + "btn_apply"), 1);
   EXPECT_TRUE(Sees(row + "btn_unapply"));
+}
+
+TEST_F(DoubleTaps, JoinAGuildOnce) {
+  constexpr int kMayJoin = 15;
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Guilds::Found(server, ada.usersn, "Roof Cats", "Meow");
+    Server::Players::Base(server, usersn).level = kMayJoin;
+  });
+  RoleManager::Instance().SelfData()->Level = kMayJoin;
+  Lua(Format("SocialSystemMgr.Ins:GoLookPlayer({0})", ada.usersn));
+  Tap("PersonalWindow/Mask/Tabs/Tab5");
+  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(
+                "PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"),
+            1);
 }
 
 TEST_F(DoubleTaps, GiveOnce) {

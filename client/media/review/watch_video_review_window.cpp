@@ -5,6 +5,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 using enum EVALUATE_TYPE;
@@ -175,6 +176,7 @@ void WatchVideoReviewWindow::oneggClick() {
 void WatchVideoReviewWindow::Give(EVALUATE_TYPE what) {
   const auto& played = MuseumMgr::Instance();
   if (!played.playRecordMediaInfo) return;
+  SecondTaps::Ignore();  // each player gives one: the next would only be refused
   Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = what;
     request.media_type = played.playRecordMediaType;

@@ -128,6 +128,7 @@ function ChatWindow:OnAutoLabaStartClicked()
     text = ChatManager.Shortened(text, self.inputLabaText.label, Helper.GetGlobalConfig 'HORN_MAX_NUM' - counted)
     self.inputLabaText.value = text
   end
+  SecondTaps.Ignore()  -- a single horn is through at once, and the next tap would blow another
   ChatManager.Instance:StartAutoLaba(text, count, self.labaAutoCount.value)
   showAutoHorn(self)
 end

@@ -155,10 +155,12 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
   const int flowers = given("Flower"), eggs = given("Egg");  // of inhabitants
-  Tap(kReview + "b/ButtonFlower");
+  const auto asked = server.Received<CS_PacketEvaluateMediaReq>().size();
+  TapTwice(*this, PointOf(WaitFor(kReview + "b/ButtonFlower")));
   Until("the flower", [&] { return given("Flower") == flowers + 1; });
   Seconds(0.5);
   Shot("flower");
+  EXPECT_EQ(server.Received<CS_PacketEvaluateMediaReq>().size(), asked + 1);
   Tap(kReview + "b/ButtonFlower");  // one each
   Tap(kReview + "b/ButtonEgg");
   Until("the egg", [&] { return given("Egg") == eggs + 1; });
