@@ -7,6 +7,7 @@
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -61,6 +62,7 @@ void PhotoViewWindow::OnOpen(Args pars) {
     closeCommentTog = GetChildComponent<Toggle>(group + "/Toggle");
     closeCommentTog->SetChange({this, &PhotoViewWindow::OnCloseComment});
     closeCommentTog->SetValue(mediaInfo->commentlimit);
+    AskWhileOpen::Again(Root, {this, &PhotoViewWindow::OnCloseComment});
   }
 
   mPhoto = GetChildComponent<Image>(kView + "Center/Texture");

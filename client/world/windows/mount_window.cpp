@@ -8,6 +8,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/session/asked_once.hpp"
 #include "client/net/client.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -157,7 +158,7 @@ void MountSetting::OnCloseSysSet(Node* go) {
   auto self = RoleManager::Instance().SelfData();
   self->RefuseMountInvite = RefuseInvite->Value();
   self->RefuseMountRequire = RefuseRequire->Value();
-  Client::Send<Qm::CS_PacketHideInviteSettingReq>([&](auto& request) {
+  AskedOnce::Ask<Qm::CS_PacketHideInviteSettingReq>([&](auto& request) {
     request.accept_invite_hide = !RefuseInvite->Value();
     request.need_invite_tohide = RefuseRequire->Value();
   });

@@ -172,10 +172,9 @@ void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
   answer.need_invite_tohide = request.need_invite_tohide;
 }
 
-// The client has no request for them.
+// The client has no request for them, and after a lost line may take for granted what has never come.
 void RecallWishes(Session& player, const Square::Arrived&) {
   auto& wishes = player.My<Kept::RideWishes>();
-  if (!wishes.refusesOffers && !wishes.takesOnlyInvited) return;
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
     push.accept_invite_hide = !wishes.refusesOffers;
     push.need_invite_tohide = wishes.takesOnlyInvited;

@@ -107,10 +107,19 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Shot("riding");
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
   Until("on foot", [&] { return me->MountID() == 0; });
-  Tap("MountWindow/Board/BtnSetting");
-  Tap("MountSetting/Mask/Right/RefuseRequest");
-  Tap("MountSetting/Mask/BtnClose");
-  EXPECT_TRUE(RoleManager::Instance().SelfData()->RefuseMountRequire);
+  const auto self = RoleManager::Instance().SelfData();
+  server.Replace<Qm::CS_PacketHideInviteSettingReq>([](auto&, const auto&) {});
+  auto refuse = [&] {
+    Tap("MountWindow/Board/BtnSetting");
+    Tap("MountSetting/Mask/Right/RefuseRequest");
+    Tap("MountSetting/Mask/BtnClose");
+    EXPECT_TRUE(self->RefuseMountRequire);
+  };
+  refuse();
+  server.CutLines();  // with what she has chosen
+  server.Restore<Qm::CS_PacketHideInviteSettingReq>();
+  Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
+  refuse();
   Tap("MountWindow/Board/BtnClose");
   Lua("Qm.UIManager.GetWindow('MountWindow'):showWin()");  // as a room's button does, while it slides away
   Seconds(1);
