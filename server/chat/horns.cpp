@@ -90,7 +90,6 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;
   Portray(*banner, base);
-  banner->sourcenick = base.nick;
   banner->content = request.content;
   banner->channelno = player.channel;
   answer.listcnt = Crier::Fly(player.server, banner);

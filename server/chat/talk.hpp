@@ -41,7 +41,6 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
   auto line = Message::New<Line>();
   line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
   line->sourcesn = base.usersn;
-  line->sourcenick = base.nick;
   Portray(*line, base);
   line->pencode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
   line->bgcode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);

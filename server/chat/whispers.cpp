@@ -6,6 +6,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -62,9 +63,10 @@ void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes&
   auto& lines = words.lines;
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
-  for (auto& line : lines)
+  for (auto& line : lines) {
     if (!line->number) line->number = ++words.last;  // of an earlier town
-  answer.leaveword = lines;
+    answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
+  }
   Horns::CatchUp(player);
   Raise(player, IsBack{});
 }

@@ -7,6 +7,7 @@
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
 #include "server/player/news.hpp"
+#include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -69,7 +70,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
 void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {
   if (const int couple = Couples::Of(player.server, player.usersn))
     for (auto& blessing : Couples::Get(player.server, couple).blessings | std::views::reverse)
-      answer.blessinfo.push_back(blessing);
+      answer.blessinfo.push_back(Renewed(player.server, blessing->usersn, *blessing));
 }
 
 void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBlessDelRes& answer) {

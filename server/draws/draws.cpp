@@ -163,13 +163,13 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
     answer.lotterycnt.push_back(prize.itemcnt);
   }
   if (answer.reels != kLottery) {
-    answer.lotterylog = Winners(player.server, answer.reels);
+    answer.lotterylog = Renewed(player.server, Winners(player.server, answer.reels));
     return;
   }
   constexpr int kSecondsBetweenCrowds = 300;
   if (player.Allows("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
   answer.nextfreesec = std::max(Today(player).nextAt - Now(), 0);
-  answer.lotterylog = Winners(player.server, kLottery);
+  answer.lotterylog = Renewed(player.server, Winners(player.server, kLottery));
 }
 
 void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {

@@ -156,7 +156,7 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
       gift.totalpoint = member->given;
     });
   for (auto& line : guild->log)
-    answer.operlog.emplace_back(std::make_shared<GuildOperLog>(*line))->date = Now() - line->date;
+    answer.operlog.emplace_back(Renewed(server, line->usersn, *line))->date = Now() - line->date;
 }
 
 // In

@@ -174,7 +174,7 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
   for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
     if (!Belongs(*record, request.type) || (before && before--)) continue;
-    answer.info.push_back(record);
+    answer.info.push_back(Renewed(player.server, record->usersn, *record));
     if (answer.info.size() == most) return;
   }
 }

@@ -1,6 +1,7 @@
 // How letters are written, and get into a player's box.
 #include "server/player/mail.hpp"
 
+#include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 
 namespace Server {
@@ -28,15 +29,9 @@ void MakeRoom(GameServer& server, int usersn, std::vector<std::shared_ptr<Kept::
 }  // namespace
 
 PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
-  auto& base = Players::Base(server, usersn);
   PacketNoteInfoLite head;
   head.type = type;
-  head.sendersn = usersn;
-  head.sendernick = base.nick;
-  head.senderlevel = base.level;
-  head.sendericon = base.icon;
-  head.senderurl = base.headurl;
-  head.senderurlmd5 = base.headmd5;
+  Portray(head, Players::Base(server, usersn));
   return head;
 }
 

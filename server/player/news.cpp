@@ -60,7 +60,7 @@ auto LineOf(Kept::News& news, const Kept::Occasion& occasion) {
 
 void Show(GameServer& server, int usersn) {
   auto push = Message::New<CS_PacketMessageBoxRes>();
-  push->messagebox = server.store.Get<Kept::News>(usersn).entries;
+  push->messagebox = Renewed(server, server.store.Get<Kept::News>(usersn).entries);
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
 }
 
@@ -75,7 +75,7 @@ void List(Session& player, const CS_PacketMessageBoxReq&, CS_PacketMessageBoxRes
   if (entries.empty())
     Add(player.server, player.usersn, MessageType::MessageType_System).content =
         player.server.catalogue.Text("server_welcome");
-  answer.messagebox = entries;
+  answer.messagebox = Renewed(player.server, entries);
 }
 
 void Read(Session& player, const CS_PacketMessageBoxReadReq& request, CS_PacketMessageBoxReadRes& answer) {

@@ -1,14 +1,20 @@
 #pragma once
 // Many records show who somebody is, each with some of these members, and the picture under a name of its
 // own.
-#include "client/protocol/records/players.hpp"
+#include "server/core/damaged_record.hpp"
+#include "server/player/players.hpp"
 
 namespace Server {
 
 template <class Record>
 void Portray(Record& record, const Qm::PacketBaseInfo& base) {
   if constexpr (requires { record.usersn; }) record.usersn = base.usersn;
-  if constexpr (requires { record.nick; }) record.nick = base.nick;
+  if constexpr (requires { record.nick; })
+    record.nick = base.nick;
+  else if constexpr (requires { record.usersn, record.name; })
+    record.name = base.nick;
+  else if constexpr (requires { record.sourcenick; })
+    record.sourcenick = base.nick;
   if constexpr (requires { record.gender; }) record.gender = base.gender;
   if constexpr (requires { record.level; }) record.level = base.level;
   if constexpr (requires { record.viplevel; }) record.viplevel = base.vip;
@@ -21,6 +27,31 @@ void Portray(Record& record, const Qm::PacketBaseInfo& base) {
     record.url = base.headurl, record.urlmd5 = base.headmd5;
   else if constexpr (requires { record.url; })
     record.url = base.headurl, record.md5 = base.headmd5;
+  if constexpr (requires { record.sendersn; }) {
+    record.sendersn = base.usersn;
+    record.sendernick = base.nick;
+    record.senderlevel = base.level;
+    record.sendericon = base.icon;
+    record.senderurl = base.headurl;
+    record.senderurlmd5 = base.headmd5;
+  }
+}
+
+// What was kept about somebody, who may have another name or face since.
+template <class Record>
+std::shared_ptr<Record> Renewed(GameServer& server, int usersn, const Record& kept) {
+  auto shown = std::make_shared<Record>(kept);
+  IfReadable(server, [&] {
+    if (Players::Exists(server, usersn)) Portray(*shown, Players::Base(server, usersn));
+  });
+  return shown;
+}
+template <class Record>
+std::vector<std::shared_ptr<Record>> Renewed(GameServer& server,
+                                             const std::vector<std::shared_ptr<Record>>& kept) {
+  std::vector<std::shared_ptr<Record>> shown;
+  for (auto& one : kept) shown.push_back(Renewed(server, one->usersn, *one));
+  return shown;
 }
 
 }  // namespace Server

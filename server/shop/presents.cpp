@@ -68,7 +68,8 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
 void TellLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPresentLogRes& answer) {
   auto& got = player.My<Kept::Presents>();
   for (auto& present : got.latest)
-    answer.presentlog.emplace_back(Message::Copy(*present))->sendsec = std::max(0, Now() - present->sendsec);
+    answer.presentlog.emplace_back(Renewed(player.server, present->usersn, *present))->sendsec =
+        std::max(0, Now() - present->sendsec);
   std::ranges::reverse(answer.presentlog);
   answer.itemcode = got.codes;
   answer.itemcnt = got.counts;

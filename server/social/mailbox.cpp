@@ -8,6 +8,7 @@
 #include "server/core/results.hpp"
 #include "server/player/boxes.hpp"
 #include "server/player/news.hpp"
+#include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 #include "server/town/inhabitants.hpp"
@@ -47,8 +48,8 @@ void UpdateDot(Session& player) {
     Dots::PutOut(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
 }
 
-std::shared_ptr<PacketNoteInfoLite> WithAge(const Kept::Letter& letter) {
-  auto head = std::make_shared<PacketNoteInfoLite>(*letter.head);
+std::shared_ptr<PacketNoteInfoLite> Shown(GameServer& server, const Kept::Letter& letter) {
+  auto head = Renewed(server, letter.head->sendersn, *letter.head);
   head->sec = Now() - head->sec;
   return head;
 }
@@ -78,7 +79,7 @@ void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfo
 
 // The newest first, and before them those that are unread.
 void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
-  for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
+  for (auto& letter : Letters(player)) answer.notelist.push_back(Shown(player.server, *letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
   FitIntoAMessage(player, answer.notelist);
@@ -91,7 +92,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   Require(letter != nullptr, ERROR_READ_NOTE_NOT_EXISTS);
   if (auto& head = *letter->head; head.pid.empty() && !std::exchange(head.readflag, true))
     head.sec = Now();  // its last days begin
-  answer.noteinfo = WithAge(*letter);
+  answer.noteinfo = Shown(player.server, *letter);
   answer.content = letter->text;
   UpdateDot(player);
 }

@@ -2,7 +2,6 @@
 #include "client/chat/list/user_info_item.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
-#include "client/model/chat/chat_text.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
 
@@ -88,15 +87,7 @@ void ChatWindow::AddNewPrivateChatCallBack(Value player) {
   SCRIPTED(ChatWindow, AddNewPrivateChatCallBack, player);
   if (!player.Is<std::shared_ptr<Qm::FriendInfo>>()) return;
   auto chosen = player.To<Held<Qm::FriendInfo>>();
-  auto summary = std::make_shared<UserSimpleInfo>();
-  summary->usersn = chosen->usersn;
-  summary->name = ChatText::Nick(chosen->name);
-  summary->gender = chosen->gender;
-  summary->level = chosen->level;
-  summary->icon = chosen->headicon;
-  summary->iconurl = chosen->headiconurl;
-  summary->iconurlmd5 = chosen->md5;
-  ChatManager::Instance().UpdateUserSimpleInfo(summary);
+  ChatManager::Instance().Introduce(*chosen);
   AddTempPrivateChatData(chosen->usersn);
 }
 

@@ -37,6 +37,19 @@ ChatMessages Sorted(ChatMessages lines) {
   return lines;
 }
 
+std::shared_ptr<UserSimpleInfo> Summary(const Qm::FriendInfo& player) {
+  auto summary = std::make_shared<UserSimpleInfo>();
+  summary->usersn = player.usersn;
+  summary->name = ChatText::Nick(player.name);
+  summary->gender = player.gender;
+  summary->level = player.level;
+  summary->viplevel = player.viplevel;
+  summary->icon = player.headicon;
+  summary->iconurl = player.headiconurl;
+  summary->iconurlmd5 = player.md5;
+  return summary;
+}
+
 bool HasUnread(const ChatMessages& lines) { return !std::ranges::all_of(lines, &ChatMessage::read); }
 
 }  // namespace
@@ -52,6 +65,7 @@ ChatManager::ChatManager()
   HearServer();
   HearRoom();
   Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
+  Listen(MH_SOCIAL, MA_Refresh, [this](Args) { RenewFriends(); });
   LoadLog();
   SocialSystemMgr::Ins();  // outlives this one, which asks for friends when it saves its log at the end
 }
@@ -264,15 +278,15 @@ Held<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
     return info;
   }
   const auto known = SocialSystemMgr::Ins().FindUserInfo(sn);
-  if (!known) return nullptr;
-  info->name = ChatText::Nick(known->name);
-  info->gender = known->gender;
-  info->level = known->level;
-  info->icon = known->headicon;
-  info->iconurl = known->headiconurl;
-  info->iconurlmd5 = known->md5;
-  info->viplevel = known->viplevel;
-  return info;
+  return known ? Summary(*known) : nullptr;
+}
+
+void ChatManager::Introduce(const Qm::FriendInfo& player) { UpdateUserSimpleInfo(Summary(player)); }
+
+// Friends may have other names and faces than when they last spoke.
+void ChatManager::RenewFriends() {
+  for (auto& each : SocialSystemMgr::Ins().FriendList())
+    if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
 }
 
 std::shared_ptr<UserSimpleInfo> ChatManager::SummaryOf(int sn) {

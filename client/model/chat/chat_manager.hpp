@@ -8,7 +8,8 @@
 class Label;
 namespace Qm {
 struct ChatSettingInfo;
-}
+struct FriendInfo;
+}  // namespace Qm
 
 // The lines of every channel and conversation. It hears the server before any view, so a view that hears the
 // same message asks for the lines after the newest it shows. A line that no message announces raises MH_Chat,
@@ -46,6 +47,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ClearChannel(ChatChannel channel, int sn);
   void DelPrivateChatBySn(int sn);
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
+  void Introduce(const Qm::FriendInfo& player);        // as he is now
   Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
   std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger is named by his number
   std::string TitleOf(ChatChannel channel);
@@ -162,6 +164,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void Announce(const ChatMessage::Ptr& line);  // keeps it and tells the views
   void Notice(std::string content);
   void ForgetSilentUsers();
+  void RenewFriends();
   std::vector<int> RecentPartners();  // as many as the log keeps
 
   std::string logPath;          // of the player whose log has been loaded

@@ -42,19 +42,6 @@ SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
   return entry;
 }
 
-void IntroduceToChat(const FriendInfo& player) {
-  auto summary = std::make_shared<UserSimpleInfo>();
-  summary->usersn = player.usersn;
-  summary->name = player.name;
-  summary->gender = player.gender;
-  summary->level = player.level;
-  summary->viplevel = player.viplevel;
-  summary->icon = player.headicon;
-  summary->iconurl = player.headiconurl;
-  summary->iconurlmd5 = player.md5;
-  ChatManager::Instance().UpdateUserSimpleInfo(summary);
-}
-
 void OpenChatWith(int usersn) {
   if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // open, it takes no partner
   UIManager::OpenWindow("ChatWindow", {ChatChannel::Private, usersn});
@@ -109,7 +96,7 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   }
   if (data->ID == pipelinePrivateChatPlayerUserSn) {
     pipelinePrivateChatPlayerUserSn = 0;
-    IntroduceToChat(*EntryOf(*data));
+    ChatManager::Instance().Introduce(*EntryOf(*data));
     OpenChatWith(data->ID);
   }
 }
@@ -120,7 +107,7 @@ void SocialSystemMgr::PrivateChatPlayer(int usersn) {
     if (stream.IsNone()) return;
     auto answer = Message::Read<CS_PacketUserinfoDetailRes>(stream.To<Bytes>());
     if (!answer->baseinfo) return;
-    IntroduceToChat(*EntryOf(*answer->baseinfo));
+    ChatManager::Instance().Introduce(*EntryOf(*answer->baseinfo));
     OpenChatWhenFound(usersn, inRound);
   });
 }

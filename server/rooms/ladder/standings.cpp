@@ -131,9 +131,10 @@ void Remember(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome 
 void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadderInfoRes& answer) {
   auto& ladder = Current(player.server);
   answer.curladderinfo = TheBest(player.server, ladder);
-  answer.lastladderinfo = ladder.lastSeason;
+  answer.lastladderinfo = Renewed(player.server, ladder.lastSeason);
   const auto& fighter = player.My<Kept::Fighter>();
-  answer.ladderes = fighter.fights;
+  for (auto& fight : fighter.fights)
+    answer.ladderes.push_back(Renewed(player.server, fight->othersn, *fight));
   answer.wins = fighter.wins;
   answer.lostnothing = fighter.lostNothing;
   if (auto own = std::ranges::find(ladder.standings, player.usersn, &Kept::Standing::usersn);

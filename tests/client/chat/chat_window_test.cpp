@@ -13,6 +13,7 @@
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/data/checksum.hpp"
@@ -54,10 +55,14 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   Tap(PointOf(WaitFor("InviteChatWindow/Container/Scroll ViewUserList")) + Vector2(0, 160));
   Write("Hello Ada");
   EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Hello Ada");
+  constexpr int kNameCard = 100030;
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
 
   Guest ben(server, "Benedetta");
   ben.Send<CS_PacketChatPrivateReq>([&](auto& line) { line.targetsn = usersn, line.content = "Psst"; });
   Read("Benedetta");
+  Read("Marlo");
   EXPECT_FALSE(Shows("Psst"));
   EXPECT_TRUE(ChatManager::Instance().IsChatUnRead(ChatChannel::Private, ben.usersn));
   Shot("partners");
