@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "server/chat/pens.hpp"
+#include "server/chat/talk.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
 #include "server/karaoke/karaoke.hpp"
@@ -164,6 +164,12 @@ bool Belongs(const MediaComment& record, MEDIA_RECORD_TYPE list) {
                                  (record.type == MEDIA_RECORD_FLOWER || record.type == MEDIA_RECORD_EGG));
 }
 
+// Who has blocked somebody reads his comments under nothing but her own, where she may delete them.
+bool IsFor(Session& reader, const MediaComment& record, std::uint64_t upload) {
+  return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::Reaches(record.usersn, reader) ||
+         reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
+}
+
 // The newest first. The end is an empty page. Who names no page gets the latest at once.
 void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
   answer.type = request.type;
@@ -173,7 +179,8 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   const std::size_t most = request.pageno ? kOnAPage : kWithoutPages;
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
   for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
-    if (!Belongs(*record, request.type) || (before && before--)) continue;
+    if (!Belongs(*record, request.type) || !IsFor(player, *record, request.media_id) || (before && before--))
+      continue;
     answer.info.push_back(Renewed(player.server, record->usersn, *record));
     if (answer.info.size() == most) return;
   }

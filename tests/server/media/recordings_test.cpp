@@ -1,3 +1,4 @@
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/base/log_watch.hpp"
 #include "engine/data/checksum.hpp"
@@ -210,4 +211,27 @@ TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
   comment(ben);
   server.Do([&] { EXPECT_EQ(records().front()->usersn, ada.usersn); });
   EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_ALL).back()->comments, kLimit);
+}
+
+TEST_F(SharedRecordings, WhoHasBlockedSomebodyReadsHisWordsUnderHerOwnOnly) {
+  Guest cleo(server, "Cleo");
+  auto words = [&](int id) {
+    return ada
+        .Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
+          request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+          request.media_id = id;
+          request.pageno = 1;
+        })
+        ->info.size();
+  };
+  const int hers = Share(ada, MEDIA_PHOTO, "Stairs", 1).first,
+            others = Share(cleo, MEDIA_PHOTO, "Sea", 1).first;
+  for (int id : {hers, others})
+    for (Guest* who : {&ben, &cleo})
+      who->Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+        request.type = EVALUATE_TYPE::EVALUATE_COMMENT, request.mediaid = id, request.content = "Hm";
+      });
+  ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  EXPECT_EQ(words(hers), 2u) << "she may delete them";
+  EXPECT_EQ(words(others), 1u);
 }
