@@ -12,6 +12,7 @@
 #include "server/player/listener.hpp"
 #include "server/player/looks.hpp"
 #include "server/player/players.hpp"
+#include "server/player/unheard.hpp"
 
 namespace Server {
 
@@ -97,6 +98,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
+  Raise(player, Pings{});  // clients ask when they have shown great news
   Hearts::Count(player.server, player.usersn);  // lets them grow
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);

@@ -248,6 +248,20 @@ TEST_F(LoveLetters, AYesThatIsLostWithTheLineComesByMail) {
   });
 }
 
+TEST_F(LoveLetters, AYesThatSheHasReadIsNoLetter) {
+  LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
+  Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
+  WaitFor("ConfessOKJumpWindow");
+  Seconds(1);
+  server.CutLines();
+  Seconds(2);
+  server.Do([&] {
+    for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters)
+      EXPECT_EQ(letter->text.find("yes"), letter->text.npos) << letter->text;
+  });
+}
+
 TEST_F(LoveLetters, TheNewsMayComeAsColouredParts) {
   Lua(R"(local news = MultiColorLabelTool()
          news:Begin()
