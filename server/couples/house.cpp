@@ -20,7 +20,6 @@ constexpr float kFarthest = 10;  // well beyond the walls
 constexpr int kChairs = 3, kSidesOfBed = 2;
 constexpr std::size_t kMostCorners = 32;  // of a way
 constexpr double kShortestPause = 0.15;   // between two reports of one player
-constexpr double kPlaceIsKept = 15;       // seconds, for one who loses the line, as in rooms
 
 using People = std::vector<std::shared_ptr<PacketSlotUserInfo>>;
 struct Houses {
@@ -75,7 +74,7 @@ void LoseLine(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0), usersn = player.usersn;
   if (!couple) return;
   auto& server = player.server;
-  server.After(kPlaceIsKept,
+  server.After(Lobby::kPlaceIsKept,
                [&server, couple, usersn, absence = ++server.notes.Of<Houses>().absences[usersn]] {
                  if (server.notes.Of<Houses>().absences[usersn] == absence)
                    GiveUpPlace(server, couple, usersn);

@@ -37,10 +37,15 @@ void List(Room& room, Session& player, const Request&) {
 }
 
 void Drop(Room& room, int owner, int by) {
-  if (!std::erase_if(Queue(room), [&](auto& song) { return song.usersn == owner; })) return;
+  auto& queue = Queue(room);
+  const bool isSinging = owner == Singer(room);  // that song stays
+  const auto song = std::ranges::find(queue.begin() + isSinging, queue.end(), owner, &AnchorSong::usersn);
+  if (song == queue.end()) return;
+  queue.erase(song);
   room.Tell<CS_PacketRoomDeleteSongRes>([&](auto& push) {
     push.usersn = owner;
     push.operte_usersn = by;
+    push.isnext = isSinging;
   });
 }
 
@@ -71,13 +76,7 @@ void Select(Room& room, Session& player, const CS_PacketRoomSelectSongReq& reque
 void Delete(Room& room, Session& player, const CS_PacketRoomDeleteSongReq& request) {
   const int owner = request.usersn ? request.usersn : player.usersn;
   if (!TakesTurns(room) || (owner != player.usersn && player.usersn != room.info.mastersn)) return;
-  if (owner != Singer(room)) return Drop(room, owner, player.usersn);
-  // The message names only the owner, and so would take away the song that is being sung.
-  auto& queue = Queue(room);
-  auto next = std::ranges::find(queue.begin() + 1, queue.end(), owner, &AnchorSong::usersn);
-  if (next == queue.end()) return;
-  queue.erase(next);
-  TellQueue(room);
+  Drop(room, owner, player.usersn);
 }
 
 // Seats. The first is the master's.

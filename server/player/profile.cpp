@@ -98,7 +98,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
-  Raise(player, Pings{});  // clients ask when they have shown great news
+  Raise(player, Pings{});                       // clients ask when they have shown great news
   Hearts::Count(player.server, player.usersn);  // lets them grow
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);

@@ -22,7 +22,6 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr double kSeatIsKept = 15;         // seconds, for one who loses the line
 constexpr std::size_t kMostInvited = 200;  // at once: as many as one can follow
 
 struct LostLines {
@@ -136,11 +135,12 @@ void LoseLine(Session& player) {
   if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back later, too
   room->sessions[room->SlotOf(usersn)] = nullptr;
   player.room = 0;
-  room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {
-    int slot = room.SlotOf(usersn);
-    if (slot >= 0 && !room.sessions[slot] && room.notes.Of<LostLines>().count[usersn] == absence)
-      Rooms::Unseat(room, slot);
-  });
+  room->After(Lobby::kPlaceIsKept,
+              [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {
+                int slot = room.SlotOf(usersn);
+                if (slot >= 0 && !room.sessions[slot] && room.notes.Of<LostLines>().count[usersn] == absence)
+                  Rooms::Unseat(room, slot);
+              });
 }
 
 void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSlotlistRes& answer) {

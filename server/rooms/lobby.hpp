@@ -4,6 +4,8 @@
 
 namespace Server::Lobby {
 
+constexpr double kPlaceIsKept = 15;  // seconds, in a room or at home, for one who loses the line
+
 struct PutOutBy {  // of a player
   std::set<int> hosts;
 };

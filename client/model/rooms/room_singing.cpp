@@ -113,7 +113,8 @@ void Room::SelectSongRes(const Bytes& ms) {
 void Room::DeleteSongRes(const Bytes& ms) {
   SCRIPTED(Room, DeleteSongRes, ms);
   auto answer = Message::Read<CS_PacketRoomDeleteSongRes>(ms);
-  const auto place = std::ranges::find(Singers, answer->usersn) - Singers.begin();
+  const auto waiting = Singers.begin() + (answer->isnext && !Singers.empty() ? 1 : 0);
+  const auto place = std::find(waiting, Singers.end(), answer->usersn) - Singers.begin();
   if (place < std::ssize(Singers) && place < std::ssize(Songs)) {
     Singers.erase(Singers.begin() + place);
     Songs.erase(Songs.begin() + place);

@@ -42,7 +42,7 @@ end
 local takeSong = body(Room, 'DeleteSongRes')
 function Room:DeleteSongRes(stream)
   local gone = Messages.Read('CS_PacketRoomDeleteSongRes', stream)
-  if self.phase == 'round' and gone.usersn == self.Singers[1] then return noteStop(self) end
+  if self.phase == 'round' and gone.usersn == self.Singers[1] and not gone.isnext then return noteStop(self) end
   takeSong(self, stream)
 end
 

@@ -705,6 +705,14 @@ TEST_F(InSong, AHostRulesHerRoomAlsoWhileSheSings) {
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Until("the new host", [&] { return room().RoomInfo->mastersn == ben.usersn; });
   Shot("host_in_song");
+  Room::SelectSongReq(kSong);
+  Until("her next song", [] { return room().Songs.size() == 2; });
+  ben.Send<CS_PacketRoomDeleteSongReq>([&](auto& request) { request.usersn = usersn; });
+  Until("that it is struck", [] { return room().Songs.size() == 1; });
+  EXPECT_TRUE(song->_isBegin);
+  EXPECT_TRUE(std::ranges::any_of(
+      ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
+      [](auto& line) { return line->content.find("struck a song") != line->content.npos; }));
   ben.Send<CS_PacketOperateSlotReq>([slot = room().SelfSlot()](auto& request) {
     request.slot = slot, request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
