@@ -15,7 +15,8 @@ using namespace Qm;
 namespace {
 
 constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
-constexpr const char* kPriceList = "PRICES";  // among the values: the number of all prices
+// Among the values: the number of all prices, and that of those which are no offers.
+constexpr const char *kPriceList = "PRICES", *kOtherPrices = "OTHER_PRICES";
 
 // Nobody pays by these tables, as by the values of GlobalConfig.Tune. All others count, so a new one is right
 // from its first day.
@@ -120,14 +121,19 @@ bool NumberPrices(GameServer& server) {
   for (auto& value : list.values.rows)
     if (!value->isTuning) all += Format("{0} {1} ", value->name, value->value);
   for (auto& [number, table] : server.tables)
-    if (number != kValues && !std::ranges::count(kTuning, table.fn.substr(0, table.fn.find('.'))))
+    if (number != kValues && number != kOffers &&
+        !std::ranges::count(kTuning, table.fn.substr(0, table.fn.find('.'))))
       all += Format("{0} ", table.crc32);
-  const int number = static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
+  auto numberOf = [](const std::string& prices) {
+    return static_cast<int>(Crc32(prices) & INT32_MAX) | 1;  // never 0
+  };
+  const int others = numberOf(all), number = numberOf(Format("{0}{1}", all, server.tables[kOffers].crc32));
   const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
   CatalogueValues values = list.values;
-  auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
-  row.name = kPriceList;
-  row.value = number;
+  for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kOtherPrices, others)}) {
+    auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
+    row.name = name, row.value = value;
+  }
   server.SetTable(kValues, "values.bytes", values.Encode());
   if (number != before)
     for (Session* player : server.Players())

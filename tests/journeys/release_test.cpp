@@ -53,6 +53,9 @@ struct ReleaseJourney : Releasing<Shopping> {
         })
         ->res;
   }
+  void WaitForOffer(int shopID) {
+    Until("the new offer", [&] { return Lua(Format("return Prices.Of({0}) ~= nil", shopID)).To<bool>(); });
+  }
 };
 
 TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
@@ -89,6 +92,22 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   server.Do([&] { Server::Bag::Give(server, usersn, kKite, 1); });
   Seconds(2);
   EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
+}
+
+TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
+  Tap(kShop + "Shelves/Tabs/Words/item_01");
+  const int thing = Pick(1);
+  Release([&](Catalogue& all) {
+    auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+    kite.id = kKite, kite.name = "Kite", kite.type = 1;
+    auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+    offer.shopID = kKite * 10 + 1, offer.item = kKite, offer.cost = 50, offer.times = 1;
+  });
+  WaitForOffer(kKite * 10 + 1);
+  Seconds(1);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Until("the purchase", [&] { return Owns(thing); });
 }
 
 TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
@@ -358,7 +377,8 @@ TEST_F(ReleaseJourney, ANewGarmentForAWeekComesForAWeek) {
       offer.shopID = kKite * 10 + ++choice, offer.item = kKite, offer.cost = 70, offer.times = days;
     }
   });
-  Until("that the shop closes", [&] { return Reaches("CommunityWindow/BottomRight/Email"); });
+  WaitForOffer(kKite * 10 + 1);
+  Tap("ShopWindow/TopLeft/Back");
   Guest ada(server, "Ada");
   const auto gift = ada.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = usersn;
@@ -495,7 +515,8 @@ TEST_F(ReleaseJourney, RequestsAndWishesNameThePriceOfWhatThisGameDoesNotKnowYet
     auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
     offer.shopID = kKite * 10 + 1, offer.item = kKite, offer.cost = kCost, offer.times = 1;
   });
-  Until("that the shop closes", [&] { return Reaches("CommunityWindow/BottomRight/Email"); });
+  WaitForOffer(kKite * 10 + 1);
+  Tap("ShopWindow/TopLeft/Back");
   Guest ada(server, "Ada");
   auto kite = std::make_shared<ShopBatch>();
   kite->shopid = {kKite * 10 + 1}, kite->buycnt = {1};

@@ -5,7 +5,8 @@ require 'Lua.items.goods'
 
 Prices = {}
 
-local kList = 'PRICES'  -- among the server's values: the number of this list
+-- Among the server's values: the number of this list, and that of all in it but the offers.
+local kList, kOthers = 'PRICES', 'OTHER_PRICES'
 -- Here players write of gold, are among others, sing, are given some, await an answer, or name prices of their own. So it is
 -- in the windows of rooms.
 local kStays = {
@@ -123,9 +124,27 @@ local function show(new)
   tell()
 end
 
+local function offersNow()
+  local offers = {}
+  for id, offer in pairs(DataManager.Instance._offers:GetUnits()) do
+    offers[id] = ('%d %d %d %d'):format(offer.cost, offer.costType, offer.times, offer.needVipLv)
+  end
+  return offers
+end
+
+-- What is new among them is on no screen yet.
+local function hold(offers)
+  local now = offersNow()
+  for id, terms in pairs(offers) do
+    if now[id] ~= terms then return false end
+  end
+  return true
+end
+
 -- The server's tables have come.
 function Prices.Take()
   local tables, values, before = DataManager.Instance, GlobalConfig.values, list
+  local offers, others = offersNow(), values[kOthers]
   for name, rows in pairs { offers = tables._offers, values = tables._values } do
     if not rows:LoadInCS(tables._ServerConfigPath .. name .. '.bytes') then return end
   end
@@ -134,10 +153,10 @@ function Prices.Take()
   if list == before then return end
   ShopDataManager.Instance:Clear()
   unload(RoleManager.Instance.Cart)
-  local isInGame = GameNetHandler.Instance.isInGame
-  shown = isInGame and 0 or list
+  local isShown = not GameNetHandler.Instance.isInGame or shown == before and values[kOthers] == others and hold(offers)
+  shown = isShown and list or 0
   tell()
-  if isInGame then Game.Instance:StartRoutine(function() show(list) end) end
+  if not isShown then Game.Instance:StartRoutine(function() show(list) end) end
 end
 
 -- The first message on each new line: a server knows nobody's prices from before.
