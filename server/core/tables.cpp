@@ -14,7 +14,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kOffers = 58, kValues = 59;     // numbers of tables that no file in the folder has
+constexpr int kOffers = 58, kValues = 59;  // numbers of tables that no file in the folder has
 // Among the values: the number of all prices, and that of those which are no offers.
 constexpr const char *kPriceList = "PRICES", *kOtherPrices = "OTHER_PRICES";
 

@@ -72,6 +72,9 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
       {goods, before + "\nGoods.terms[25001].gold = false", "the scripts do not start"},
       {goods, before + "Goods.terms[25001].gold = nil", "nothing"},
+      {goods, before + "Goods.terms['Kettle Scooter'].gold = 900", "nothing"},
+      {goods, before + "Goods.terms['Kettle Scoter'].gold = 900", "the scripts do not start"},
+      {goods, "return function() AskServer 'CS_PacketItemEqipReq' end", "zz.lua:1: there is no message"},
       {"scripts/your_town/Mia's town.v2.lua", "Goods.terms[25001].gold = 5", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
       {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
@@ -130,6 +133,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   };
   ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
                "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is false",
+               "Lua.zz:1: nothing is for sale as 'Kettle Scoter'",
                "Lua.zz:1: the text shop_new is there twice",
                "Lua.zz:2: there is no text server_notce to change");
   for (auto& wrong : cases) {
@@ -198,6 +202,8 @@ TEST(ContentBuilder, ForgetsAMistakeThatIsTakenBack) {
   };
   Files::Write((world / "reel.prefab").string(), "<Label text=\"Kite\"/>");
   Files::Write(model.string(), "<use piece=\"no_such_piece\"/>");
+  EXPECT_THROW(releases(), std::runtime_error);
+  Files::Write(model.string(), "<Sprite sprite=\"no_such_sprite\"/>");
   EXPECT_THROW(releases(), std::runtime_error);
   fs::rename(world / "reel.prefab", folder / "aside");
   EXPECT_THROW(Build(folder / "content", folder / "out").Run("templates are loaded"), std::runtime_error);

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "engine/templates/template.hpp"
+#include "engine/widgets/sprite.hpp"
 #include "tools/build/build.hpp"
 
 namespace {
@@ -28,6 +29,16 @@ void PutTemplates(Build& build) {
   for (auto& file : left) std::filesystem::remove(file);
 }
 
+void FindsItsSprites(const std::string& path, const Node& root) {
+  if (path.starts_with("UI/Shared/")) return;  // pieces are looked at where they are used
+  for (auto* sprite : root.AllInChildren<Sprite>()) {
+    const auto atlas = sprite->GetAtlas() ? sprite->GetAtlas() : Atlas::Shared();
+    if (!sprite->SpriteName().empty() && (!atlas || !atlas->Find(sprite->SpriteName())))
+      throw std::runtime_error(
+          Format("{0}: there is no sprite '{1}' for {2}", path, sprite->SpriteName(), sprite->node->Path()));
+  }
+}
+
 // Templates, scenes and effects of every room.
 void CheckTemplates(Build& build) {
   auto assets = build.output / "assets";
@@ -41,7 +52,8 @@ void CheckTemplates(Build& build) {
   std::string errors;
   for (auto& file : files) {
     try {
-      Assets::Load<Template>(std::filesystem::relative(file, assets).generic_string());
+      const auto path = std::filesystem::relative(file, assets).generic_string();
+      FindsItsSprites(path, *Assets::Load<Template>(path)->root);
     } catch (const std::exception& error) {
       errors += std::string(error.what()) + "\n";
     }

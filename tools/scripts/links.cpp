@@ -264,6 +264,9 @@ void Links::OfWindows(const Build& build) {
                  throw std::runtime_error(build.Place(windows, 0) +
                                           Format("there is no 'winName' {0}, which the game opens", name));
              });
+  check(
+      "scripts", ".lua", R"re('(CS_Packet\w*)'(?! \.\.))re",
+      [](const std::string& name) { return Message::Create(name) != nullptr; }, "message");
   // Events, and the tabs of the own page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");

@@ -17,7 +17,15 @@
 
 require 'Lua.items.values'
 
-Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
+-- `Goods.terms['Kettle Scooter'].gold = 900`: a thing also goes by its name in the shop.
+local function named(terms, name)
+  for _, its in pairs(terms) do
+    if its.item.Name == name then return its end
+  end
+  error(("nothing is for sale as '%s'"):format(name), 2)
+end
+
+Goods = { terms = setmetatable({}, { __index = named }), listed = {} }  -- by item code; in the order in which they came
 local places = {}  -- of each thing in the sources, by its code
 
 -- With the least of those that are whole numbers.

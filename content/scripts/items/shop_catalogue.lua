@@ -43,7 +43,7 @@ local function entryOfOthers(id)
 end
 
 function ShopDataManager:GetItem(shopID)
-  local terms = Goods.terms[shopID // 10]
+  local terms = rawget(Goods.terms, shopID // 10)
   return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
@@ -60,7 +60,7 @@ end
 function ShopDataManager:GetItemByItemId(code) return self:GetItem(code * 10 + 1) end
 
 function ShopDataManager:GetItemShops(code)
-  local terms, found = Goods.terms[code], {}
+  local terms, found = rawget(Goods.terms, code), {}
   for choice = 1, terms and #kDurations or 0 do
     local entry = entryOf(terms, choice)
     if entry and entry.Sale then found[#found + 1] = entry end
