@@ -212,8 +212,9 @@ int KeepTimeOnline(Session& player) {
 // Each minute: what has been reached outlasts a fall of the server, and each gift shows by itself: one that
 // came due since the last look at once, and one that will before the next in its second.
 void LookAtTime(Session& player) {
+  const auto gifts = TimeOnline(player).tasks;  // first: while they cannot be read, no time is lost
   const int before = Today(player.server, player.usersn).secondsOnline, seconds = KeepTimeOnline(player);
-  for (auto& gift : TimeOnline(player).tasks)
+  for (auto& gift : gifts)
     if (const int due = gift.goal * kMinute; due > before && due <= seconds + kMinute)
       player.After(std::max(due - seconds, 0),
                    [](Session& player) { ShowDots(player.server, player.usersn); });

@@ -131,7 +131,10 @@ TEST_F(Days, GiftsForTimeOnlineComeDueThoughALookAtThemFails) {
   EXPECT_FALSE(shines());
   release(true);
   wait(9);
-  EXPECT_TRUE(shines()) << "the second gift";
+  EXPECT_TRUE(shines());
+  const auto second = mia.Ask<CS_PacketActivityGetRes, CS_PacketActivityGetReq>(
+      [](auto& request) { request.id = 1, request.getid = 2; });
+  EXPECT_EQ(second->res, ERROR_NONE) << "after a quarter of an hour";
 }
 
 TEST_F(Days, AFestivalParcelComesEveryFewHours) {
