@@ -107,6 +107,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "there is no thing 0, the WEDDING_GIFT_COUPLE of GlobalConfig"},
       {"scripts/zz.lua", "require 'Lua.classic.tuning' GlobalConfig.values.GUIDE_CLASSIC = nil",
        "dancesong.table: there is no 'id' 0, the GUIDE_CLASSIC of GlobalConfig"},
+      {"scripts/zz.lua", "require 'Lua.items.values' GlobalConfig.values.BAG_POCKET = 0.5",
+       "'BAG_POCKET' of GlobalConfig is 0.5"},
       {"ui/zz.tmpl", "<Label text=\"@no_such_text\"/>", "content/ui/zz.tmpl:1: there is no text"},
       {"tables/server/heartgift.table",
        "\xEF\xBB\xBFtable Qm.HeartGift by id\n\nid  itemcode  name\n1  424242  A kite",

@@ -1,6 +1,6 @@
 -- The server sells and gives what these scripts name: the content builder asks here, and writes the answer down for it.
 
-local function isWhole(value, least) return math.type(value) == 'integer' and value >= least end
+local function isWhole(value, least) return math.type(value) == 'integer' and value >= least and value < 2 ^ 31 end
 
 -- As values: TASKS_daily_1_item. A task with a mistake would be refused when somebody has done it. Prizes and gifts for time
 -- come by themselves, so they name no deed.
@@ -43,7 +43,7 @@ function CatalogueForServer()
     end
   end
   for name, value in pairs(GlobalConfig.values) do
-    if value < 0 then error(("'%s' of GlobalConfig is %d"):format(name, value), 0) end
+    if not isWhole(value, 0) then error(("'%s' of GlobalConfig is %s, and not a whole number from 0 on"):format(name, value), 0) end
     all.values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = GlobalConfig.areTuning[name] == true })
   end
   addTasks(all.values)
