@@ -29,13 +29,6 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
   static bool Await(const std::shared_ptr<Message>& request, const std::string& about,
                     const MethodCallback2& answered);
   static bool IsAwaited(const std::string& about);
-  template <class Request>
-  static bool IsAnyAwaited() {
-    const Frames::Ids ids{static_cast<int>(Request::kFamily), static_cast<int>(Request::kMessage)};
-    return std::ranges::any_of(Instance().all, [kind = ids.Key()](const Asked& each) {
-      return each.kind == kind && each.answer.IsOnItsWay();
-    });
-  }
 
  private:
   struct Asked {

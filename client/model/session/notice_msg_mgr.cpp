@@ -4,7 +4,6 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
-#include "client/model/session/asked_once.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -150,7 +149,6 @@ void NoticeMsgMgr::RemoveMsgByKey(NoticeClassName key) {
 
 bool NoticeMsgMgr::MayAsk() {
   SCRIPTED(NoticeMsgMgr, MayAsk);
-  if (AskedOnce::IsAnyAwaited<Qm::CS_PacketCoupleReplyReq>()) return false;  // a yes ends all other courtship
   return LoversTreeMgr::Ins().UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !IsAsked();
 }
 

@@ -37,9 +37,16 @@ end
 -- Most are about the partner, whose record may still be on its way.
 local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
 
+-- What she has said to one question may settle the next: her yes to a guild, or to a letter.
+local answeredAt = 0
+function NoticeMsgMgr:Answered(kind)
+  body(NoticeMsgMgr, 'Answered')(self, kind)
+  answeredAt = Time.Real()
+end
+
 local function showNext(notices)
   local kind = nextOf(notices)
-  if kind and notices:MayAsk() and knowsPartner() then notices:ExcuteMsg(kind) end
+  if kind and notices:MayAsk() and knowsPartner() and not Answers.MayStillCome(answeredAt) then notices:ExcuteMsg(kind) end
 end
 
 local isWatching = false

@@ -10,6 +10,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tests/client/signing_in.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -269,6 +270,27 @@ TEST_F(Notices, AYesIsReadBeforeTheNextQuestionComes) {
   WaitFor(kYes);
   Seconds(5);
   EXPECT_FALSE(IsOpen("ConfessOKJumpWindow")) << "once is enough";
+}
+
+TEST_F(Notices, AfterAYesToAGuildNoOtherGuildAsks) {
+  Guest ben(server, "Ben");
+  auto invite = [&](Guest& founder, const char* name) {
+    server.Do([&] { Server::Guilds::Found(server, founder.usersn, name, "Hoo"); });
+    founder.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+  };
+  invite(ada, "Night Owls");
+  WaitFor(kYes);
+  invite(ben, "Roof Cats");
+  Seconds(0.5);
+  line.value().delay = 0.7;
+  Tap(kYes);
+  Until("its end", [&] { return !Sees(kYes); });
+  bool isAskedAgain = false;
+  Until("the guild, and nothing that waits", [&] {
+    isAskedAgain |= Sees(kYes);
+    return GuildManager::Instance().SelfGuildId && NoticeMsgMgr::Ins().NoticeMsgDic().empty();
+  });
+  EXPECT_FALSE(isAskedAgain);
 }
 
 TEST_F(Notices, ThatWaitedAreStillTrue) {
