@@ -108,7 +108,8 @@ local function askAboutSpares(self, names, instead)
     Text('shop_spare', table.concat(names, ', '))
   local name = self.ConfigData.winName
   Box.Ask(names[2] and Text 'cart_title' or names[1], question, function()
-    if Qm.UIManager.GetWindow(name) then self:SendPurchase() end
+    if not Qm.UIManager.GetWindow(name) then return Hint 'shop_new_prices' end  -- which closed it
+    self:SendPurchase()
   end)
 end
 
