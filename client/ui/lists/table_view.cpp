@@ -100,6 +100,7 @@ int ScrollList::RowAt(float height) {
 
 void ScrollList::Recycle() {
   while (!elementList.empty()) {
+    elementList.back()->stoodAt = static_cast<float>(Top(elementList.back()->slot)) - Scrolled();
     elementList.back()->setShow(false);
     freeelementList.push_back(std::move(elementList.back()));
     elementList.pop_back();
@@ -107,11 +108,11 @@ void ScrollList::Recycle() {
 }
 
 void ScrollList::Take(int rows, Args params) {
+  Recycle();
   totalcellnum = std::max(rows, 0);
   extParam = params;
   tops.clear();
   cameTo = {};
-  Recycle();
   board->SetHeight(Height());
   bottomReached = false;
 }
@@ -141,11 +142,15 @@ std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
   return entries;
 }
 
-// The free cell that has shown this row before, if any: a finger may lie on it while the list is filled anew.
-auto ScrollList::FormerCell(int row) -> Cells::iterator {
-  if (freeelementList.empty()) return freeelementList.end();
-  return numberOf ? std::ranges::find(freeelementList, EntriesIn(row), &ElementBase::entries)
-                  : std::ranges::find(freeelementList, row, &ElementBase::slot);
+// The free cell that has shown the same at this place, if any: a finger may lie on it while the list is
+// filled anew. On one that has come from elsewhere, the finger would not know.
+auto ScrollList::UnmovedCell(int row) -> Cells::iterator {
+  if (!numberOf || freeelementList.empty()) return freeelementList.end();
+  const auto entries = EntriesIn(row);
+  const float at = static_cast<float>(Top(row)) - Scrolled();
+  return std::ranges::find_if(freeelementList, [&](auto& cell) {
+    return cell->entries == entries && std::abs(cell->stoodAt - at) < 1;
+  });
 }
 
 void ScrollList::Show(int row) {
@@ -154,7 +159,8 @@ void ScrollList::Show(int row) {
     cell = NewElement();
     cell->setObject(PrefabManager::Instantiate(element->node, board->node));
   } else {
-    auto free = FormerCell(row);
+    auto free = UnmovedCell(row);
+    if (free == freeelementList.end()) free = std::ranges::find(freeelementList, row, &ElementBase::slot);
     if (free == freeelementList.end()) --free;
     cell = std::move(*free);
     freeelementList.erase(free);
@@ -199,7 +205,7 @@ void ScrollList::CheckAllChatState(Value) {
   }
   auto missing = [&](int row) { return !std::ranges::count(elementList, row, &ElementBase::slot); };
   for (int row = first; row < end; ++row)
-    if (missing(row) && FormerCell(row) != freeelementList.end()) Show(row);
+    if (missing(row) && UnmovedCell(row) != freeelementList.end()) Show(row);
   for (int row = first; row < end; ++row)
     if (missing(row)) Show(row);  // with what is left
   if (end == totalcellnum) ReachBottom();

@@ -24,6 +24,7 @@ class ElementBase : public Object {
   int slot = 0;
   Args extParam;
   std::vector<std::int64_t> entries;  // that it shows, if the list knows them
+  float stoodAt = 0;                  // below the view's top, when the list was filled anew
 };
 
 ENUM(CellType, SameHeight, DiffHeight);
@@ -77,7 +78,7 @@ class ScrollList : public Object {
  private:
   void Take(int rows, Args params);
   std::vector<std::int64_t> EntriesIn(int row) const;
-  Cells::iterator FormerCell(int row);
+  Cells::iterator UnmovedCell(int row);
   int Top(int row);  // the height of the rows before it
   int Height() { return Top(totalcellnum); }
   int RowAt(float height);  // the last row that begins at or above it

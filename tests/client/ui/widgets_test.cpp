@@ -227,25 +227,26 @@ TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
       return static_cast<float>(at / inRow * 20) + list.GetProgress().paneloffset.y;
     };
     list.KnowEntriesBy([&](int i) { return i < std::ssize(entries) ? entries[i] : 0; }, inRow);
+    auto cellOf = [&](int entry) {
+      for (auto& cell : list.GetAllElement())
+        if (std::ranges::count(cell->entries, entry)) return cell->root.get();
+      return static_cast<Node*>(nullptr);
+    };
     list.setData(100);
     fill();
+    const Node* first = cellOf(1000);
     entries.insert(entries.begin(), 2 * inRow, 1);
     fill();
     EXPECT_LE(place(1), kSoftEdge) << "she is at the top, and sees who is new";
+    EXPECT_EQ(cellOf(1), first) << "a second tap feels other words under it";
 
     list.SetProgress({{0, 205, 0}, {0, -205}});
     const int read = entries[12 * inRow];
     const float before = place(read);
-    auto cell = [&] {
-      const auto cells = list.GetAllElement();
-      const auto found = std::ranges::find_if(
-          cells, [&](auto& each) { return std::ranges::count(each->entries, read) > 0; });
-      return found == cells.end() ? nullptr : (*found)->root.get();
-    };
-    const Node* underHerFinger = cell();
+    const Node* underHerFinger = cellOf(read);
     auto expectInPlace = [&](const char* after) {
       fill();
-      if (inRow == 1) EXPECT_EQ(cell(), underHerFinger) << after;
+      if (inRow == 1) EXPECT_EQ(cellOf(read), underHerFinger) << after;
       EXPECT_EQ(place(read), before) << after << ", " << inRow << " in a row";
     };
     for (int i = 0; i < 2 * inRow; ++i) {
