@@ -98,6 +98,7 @@ void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEqu
 
 void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvolRes& answer) {
   answer.petuid = request.petuid;
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // it may cost no money, but things
   auto& pet = Own(player, request.petuid);
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);

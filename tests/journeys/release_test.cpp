@@ -12,10 +12,12 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -732,6 +734,12 @@ TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeHerGameShowsThePrices) {
   EXPECT_EQ(badge->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "guilds pay in points";
   const auto goods = ada.Ask<CS_PacketGuildExchangeRes, CS_PacketGuildExchangeReq>([](auto&) {});
   EXPECT_EQ(goods->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and their members, too";
+  const auto pet = ada.Ask<CS_PacketPetEvolRes, CS_PacketPetEvolReq>([](auto&) {});
+  EXPECT_EQ(pet->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "pets may grow for crystals alone";
+  const auto baby = ada.Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>([](auto&) {});
+  EXPECT_EQ(baby->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and babies for charms";
+  const auto task = ada.Ask<CS_PacketBabyTaskTakeRes, CS_PacketBabyTaskTakeReq>([](auto&) {});
+  EXPECT_EQ(task->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "which tire at their tasks";
   shows(Lua("return GlobalConfig.values.PRICES").To<int>());
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
   EXPECT_EQ(sells(), ret_error_code{});
