@@ -1,6 +1,7 @@
 #include <deque>
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
 
@@ -62,8 +63,7 @@ void RecvRedPacketsTip::setCurGain() { SCRIPTED(RecvRedPacketsTip, setCurGain); 
 void RecvRedPacketsTip::onOKClick() {
   SCRIPTED(RecvRedPacketsTip, onOKClick);
   _cur = nullptr;
-  if (_gains.empty())
-    UIManager::CloseWindow(Name(), true);
-  else
-    setCurGain();
+  if (_gains.empty()) return void(UIManager::CloseWindow(Name(), true));
+  SecondTaps::Ignore();  // the next one wants to be read
+  setCurGain();
 }

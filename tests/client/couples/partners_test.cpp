@@ -708,7 +708,9 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   Shot("red_packet");
   EXPECT_TRUE(LoversTreeMgr::Ins().redPacketGains.empty());
   EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "3");
-  Tap("RecvRedPacketsTip/mask/ButtonOK");
+  TapTwice(*this, PointOf(WaitFor("RecvRedPacketsTip/mask/ButtonOK")));
+  Seconds(1);
+  EXPECT_TRUE(IsOpen("RecvRedPacketsTip")) << "the second half is not meant for the next one";
   EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "5");
   Tap("RecvRedPacketsTip/mask/ButtonOK");
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
