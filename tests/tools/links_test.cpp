@@ -69,6 +69,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "rose' } Goods.Add { ID = 25001, Type = 0, Avatar = 'rose' }",
        "the scripts do not start"},
       {goods, before + thing + "rose', price = 5 }", "the scripts do not start"},
+      {goods, before + thing + "rose', Qualty = 2 }", "the scripts do not start"},
+      {goods, "return function() return Qm.BIGTYPE.BIGTYPE_LIVU end", "zz.lua:1: there is no member"},
       {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
       {goods, before + "\nGoods.terms[25001].gold = false", "the scripts do not start"},
       {goods, before + "Goods.terms[25001].gold = nil", "nothing"},
@@ -77,7 +79,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, "return function() AskServer 'CS_PacketItemEqipReq' end", "zz.lua:1: there is no message"},
       {"scripts/your_town/Mia's town.v2.lua", "Goods.terms[25001].gold = 5", "nothing"},
       {goods, "require 'Lua.core.texts' Texts.Add('en', { shop_new = 'Kites' })", "the scripts do not start"},
-      {goods, before + thing + "kite' }", "Kite has no picture UI/LD/ShopPreview/kite.png"},
+      {goods, before + thing + "kite' }", "Kite has no picture content/art/icons/ShopPreview/kite.svg"},
       {goods, "Texts.languages.en.server_notice = 'At eight.'", "nothing"},
       {goods, "\nTexts.languages.en.server_notce = 'At eight.'", "the scripts do not start"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
@@ -133,11 +135,11 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "-- Hint 'oldest_kite'\nreturn function() Qm.UIManager.OpenWindow('KiteWindow', {}) end",
        "content/scripts/zz.lua:4: there is no row in WindowConfig.table for 'KiteWindow'"},
   };
-  ExpectErrors("Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
-               "Lua.zz:1: 'gold' of Kite (999999) is -50", "Lua.zz:2: 'gold' of Rose (25001) is false",
-               "Lua.zz:1: nothing is for sale as 'Kettle Scoter'",
-               "Lua.zz:1: the text shop_new is there twice",
-               "Lua.zz:2: there is no text server_notce to change");
+  ExpectErrors(
+      "Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
+      "Lua.zz:1: a thing has no 'Qualty'", "Lua.zz:1: 'gold' of Kite (999999) is -50",
+      "Lua.zz:2: 'gold' of Rose (25001) is false", "Lua.zz:1: nothing is for sale as 'Kettle Scoter'",
+      "Lua.zz:1: the text shop_new is there twice", "Lua.zz:2: there is no text server_notce to change");
   for (auto& wrong : cases) {
     std::string told = "nothing";
     try {

@@ -217,7 +217,8 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
     if (item->Avatar.empty()) continue;
     const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
     if (!std::filesystem::exists(build.output / "assets" / picture))
-      throw std::runtime_error(Format("{0} has no picture {1}", item->Name, picture));
+      throw std::runtime_error(
+          Format("{0} has no picture content/art/icons/ShopPreview/{1}.svg", item->Name, item->Avatar));
     looks.Take(*item);
   }
 }
@@ -267,6 +268,16 @@ void Links::OfWindows(const Build& build) {
   check(
       "scripts", ".lua", R"re('(CS_Packet\w*)'(?! \.\.))re",
       [](const std::string& name) { return Message::Create(name) != nullptr; }, "message");
+  std::map<std::string, const reflect::EnumNames*> enumerations;
+  for (auto* one : reflect::AllEnums()) enumerations[one->name] = one;
+  const auto isMember = [&](const std::string& name) {  // or something else with a dot
+    const auto dot = name.rfind('.');
+    const auto found = enumerations.find(name.substr(0, dot));
+    return found == enumerations.end() || std::ranges::any_of(found->second->members, [&](auto& one) {
+             return one.name == name.substr(dot + 1);
+           });
+  };
+  check("scripts", ".lua", R"re(((?:\bQm\.)?\b[A-Z]\w*\.\w+))re", isMember, "member");
   // Events, and the tabs of the own page.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");

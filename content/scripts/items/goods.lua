@@ -50,6 +50,8 @@ local function termsOf(item, terms)
   end })
 end
 
+local blank = Item {}  -- it has each field that a thing can have
+
 function Goods.Add(fields)
   local terms, from = {}, debug.getinfo(2, 'Sl')
   local place = from.short_src .. ':' .. from.currentline
@@ -61,6 +63,8 @@ function Goods.Add(fields)
     if key:find '^%l' then
       check(fields, key, value, 2)
       terms[key] = value
+    elseif blank[key] == nil then
+      error(("a thing has no '%s'"):format(key), 2)
     end
   end
   for key in pairs(terms) do fields[key] = nil end
