@@ -18,8 +18,8 @@ function FillRows(original, entries, fill, layout)
 end
 
 -- A long one, of which only the rows in view exist: self.list = LongList(row, bar), where `row` is the `element` of the piece
--- `table`. self.list:setData(count, { fill }) begins at the top; Refill, for what changes as she reads, keeps her place. In
--- OnDestroy destroy(self.list).
+-- `table`. self.list:setData(count, { fill }) begins at the top; Refill, for what changes as she reads, keeps her place, and with
+-- KnowEntriesBy also while others come or go above it. In OnDestroy destroy(self.list).
 function LongList(original, bar)
   local list = TableView.ScrollList()
   list:InitOn(original, nil)
