@@ -10,7 +10,6 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "engine/base/sort.hpp"
 
 RECORD(GuildSetWindow::InviteUser);
@@ -207,7 +206,6 @@ void GuildSetWindow::RefreshApplications() {
   const auto place = tableview->GetProgress();
   showApplications();
   tableview->SetProgress(place);
-  GetChildComponent<ScrollView>(kApplicationList)->RestrictWithinBounds(true);
 }
 
 void GuildSetWindow::setInvitationUserInfoCell(TableView::ElementBase* cell) {
@@ -266,8 +264,7 @@ void GuildSetWindow::showCandidates() {
              row.m_Root->name = Format("player_{0}", i);
              row.SetData(user, {this, &GuildSetWindow::OnInvite});
            });
-  const auto list = GetChildComponent<ScrollView>(kInviteList);
-  wasShown ? StayInPlace(*list) : list->ResetPosition();
+  if (!wasShown) GetChildComponent<ScrollView>(kInviteList)->ResetPosition();
   GetChild("Mask/Board/Invite/Empty")->SetActive(isKnown && inviteUsers.empty());
 }
 

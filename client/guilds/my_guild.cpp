@@ -136,7 +136,6 @@ void GuildWindow::refreshMemberList() {
   const bool isNew = !memberscrollview->totalcellnum;  // else it stands where the player has scrolled it
   memberscrollview->Refill(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false) && isNew) memberscrollview->SetProgress(memberviewpos);
-  GetChildComponent<ScrollView>(At(kList))->RestrictWithinBounds(true);
 }
 
 void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {

@@ -6,7 +6,6 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "engine/widgets/second_taps.hpp"
 
 using namespace Qm;
@@ -39,8 +38,7 @@ class GuildApplicationWindow : public UIWindow {
                row.m_Root->name = Format("app_{0}", i);
                row.SetData(applicant);
              });
-    const auto list = GetChildComponent<ScrollView>("Mask/Board/application_list");
-    wasShown ? StayInPlace(*list) : list->ResetPosition();
+    if (!wasShown) GetChildComponent<ScrollView>("Mask/Board/application_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(waiting.empty());
   }
   void onGuildAcpRes(const Bytes& ms) {
@@ -193,8 +191,8 @@ class GuildInviteWindow : public UIWindow {
                row.SetData(kind, person, std::ranges::count(selectedUsers, person->usersn) > 0,
                            {this, &GuildInviteWindow::OnSelectPlayer});
              });
-    const auto list = GetChildComponent<ScrollView>("Mask/Board/candidate_list");
-    std::exchange(listed, kind) == kind ? StayInPlace(*list) : list->ResetPosition();
+    if (std::exchange(listed, kind) != kind)
+      GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends() && isKnown);
     GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
     ShowButton();

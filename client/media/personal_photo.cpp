@@ -9,7 +9,6 @@
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/nested_names.hpp"
@@ -235,7 +234,7 @@ void PersonalPhoto::UpdateList() {
     });
   }
   mGrid->Reposition();
-  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();
+  if (!wasShown) mScrollView->ResetPosition();
 }
 
 void PersonalPhoto::UpdateAllPhoto() {

@@ -7,7 +7,6 @@
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/sort.hpp"
 #include "engine/device/files.hpp"
@@ -208,7 +207,7 @@ void PersonalVideo::UpdateList() {
     if (i == std::ssize(videoItemLst)) videoItemLst.push_back(std::make_shared<VideoItem>());
     videoItemLst[static_cast<std::size_t>(i)]->setObject(cell, video, mIsMgrVideo, isMine);
   });
-  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();
+  if (!wasShown) mScrollView->ResetPosition();
 }
 
 // What has become of a recording

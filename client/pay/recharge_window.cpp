@@ -92,7 +92,7 @@ bool RechargeWindow::MonthDay(int seconds) {
 
 void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
   SCRIPTED(RechargeWindow, showRechargeItems, rechargedIds);
-  const bool isRegional = sdkhelper::Instance().sdk() == "taiguo", isFirstTime = rechargeItemList.empty();
+  const bool isRegional = sdkhelper::Instance().sdk() == "taiguo";
   std::size_t shown = 0;  // own cards; those of platforms lie between them
   for (auto& product : RechargeWindowItemInfo::Products()) {
     if (product->plantform >= kFirstOutside) {
@@ -110,7 +110,6 @@ void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
     rechargeItemList[shown++]->SetData(product, isRecharged, monthCardOverTime);
   }
   GetChildComponent<Grid>(kGrid)->Reposition();
-  if (isFirstTime) GetChildComponent<ScrollView>(kProductsPanel + "/item_list")->InvalidateBounds();
 }
 
 void RechargeWindow::AddPlatform(int plantform) {

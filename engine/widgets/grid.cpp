@@ -1,6 +1,7 @@
 #include "engine/widgets/grid.hpp"
 
 #include "engine/base/sort.hpp"
+#include "engine/widgets/scroll_view.hpp"
 
 CLASS(Grid, Component);
 FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
@@ -30,6 +31,16 @@ void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
   Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
   if (shift == Vector3(0)) return;
   for (auto* child : children) child->SetLocalPosition(child->LocalPosition() + shift);
+}
+
+// A list that lies in a scroll view stays where it is read, or at its end when it has become shorter.
+void StayInView(const Node& layout) {
+  const auto view = layout.Parent() ? layout.Parent()->Get<ScrollView>() : nullptr;
+  if (!view || !view->GetPanel()) return;
+  view->InvalidateBounds();
+  const bool isAsBuilt = view->GetPanel()->ClipOffset() == Vector2(0);
+  if (!isAsBuilt && !view->IsMoving()) view->RestrictWithinBounds(true);
+  view->UpdateBars();
 }
 
 }  // namespace
@@ -67,6 +78,7 @@ void Grid::Reposition() {
   }
   Shift(children, pivot,
         {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
+  if (!children.empty()) StayInView(*node);
   if (onReposition) onReposition();
 }
 
@@ -112,5 +124,6 @@ void Table::Reposition() {
     y += heights[row] + 2 * padding.y;
   }
   Shift(children, pivot, {width, downwards ? y : -y});
+  if (!children.empty()) StayInView(*node);
   if (onReposition) onReposition();
 }

@@ -48,8 +48,7 @@ void ChatWindow::CreatePrivateChatNameList(bool savepos) {
   auto view = GetChildComponent<ScrollView>(kView);
   constexpr std::size_t kRowsInView = 5;
   view->verticalBar->node->SetActive(privateChatUserList.size() > kRowsInView);
-  view->InvalidateBounds();
-  savepos ? void(view->RestrictWithinBounds(true)) : view->ResetPosition();
+  if (!savepos) view->ResetPosition();
   ReflashPrivateChatGray();
 }
 

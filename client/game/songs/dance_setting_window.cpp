@@ -11,7 +11,6 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/base/random.hpp"
@@ -193,7 +192,6 @@ void DanceSettingWindow::ShowSongs(const MusicManager::DanceSongs& songs) {
     if (row.m_Root->Active()) isEmpty = false;
   });
   GetChild("Bord/Empty")->SetActive(isEmpty);
-  StayInPlace(*GetChildComponent<ScrollView>(kList));
 }
 
 void DanceSettingWindow::Select(DanceSongItem* row) {

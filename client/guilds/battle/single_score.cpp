@@ -119,9 +119,7 @@ void GuildBattleSingleScore::OnOpen(Args pars) {
   setUIState();
   CalcData();
   setTableData();
-  if (!holdpos) return;
-  _table->SetProgress(curPos);
-  GetChildComponent<ScrollView>("mask/center/Scroll View")->RestrictWithinBounds(true);  // it may be shorter
+  if (holdpos) _table->SetProgress(curPos);
 }
 
 void GuildBattleSingleScore::setUIState() {

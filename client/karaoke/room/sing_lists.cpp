@@ -51,10 +51,7 @@ void SingLists::Fill() {
 
 void SingLists::Show(const std::string& grid, const std::string& count) {
   for (auto& each : {kPlayers, kSongs}) GetChild(each)->SetActive(each == grid);
-  auto view = GetChildComponent<ScrollView>("BG/Scroll View");
-  const auto before = std::exchange(shownCells, GetChildComponent<Grid>(grid)->ChildList().size());
-  view->InvalidateBounds();
-  if (_repos || shownCells < before || !before) view->ResetPosition();
+  if (_repos) GetChildComponent<ScrollView>("BG/Scroll View")->ResetPosition();
   GetChildComponent<Label>("BG/Sprite/LabelTip")->SetText(count);
 }
 

@@ -21,7 +21,6 @@ class SingLists : public ChildWindow {
   void Show(const std::string& grid, const std::string& count);
 
   const bool canClick;
-  std::size_t shownCells = 0;
   std::vector<std::unique_ptr<RoomPlayerItem>> _MemberList;  // by slot
   std::vector<std::unique_ptr<RoomSongItem>> _songItems;
 };

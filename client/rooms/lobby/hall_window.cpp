@@ -221,10 +221,7 @@ Routine HallWindow::KeepFilling() {
 void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
-  const int before = std::exchange(shownCells, static_cast<int>(_grid->ChildList().size()));
-  _scrollview->node->Parent()->Need("Empty")->SetActive(isKnown && !shownCells);
-  _scrollview->InvalidateBounds();
-  if (shownCells < before || !before) _scrollview->RestrictWithinBounds(true);
+  _scrollview->node->Parent()->Need("Empty")->SetActive(isKnown && _grid->ChildList().empty());
   FillCellsInSight();
   if (!std::exchange(fills, true)) _grid->Run(KeepFilling());
 }

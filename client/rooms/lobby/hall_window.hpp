@@ -72,7 +72,6 @@ class HallWindow : public UIWindow {
   void RefreshSoon();
   void FillCellsInSight();
   Routine KeepFilling();
-  int shownCells = 0;
   bool isKnown = false;  // the first list has come
   bool fills = false;
 };

@@ -7,7 +7,6 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ask_while_open.hpp"
-#include "client/ui/lists/stay_in_place.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(PersonalGift, ChildWindow);
@@ -150,7 +149,7 @@ void PersonalGift::UpdateGifts() {
       mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
-  wasShown ? StayInPlace(*mScrollView) : mScrollView->ResetPosition();  // what comes later lies at the end
+  if (!wasShown) mScrollView->ResetPosition();  // else what has come lies at the end
 }
 
 void PersonalGift::onBtnGiftLogClicked() {

@@ -48,7 +48,6 @@ function WeddingHallWindow:OnResponseFriendList(stream)
     if #answer.couplebless > 0 and #self.married < kMostShown then askFor(answer.page + 1) end
   end
   body(WeddingHallWindow, 'OnResponseFriendList')(self, nil)
-  self.m_ScrollView:UpdateBars()
 end
 
 function CoupleItem:SetData(data, selectItem)

@@ -1,7 +1,7 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
 local kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 28, 172, 176, 2172
-local kOfABaby, kLinesInView, kMostWished, kSkin = 1, 3, 5, 330
+local kOfABaby, kMostWished, kSkin = 1, 5, 330
 local kBoard = 'Right/Board/'
 
 -- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
@@ -69,7 +69,6 @@ local function isEmpty(self) return #self.grid:ChildList() == 0 end
 
 function CheckoutWindow:UpdateCart()
   self.grid:Reposition()
-  if #self.grid:ChildList() <= kLinesInView then self.grid.node:Parent():GetComponent('ScrollView'):ResetPosition() end
   self:GetChild(kBoard .. 'Empty'):SetActive(isEmpty(self))
   self:GetChild(kBoard .. 'Coupons'):SetActive(#self._CutoffItems > 0 and ShopDataManager.Instance.GermCutoffCost > 0)
   CostDisplay.Show(self.OneCost:Parent(), self._CostGold, self._CostDiamond)

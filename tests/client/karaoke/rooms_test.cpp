@@ -79,6 +79,30 @@ TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSound) {
   EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
 }
 
+TEST_F(AtKaraoke, WhoReadsFarDownAListGoesOnThereWhenSomebodyLeaves) {
+  OpenOwnRoom();
+  std::deque<Guest> people;
+  for (int i = 0; i < 9; ++i) {
+    Join(people.emplace_back(server, Format("Guest{0}", i)), "sesame");
+    people.back().Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  }
+  Until("their songs", [&] { return room().Songs.size() == people.size(); });
+  Tap(kRoom + "TopRight/ButtonPlayers");
+  const std::string board = kRoom + "TopRight/PlayersContainer/BG/";
+  for (auto [tab, grid] : {std::pair("TogglePaiMai", "SongGrid"), {"TogglePlayers", "PlayerGrid"}}) {
+    Tap(board + tab);
+    const Ref<Node> first = First(board + "Scroll View/" + grid);
+    const Vector2 top = PointOf(first.get());
+    for (int i = 0; i < 2; ++i) Drag(top - Vector2(0, 150), top);
+    Seconds(1);
+    people.back().Send<CS_PacketRoomLeaveReq>();
+    people.pop_back();
+    Until("one less", [&] { return room().Songs.size() == people.size(); });
+    Seconds(0.5);
+    EXPECT_GT(PointOf(first.get()).y, top.y + 100) << tab;
+  }
+}
+
 TEST_F(AtKaraoke, NewlywedsSingInTheirGardenAtOnce) {
   const std::string stage = "CreateKTVRoomWindow/SelectScene/";
   EnterTheHall();

@@ -108,6 +108,22 @@ TEST_F(WaitingRoom, TheMenuTellsOfARewardAsLongAsItWaitsAlsoInTheHall) {
   tellsOfReward("HallWindow/TopRight/Menu/RedDot");
 }
 
+TEST_F(WaitingRoom, AtTheEndOfTheWatchersOneSeesWhoIsLeftOfThem) {
+  Create({.password = "sesame"});
+  std::deque<Guest> people;
+  for (int i = 0; i < 9; ++i) Join(people.emplace_back(server, Format("Guest{0}", i)), "sesame");
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Tap(kPeople + "TogglePangGuan");
+  const std::string first = kCells + "player_1_04";
+  const Vector2 top = PointOf(WaitFor(first));
+  Seconds(0.7);
+  Drag(top - Vector2(0, 150), top);
+  Seconds(1);
+  ASSERT_FALSE(Reaches(first));
+  for (int i = 4; i < 9; ++i) people[static_cast<std::size_t>(i)].Send<CS_PacketRoomLeaveReq>();
+  Until("the first of them", [&] { return Reaches(first); });
+}
+
 TEST_F(WaitingRoom, WhoComesIntoTheSeatOfSomebodyUnwantedStays) {
   Guest ben(server, "Ben"), cleo(server, "Cleo");
   Create({.password = "sesame"});
