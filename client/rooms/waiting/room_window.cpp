@@ -166,10 +166,7 @@ void RoomWindow::UpdateMemberList() {
 
 // Rewards fall due, and lapse at midnight, while people sit here.
 void RoomWindow::ShowTaskDot() {
-  auto& dots = RedDotManager::Instance();
-  GetChild("Container/TopLeft/ButtonMenu/RedDot")
-      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
-                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
+  GetChild("Container/TopLeft/ButtonMenu/RedDot")->SetActive(RedDotManager::Instance().HasTaskReward());
 }
 
 // The player has a prop, and uses none.

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/account.hpp"
 
 CLASS(RedDotManager, LuaObjectBase);
+METHODS(RedDotManager, HasTaskReward);
 
 static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
 
@@ -51,6 +52,10 @@ bool RedDotManager::HasJustCome(Qm::REDPOINT type) const {
 bool RedDotManager::IsRedDot(Qm::REDPOINT type) {
   SCRIPTED(RedDotManager, IsRedDot, type);
   return redpointState.at(Place(type));
+}
+
+bool RedDotManager::HasTaskReward() {
+  return IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) || IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK);
 }
 
 void RedDotManager::HideRedDot(Qm::REDPOINT type) {

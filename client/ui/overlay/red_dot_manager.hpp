@@ -13,6 +13,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   void GetAllRedPoint();
   void RedDotReq(Qm::REDPOINT type, bool force = false);
   bool IsRedDot(Qm::REDPOINT type);
+  bool HasTaskReward();  // in any list of tasks
   void HideRedDot(Qm::REDPOINT type);
   bool HasJustCome(Qm::REDPOINT type) const;  // with the answer that is being read
 

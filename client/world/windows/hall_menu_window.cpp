@@ -35,9 +35,7 @@ void HallMenuWindow::OnOpen(Args pars) {
   auto& dots = RedDotManager::Instance();
   friendShipRedDot = GetChild("Container/Grid/BtnFriendShip/RedDot");
   friendShipRedDot->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_FRIENDPOINT));
-  GetChild("Container/Grid/BtnTask/RedDot")
-      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
-                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
+  GetChild("Container/Grid/BtnTask/RedDot")->SetActive(dots.HasTaskReward());
 }
 
 void HallMenuWindow::Leave() { Qm::UIManager::CloseWindow(Name(), true); }

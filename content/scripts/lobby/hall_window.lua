@@ -80,8 +80,7 @@ local kTopTimeStays = 3  -- seconds
 function HallWindow:OnUpdate()
   if not RoleManager.Instance:SelfData() then return true end
   self._labChanel.text = RoleManager.Instance:ChannelName()
-  local dots, kind = RedDotManager.Instance, Qm.REDPOINT
-  self._taskRedDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
+  self._taskRedDot:SetActive(RedDotManager.Instance:HasTaskReward())
   local seconds = secondsOnTop()
   self._btnTop.node:SetActive(seconds > 0)
   if not self._isShowTopTime then return false end
