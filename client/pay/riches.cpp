@@ -102,12 +102,10 @@ void Riches::OnEffect(Args pars) {
 
 void Riches::OnRefreshPhysical(Args pars) {
   SCRIPTED(Riches, OnRefreshPhysical, pars);
-  globalCfg1 = Helper::GetGlobalConfig("MAX_HEART");
-  globalCfg2 = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
   if (pars.size() != 2) return;
   physical = pars.Get<int>(0);
   physicalLabel->SetText(std::to_string(physical));
-  if (physical >= globalCfg1) {
+  if (physical >= Helper::GetGlobalConfig("MAX_HEART")) {
     remainSec = kNoCountDown;
     return nextTimeLabel->SetText({});
   }

@@ -57,7 +57,6 @@ class Riches : public RichesLabels, public Ears {
 
   std::uint32_t countedAt = 0;  // server time
   bool _isShowDicount = false;
-  int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one
   int curgold = 0, curdiamond = 0;
   bool firstignore = true;  // what the player comes with is no gain
 };

@@ -246,7 +246,7 @@ Routine SongWindow::UpdateMusicTime() {
 
 Routine SongWindow::CountDown() {
   SCRIPTED_ROUTINE(SongWindow, CountDown);
-  for (const double end = Time::Real() + cdTime;; cdTime = static_cast<int>(std::ceil(end - Time::Real()))) {
+  for (const double end = Time::Real() + cdTime;; cdTime = static_cast<int>(std::round(end - Time::Real()))) {
     for (auto* label : {"LifeBg/CountDown1", "LifeBg/CountDown2"})
       Write(label, cdTime >= 1 ? std::to_string(cdTime) : "");
     for (auto* sign : {"ButtonLike", "ButtonDislike"})
