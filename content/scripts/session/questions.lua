@@ -37,16 +37,24 @@ end
 -- Most are about the partner, whose record may still be on its way.
 local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
 
--- What she has said to one question may settle the next: her yes to a guild, or to a letter.
-local answeredAt = 0
+-- What she has said to one question may settle the next: her yes to a guild, or to a letter. What has become of it when the
+-- line was lost is among all that the game asks anew.
+local askedAt = 0
 function NoticeMsgMgr:Answered(kind)
   body(NoticeMsgMgr, 'Answered')(self, kind)
-  answeredAt = Time.Real()
+  askedAt = Time.Real()
+end
+Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() askedAt = Time.Real() end)
+
+local function knowsWhatItBrought()
+  local session, search = GameNetHandler.Instance, Qm.UIManager.GetWindow 'ReconnectServerWindow'
+  local hasLine = session:CheckIsConnect() and not session.isEntering and not (search and search:IsOpen())
+  return hasLine and not Answers.MayStillCome(askedAt)
 end
 
 local function showNext(notices)
   local kind = nextOf(notices)
-  if kind and notices:MayAsk() and knowsPartner() and not Answers.MayStillCome(answeredAt) then notices:ExcuteMsg(kind) end
+  if kind and notices:MayAsk() and knowsPartner() and knowsWhatItBrought() then notices:ExcuteMsg(kind) end
 end
 
 local isWatching = false

@@ -11,6 +11,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tests/client/signing_in.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -272,25 +273,36 @@ TEST_F(Notices, AYesIsReadBeforeTheNextQuestionComes) {
   EXPECT_FALSE(IsOpen("ConfessOKJumpWindow")) << "once is enough";
 }
 
-TEST_F(Notices, AfterAYesToAGuildNoOtherGuildAsks) {
-  Guest ben(server, "Ben");
-  auto invite = [&](Guest& founder, const char* name) {
-    server.Do([&] { Server::Guilds::Found(server, founder.usersn, name, "Hoo"); });
-    founder.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
-  };
-  invite(ada, "Night Owls");
-  WaitFor(kYes);
-  invite(ben, "Roof Cats");
-  Seconds(0.5);
+struct TwoGuilds : Notices {
+  TwoGuilds() {
+    for (auto& [founder, name] : {std::pair(&ada, "Night Owls"), {&ben, "Roof Cats"}}) {
+      server.Do([&] { Server::Guilds::Found(server, founder->usersn, name, "Hoo"); });
+      founder->Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+      WaitFor(kYes);
+    }
+    Seconds(0.5);
+  }
+  void ExpectNoOtherToAsk() {
+    Until("its end", [&] { return !Sees(kYes); });
+    bool isAskedAgain = false;
+    Until("the guild, and nothing that waits", [&] {
+      isAskedAgain |= Sees(kYes);
+      return GuildManager::Instance().SelfGuildId && NoticeMsgMgr::Ins().NoticeMsgDic().empty();
+    });
+    EXPECT_FALSE(isAskedAgain);
+  }
+  Guest ben{server, "Ben"};
+};
+
+TEST_F(TwoGuilds, AfterAYesToOneTheOtherDoesNotAsk) {
   line.value().delay = 0.7;
   Tap(kYes);
-  Until("its end", [&] { return !Sees(kYes); });
-  bool isAskedAgain = false;
-  Until("the guild, and nothing that waits", [&] {
-    isAskedAgain |= Sees(kYes);
-    return GuildManager::Instance().SelfGuildId && NoticeMsgMgr::Ins().NoticeMsgDic().empty();
-  });
-  EXPECT_FALSE(isAskedAgain);
+  ExpectNoOtherToAsk();
+}
+
+TEST_F(TwoGuilds, NorWhileALostAnswerIsStillToBeLearned) {
+  LoseTheAnswer<CS_PacketGuildAppReq>(*this, [&] { Tap(kYes); });
+  ExpectNoOtherToAsk();
 }
 
 TEST_F(Notices, ThatWaitedAreStillTrue) {
