@@ -57,6 +57,7 @@ void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveD
   answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)),
                        horns.lines.end());
   std::erase_if(answer.dalaba, [&](auto& line) { return !Talk::Reaches(line->sourcesn, player); });
+  for (auto& line : answer.dalaba) line = Renewed(player.server, line->sourcesn, *line);
 }
 
 void StopListening(Session& player) {

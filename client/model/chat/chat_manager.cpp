@@ -65,7 +65,6 @@ ChatManager::ChatManager()
   HearServer();
   HearRoom();
   Listen(MH_RESET, MA_RESET, {this, &ChatManager::AppReset});
-  Listen(MH_SOCIAL, MA_Refresh, [this](Args) { RenewFriends(); });
   LoadLog();
   SocialSystemMgr::Ins();  // outlives this one, which asks for friends when it saves its log at the end
 }
@@ -282,12 +281,6 @@ Held<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
 }
 
 void ChatManager::Introduce(const Qm::FriendInfo& player) { UpdateUserSimpleInfo(Summary(player)); }
-
-// Friends may have other names and faces than when they last spoke.
-void ChatManager::RenewFriends() {
-  for (auto& each : SocialSystemMgr::Ins().FriendList())
-    if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
-}
 
 std::shared_ptr<UserSimpleInfo> ChatManager::SummaryOf(int sn) {
   if (auto known = GetUserSimpleInfoBySn(sn)) return known;

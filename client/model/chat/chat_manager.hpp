@@ -164,7 +164,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void Announce(const ChatMessage::Ptr& line);  // keeps it and tells the views
   void Notice(std::string content);
   void ForgetSilentUsers();
-  void RenewFriends();
+  void RenewFriends(const Bytes& list);
   std::vector<int> RecentPartners();  // as many as the log keeps
 
   std::string logPath;          // of the player whose log has been loaded

@@ -11,6 +11,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -45,6 +46,15 @@ void ChatManager::HearServer() {
   Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::SettleHorns});
+  Listen<CS_PacketFriendListRes>({this, &ChatManager::RenewFriends});
+}
+
+// Friends may have other names and faces than when they last spoke. Only this list is sure to know them: the
+// one that is kept may be older than their words.
+void ChatManager::RenewFriends(const Bytes& list) {
+  const auto answer = Message::Read<CS_PacketFriendListRes>(list);
+  for (auto& each : answer->info)
+    if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
 }
 
 // Sending

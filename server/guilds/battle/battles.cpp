@@ -207,6 +207,7 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
   points.merge(Battles::Points(server, battle, mine->rival, runs));
   // Medals go by it.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
+  runs = Renewed(server, runs);
   auto& retries = player.My<Kept::BattleRetries>();
   if (retries.signs != battle.signs) return;
   for (auto& song : battle.songs) {

@@ -20,6 +20,8 @@
 #include "engine/device/files.hpp"
 #include "engine/templates/template.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/readers.hpp"
+#include "server/player/relations_kept.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -73,6 +75,26 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
     }
   Read("Psst");
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
+}
+
+TEST_F(InChatWindow, AFriendsNewNameStaysWhenSheFollowsSomebodyElse) {
+  constexpr int kNameCard = 100030;
+  Guest ben(server, "Ben");
+  auto follow = [&](Guest& guest) {
+    SocialSystemMgr::Ins().AddFriend(guest.usersn);
+    Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(guest.usersn); });
+  };
+  follow(ada);
+  server.Do([&] {  // an hour after she has looked at her friends
+    server.FindPlayer(usersn)->notes.Of<Server::Reading<Kept::Friends>>() = {};
+    Server::Bag::Give(server, ada.usersn, kNameCard, 1);
+  });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
+  AdaWhispers("Psst");
+  Until("her line", [] { return !ChatManager::Instance().GetPrivateUserList().empty(); });
+  follow(ben);
+  Open("ChatWindow", {ChatChannel::Private, 0});
+  Read("Marlo");
 }
 
 TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {

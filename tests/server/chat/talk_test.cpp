@@ -5,6 +5,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/chat/crier.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
@@ -151,10 +152,15 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   EXPECT_EQ(blow(), ERROR_CHAT_DALABA_NOMONEY);
   EXPECT_EQ(ben.Heard<CS_PacketChatDalabaRes>().size(), 1u);
   EXPECT_EQ(ben.Heard<CS_PacketChatDalabaHenguRes>().size(), 1u);
+  constexpr int kNameCard = 100030;
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
   Guest cleo(server, "Cleo");
   for (std::size_t missed : {1u, 0u}) {
     cleo.Send<CS_PacketLeaveWordReq>();
-    EXPECT_EQ(cleo.Heard<CS_PacketLeaveDalabaRes>().size(), missed);
+    const auto horns = cleo.Heard<CS_PacketLeaveDalabaRes>();
+    EXPECT_EQ(horns.size(), missed);
+    for (auto& horn : horns) EXPECT_EQ(horn->dalaba.at(0)->sourcenick, "Marlo");
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "engine/base/log_watch.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
@@ -250,6 +251,11 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Buy(ben, 1), ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   for (int song : {2, 3}) EXPECT_EQ(Dance(ben, song), kFine);
   EXPECT_NE(Dance(ben, 4), kFine) << "three songs each";
+  constexpr int kNameCard = 100030;
+  server.Do([&] { Bag::Give(server, ben.usersn, kNameCard, 1); });
+  ben.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
+  const auto after = Songs(ada);
+  for (auto& run : after->usersonginfo) EXPECT_NE(run->nick, "Ben");
 
   GoTo(83);  // the review
   EXPECT_EQ(Begin(ben, 2), ERROR_CREATE_ROOM_NOT_BATTLETIME);
