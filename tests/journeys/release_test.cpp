@@ -97,13 +97,16 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
 }
 
 TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
+  constexpr int kFestival = 180000;  // a board that could only be won
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   const int thing = Pick(1);
   Release([&](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = 1;
-    auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
-    offer.shopID = kKite * 10 + 1, offer.item = kKite, offer.cost = 50, offer.times = 1;
+    for (int sold : {kKite, kFestival}) {
+      auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+      offer.shopID = sold * 10 + 1, offer.item = sold, offer.cost = 50, offer.times = 1;
+    }
   });
   WaitForOffer(kKite * 10 + 1);
   Seconds(1);

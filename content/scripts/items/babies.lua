@@ -48,7 +48,7 @@ for kind, charm in ipairs(kCharms) do
   local code = kFirstCharm + kind - 1
   add { ID = code, Type = big.BIGTYPE_BABY_EVOL_ITEM, Name = charm[1], Avatar = charm[2], Quality = 2 + kind,
         Tip = 'Babies need these to grow up. They find them on their tasks.' }
-  GlobalConfig.Tune { ['BABY_CHARM_' .. kind] = code }
+  GlobalConfig.Add { ['BABY_CHARM_' .. kind] = code }
 end
 
 -- Name, picture, quality, what it adds, price.

@@ -124,10 +124,11 @@ local function show(new)
   tell()
 end
 
+-- By shop id. Choice 0 offers nothing.
 local function offersNow()
   local offers = {}
   for id, offer in pairs(DataManager.Instance._offers:GetUnits()) do
-    offers[id] = ('%d %d %d %d'):format(offer.cost, offer.costType, offer.times, offer.needVipLv)
+    if id % 10 ~= 0 then offers[id] = ('%d %d %d %d'):format(offer.cost, offer.costType, offer.times, offer.needVipLv) end
   end
   return offers
 end
