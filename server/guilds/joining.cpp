@@ -155,8 +155,11 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
       gift.todaypoint = member->day == today ? member->givenToday : 0;
       gift.totalpoint = member->given;
     });
-  for (auto& line : guild->log)
-    answer.operlog.emplace_back(Renewed(server, line->usersn, *line))->date = Now() - line->date;
+  for (auto& line : guild->log) {
+    auto& shown = *answer.operlog.emplace_back(Renewed(server, line->usersn, *line));
+    shown.icon = line->icon;  // a badge, no face
+    shown.date = Now() - line->date;
+  }
 }
 
 // In

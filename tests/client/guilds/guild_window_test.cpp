@@ -1,3 +1,4 @@
+#include "client/config/data_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -363,6 +364,9 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   Tap(kMine + "Info/btn_log");
   Seconds(0.7);
   Shot("log");
+  EXPECT_NE(Text("GuildLogWindow/Mask/Board/log_list/Grid/log_1/lab_log")
+                .find(DataManager::Instance()._guildBadgeDatas->GetUnit(3002)->name),
+            std::string::npos);
   Tap("GuildLogWindow/Mask/Board/btn_ok");
 
   Tap(kMine + "buttons/btn_guild_shop");
