@@ -232,33 +232,35 @@ void ScrollList::OnStoppedMoving() {
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
-  if (!cameTo.read.empty() && place.paneloffset == cameTo.paneloffset) {
-    place.read = cameTo.read;
-    return place;
-  }
+  if (place.paneloffset != cameTo.paneloffset) cameTo = {};  // she has scrolled
   const float top = Scrolled(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
     if (ends <= top || begins >= end) continue;
-    for (const auto entry : cell->entries)
-      if (entry) place.read.emplace_back(entry, begins - top);
+    for (const auto entry : cell->entries) {
+      const auto before = std::ranges::find(cameTo.read, entry, &std::pair<std::int64_t, float>::first);
+      if (entry) place.read.emplace_back(entry, before == cameTo.read.end() ? begins - top : before->second);
+    }
   }
   return place;
 }
 
-// Those that were read stay in view as they were. Single ones change their place, too: who has moved least
-// tells how far others have pushed them all.
+// Those that were read stay in view as they were. Single ones change their place, too: the least way that a
+// row of them has gone tells how far others have pushed them all.
 std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
-  std::optional<float> least;
-  std::size_t found = 0;
-  for (int i = 0; i < totalcellnum * entriesInRow && found < place.read.size(); ++i) {
+  std::vector<float> moves;
+  for (int i = 0; i < totalcellnum * entriesInRow && moves.size() < place.read.size(); ++i) {
     const auto read = std::ranges::find(place.read, numberOf(i), &std::pair<std::int64_t, float>::first);
     if (read == place.read.end()) continue;
-    ++found;
-    const float move = static_cast<float>(Top(i / entriesInRow)) - Scrolled() - read->second;
-    if (!least || std::abs(move) < std::abs(*least)) least = move;
+    moves.push_back(static_cast<float>(Top(i / entriesInRow)) - Scrolled() - read->second);
   }
-  return least;
+  if (moves.empty()) return std::nullopt;
+  std::ranges::sort(moves, {}, [](float move) { return std::abs(move); });
+  const auto shared = std::ranges::find_if(moves, [&](float move) {
+    return std::ranges::count_if(moves, [&](float other) { return std::abs(other - move) < 1; }) >=
+           entriesInRow;
+  });
+  return shared == moves.end() ? moves.front() : *shared;
 }
 
 void ScrollList::SetProgress(Progress progress) {

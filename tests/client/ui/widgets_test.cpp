@@ -263,4 +263,21 @@ TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
   }
 }
 
+// As friends do in half an hour: each signs out, and stands at the end from then on.
+TEST_F(Lists, StayWhereTheyAreReadThoughAllWhoWereThereLeaveOneByOne) {
+  for (const int inRow : {1, 2}) {
+    std::vector<int> entries(100 * inRow);
+    std::iota(entries.begin(), entries.end(), 1000);
+    list.KnowEntriesBy([&](int i) { return entries[i]; }, inRow);
+    list.setData(100);
+    list.SetProgress({{0, 205, 0}, {0, -205}});
+    for (int i = 0; i < 20 * inRow; ++i) {
+      const auto first = entries.begin() + 10 * inRow;  // in view
+      std::rotate(first, first + 1, entries.end());
+      list.Refill(100, {});
+      EXPECT_NEAR(list.GetProgress().paneloffset.y, -205, 20) << i << ", " << inRow << " in a row";
+    }
+  }
+}
+
 }  // namespace
