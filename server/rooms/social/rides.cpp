@@ -1,8 +1,8 @@
 // Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
+#include "server/player/channels.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/rooms/social/rides_kept.hpp"
-#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -173,7 +173,7 @@ void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
 }
 
 // The client has no request for them, and after a lost line may take for granted what has never come.
-void RecallWishes(Session& player, const Square::Arrived&) {
+void RecallWishes(Session& player, const IsBack&) {
   auto& wishes = player.My<Kept::RideWishes>();
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
     push.accept_invite_hide = !wishes.refusesOffers;

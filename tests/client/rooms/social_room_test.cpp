@@ -330,6 +330,18 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
 }
 
+TEST_F(SocialRoom, AWishAboutRidesThatIsLostWithTheLineIsNotShownAsIfItHeld) {
+  const auto self = RoleManager::Instance().SelfData();
+  server.Replace<CS_PacketHideInviteSettingReq>([](auto&, const auto&) {});
+  Open("MountSetting");
+  Tap("MountSetting/Mask/Right/RefuseRequest");
+  Tap("MountSetting/Mask/BtnClose");
+  EXPECT_TRUE(self->RefuseMountRequire);
+  server.CutLines();
+  server.Restore<CS_PacketHideInviteSettingReq>();
+  Until("what holds", [&] { return !self->RefuseMountRequire; }, 20);
+}
+
 TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS});
   Until("a driver", [] { return room().RoleAt(1) && room().RoleAt(1)->MountID() != 0; });

@@ -1,6 +1,6 @@
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "server/town/square.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -55,7 +55,7 @@ TEST_F(Rides, ADriverWhoHasJustLostTheLineTakesNobodyAndWantsNoInvitation) {
 
 TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
   Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
-  server.Do([&] { Server::Raise(*server.FindPlayer(cleo.usersn), Server::Square::Arrived{}); });
+  cleo.Send<CS_PacketLeaveWordReq>();  // as on each new line
   auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
   ASSERT_EQ(told.size(), 2u);
   EXPECT_FALSE(told.back()->accept_invite_hide);
