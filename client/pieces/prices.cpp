@@ -1,6 +1,5 @@
 #include "client/pieces/prices.hpp"
 
-#include "client/core/amounts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/cost_boxes.hpp"
@@ -13,6 +12,10 @@ CLASS(PriceTag, Object);
 CLASS(CostDisplay, Object);
 
 namespace {
+
+// In a template: its label tells what she owns, which many a window shows beside what it sells.
+struct Purse : Component {};
+CLASS(Purse, Component);
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return c >= 'a' && c <= 'z'; }
@@ -50,12 +53,6 @@ bool TellsPrice(const Node* node) {
          (label && NamesCurrency(*label));
 }
 
-// What she owns, which many a window shows beside what it sells.
-bool IsPurse(const Label& label) {
-  const auto me = RoleManager::Exists() ? RoleManager::Instance().SelfData() : nullptr;
-  return me && (label.Text() == Amounts::Short(me->Gold) || label.Text() == Amounts::Short(me->Diamond));
-}
-
 // Of a number, these may also stand around it.
 bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
@@ -63,9 +60,9 @@ bool IsPrice(const Label& label) {
   auto isBeside = [&](const Node* other) {
     return IsSign(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
   };
-  const bool hasSign = TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
-                       (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
-  return hasSign && !IsPurse(label);
+  if (node->Get<Purse>()) return false;
+  return TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
+         (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
 }
 
 const bool isKnown = (Unseen::isPrice = IsPrice, true);

@@ -70,6 +70,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        "the scripts do not start"},
       {goods, before + thing + "rose', price = 5 }", "the scripts do not start"},
       {goods, before + thing + "rose', Qualty = 2 }", "the scripts do not start"},
+      {goods, before + thing + "rose', Quality = 'red' }", "the scripts do not start"},
+      {goods, before + "Goods.Add { ID = 999999 }", "the scripts do not start"},
       {goods, "return function() return Qm.BIGTYPE.BIGTYPE_LIVU end", "zz.lua:1: there is no member"},
       {goods, before + thing + "rose', gold = -50 }", "the scripts do not start"},
       {goods, before + "\nGoods.terms[25001].gold = false", "the scripts do not start"},
@@ -82,6 +84,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, before + thing + "kite' }", "Kite has no picture content/art/icons/ShopPreview/kite.svg"},
       {goods, "Texts.languages.en.server_notice = 'At eight.'", "nothing"},
       {goods, "\nTexts.languages.en.server_notce = 'At eight.'", "the scripts do not start"},
+      {goods, "require 'Lua.items.values' GlobalConfig.values.BAG_POKET = 5", "the scripts do not start"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
       {goods, before + thing + "rose', Quality = 1 }",
        "Kite has the picture rose and the quality 1, and so has Rose"},
@@ -92,7 +95,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
        before +
            "Goods.Add { ID = 999999, Type = Qm.BIGTYPE.BIGTYPE_QICHONG, Name = 'Kite', Avatar = 'rose' }",
        "Kite has no model content/world/Avatar/rose.prefab"},
-      {goods, "return { icon = 'menu_wish', name = 'no_such_text' }", "zz.lua:1: there is no text"},
+      {goods, "return { icon = 'menu_wish', name = \"no_such_text\" }", "zz.lua:1: there is no text"},
       {goods, "return { icon = 'no_such_icon', name = 'shop_new' }", "zz.lua:1: there is no picture"},
       {goods, "return { window = 'KiteWindow' }", "zz.lua:1: there is no row in WindowConfig.table"},
       {goods, "require 'Lua.babies.tasks' table.insert(BabyTasks, { minutes = 5, gift = 920101, gifts = 1 })",
@@ -137,9 +140,11 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   };
   ExpectErrors(
       "Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
-      "Lua.zz:1: a thing has no 'Qualty'", "Lua.zz:1: 'gold' of Kite (999999) is -50",
+      "Lua.zz:1: a thing has no 'Qualty'", "Lua.zz:1: wrong type: text in place of int",
+      "Lua.zz:1: a thing needs an 'ID' and a 'Name'", "Lua.zz:1: 'gold' of Kite (999999) is -50",
       "Lua.zz:2: 'gold' of Rose (25001) is false", "Lua.zz:1: nothing is for sale as 'Kettle Scoter'",
-      "Lua.zz:1: the text shop_new is there twice", "Lua.zz:2: there is no text server_notce to change");
+      "Lua.zz:1: the text shop_new is there twice", "Lua.zz:2: there is no text server_notce to change",
+      "Lua.zz:1: there is no value BAG_POKET to change");
   for (auto& wrong : cases) {
     std::string told = "nothing";
     try {

@@ -236,7 +236,8 @@ void Links::OfWindows(const Build& build) {
           Format("{0} has no template content/ui/{1}.tmpl", row.winName, row.templateName));
   }
   const std::string known =
-      "return Texts.languages.en['{0}'] ~= nil or Texts.languages.en[tonumber('{0}')] ~= nil";
+      "local name = [==[{0}]==] return Texts.languages.en[name] ~= nil or Texts.languages.en[tonumber(name)] "
+      "~= nil";
   const auto hasText = [&](const std::string& name) {
     return Script::Run(Format(known, name), "texts").To<bool>();
   };
@@ -245,13 +246,12 @@ void Links::OfWindows(const Build& build) {
   const auto hasPicture = [&](const std::string& name) { return drawn.contains(name); };
   auto check = [&](std::string_view folder, std::string_view suffix, const std::string& pattern,
                    const std::function<bool(std::string)>& isThere, const char* kind) {
+    const std::regex inAnyQuotes(Replace(pattern, "'", "['\"]"));
     for (auto& file : build.Files(folder, suffix))
-      EachName(
-          WithoutComments(Build::ReadText(file)), std::regex(pattern),
-          [&](const std::string& name, int line) {
-            if (!isThere(name))
-              throw std::runtime_error(build.Place(file, line) + Format("there is no {0} '{1}'", kind, name));
-          });
+      EachName(WithoutComments(Build::ReadText(file)), inAnyQuotes, [&](const std::string& name, int line) {
+        if (!isThere(name))
+          throw std::runtime_error(build.Place(file, line) + Format("there is no {0} '{1}'", kind, name));
+      });
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
@@ -282,5 +282,5 @@ void Links::OfWindows(const Build& build) {
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
   check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");
-  check("scripts", ".lua", R"re(\btext = '([^']+)', minutes = )re", hasText, "text");  // tasks for babies
+  check("scripts", ".lua", R"re(\btext = '([^=]+)', minutes = )re", hasText, "text");  // tasks for babies
 }

@@ -2,12 +2,15 @@
 -- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops close. Nobody pays by those of
 -- GlobalConfig.Tune { WISH_CD = 3600 }.
 
-GlobalConfig = { values = {}, areTuning = {} }
+-- To change one that is not there is a slip.
+local changes = { __newindex = function(_, key) error('there is no value ' .. key .. ' to change', 2) end }
+
+GlobalConfig = { values = setmetatable({}, changes), areTuning = {} }
 
 function GlobalConfig.Add(values)
   for key, value in pairs(values) do
     if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice', 2) end
-    GlobalConfig.values[key] = value
+    rawset(GlobalConfig.values, key, value)
   end
 end
 

@@ -58,6 +58,7 @@ function Goods.Add(fields)
   if places[fields.ID] then
     error(('%s: the code %d is taken at %s'):format(place, fields.ID, places[fields.ID]), 0)
   end
+  if not fields.ID or not fields.Name then error("a thing needs an 'ID' and a 'Name'", 2) end
   places[fields.ID] = place
   for key, value in pairs(fields) do
     if key:find '^%l' then
@@ -69,7 +70,8 @@ function Goods.Add(fields)
   end
   for key in pairs(terms) do fields[key] = nil end
   fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
-  local item = Item(fields)
+  local isMade, item = pcall(Item, fields)
+  if not isMade then error(item, 2) end
   ItemDataManager.Instance:AddItem(item)
   if terms.gold or terms.diamonds then
     terms = termsOf(fields, terms)

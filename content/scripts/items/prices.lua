@@ -149,7 +149,7 @@ function Prices.Take()
   for name, rows in pairs { offers = tables._offers, values = tables._values } do
     if not rows:LoadInCS(tables._ServerConfigPath .. name .. '.bytes') then return end
   end
-  for _, value in pairs(tables._values:GetUnits()) do values[value.name] = value.value end
+  for _, value in pairs(tables._values:GetUnits()) do rawset(values, value.name, value.value) end
   list = values[kList]
   if list == before then return end
   ShopDataManager.Instance:Clear()

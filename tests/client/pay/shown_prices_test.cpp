@@ -93,6 +93,12 @@ TEST_F(ShownPrices, MoreRoomForAGuildCostsWhatTheQuestionSays) {
   ExpectARefusal(adaBuysOne, more + "Bottom/btn_ensure");
   expectThatNothingIsPaid();
   Until("the new price of both", [&] { return Text(more + "Board/Cost/lab_cost") == "350"; });
+  constexpr int kNext = 450;  // which is as much as she owns, and a price all the same
+  server.Do([&] {
+    Server::Players::Base(server, usersn).gcash = 0;
+    Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, kNext);
+  });
+  Until("her gold", [] { return RoleManager::Instance().SelfData()->Gold == kNext; });
   ExpectNoPurchase<CS_PacketGuildEnlargeReq>(adaBuysOne, more + "Bottom/btn_ensure",
                                              more + "Board/Cost/lab_cost");
   Tap(more + "Bottom/btn_cancel");
