@@ -78,7 +78,7 @@ void Grid::Reposition() {
   }
   Shift(children, pivot,
         {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
-  if (!children.empty()) StayInView(*node);
+  StayInView(*node);
   if (onReposition) onReposition();
 }
 
@@ -124,6 +124,6 @@ void Table::Reposition() {
     y += heights[row] + 2 * padding.y;
   }
   Shift(children, pivot, {width, downwards ? y : -y});
-  if (!children.empty()) StayInView(*node);
+  StayInView(*node);
   if (onReposition) onReposition();
 }

@@ -54,6 +54,7 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
   const auto panel = GetPanel();
   if (!panel) return {Vector2(0), Vector2(0)};
   Rect content = Bounds();
+  if (content == Rect{}) return {panel->ClipOffset(), panel->ClipOffset()};  // what comes begins at the start
   Vector4 clip = panel->FinalClip();
   Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
   // What begins in the soft edge looks faded; content that barely fits keeps to the middle.

@@ -153,6 +153,14 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   list(0);
   WaitFor(kHall + "Page/Empty");
   Shot("lobby_empty");
+  for (const bool choosesMeanwhile : {false, true}) {
+    for (int i = 0; i < 2 * choosesMeanwhile; ++i) Tap(kHall + "BottomLeft/Waiting/Toggle");
+    list(40);
+    WaitFor(last);
+    EXPECT_TRUE(Reaches(kHall + "Page/Scroll View/Grid/room_9_101")) << choosesMeanwhile;
+    list(0);
+    WaitFor(kHall + "Page/Empty");
+  }
   Tap(kHall + "TopLeft/Back");
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("HallBackgroundWindow"));
