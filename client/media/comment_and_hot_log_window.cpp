@@ -88,6 +88,7 @@ void CommentAndHotLogWindow::OnSwithLog() {
   if (HotTog->Value()) CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_GIFT;
   CommentGrid->node->SetActive(CommentTog->Value());
   HotGrid->node->SetActive(HotTog->Value());
+  GetChildComponent<ScrollView>("Mask/Board/Scroll View")->ResetPosition();
   RequestMediaLog();
 }
 

@@ -663,3 +663,25 @@ TEST_F(Photos, TheTownHasAlbums) {
   Tap(photo + "ButtonPraise");
   Until("both", [&] { return Shows(board, "I was there!") && Shows(board, "So was I!"); });
 }
+
+TEST_F(Photos, FromTheEndOfTheCommentsOneComesToTheLatestGifts) {
+  server.Replace<CS_PacketMediaRecordReq>([](Session& player, auto& request) {
+    player.Send<CS_PacketMediaRecordRes>([&](auto& answer) {
+      answer.type = request.type;
+      answer.media_id = request.media_id;
+      for (int i = 0; i < 20; ++i) answer.info.push_back(std::make_shared<MediaComment>());
+    });
+  });
+  Open("CommentAndHotLogWindow", {std::uint64_t{1}});
+  const std::string board = "CommentAndHotLogWindow/Mask/Board/", view = board + "Scroll View/";
+  const Vector2 middle = PointOf(WaitFor(board + "Scroll View"));
+  auto first = [&](const char* grid) { return WaitFor(view + grid)->Get<Grid>()->GetChild(0); };
+  Until("the comments", [&] { return first("CommentLogGrid"); });
+  const float top = PointOf(first("CommentLogGrid")).y;
+  for (int i = 0; i < 3; ++i) Drag(middle, middle + Vector2(0, 150));
+  Seconds(1);
+  ASSERT_GT(std::abs(PointOf(first("CommentLogGrid")).y - top), 100);
+  Tap(board + "Title/TogglePraise");
+  Until("the gifts", [&] { return first("PraiseLogGrid"); });
+  EXPECT_NEAR(PointOf(first("PraiseLogGrid")).y, top, 10);
+}
