@@ -228,7 +228,8 @@ void BeginVisit(Session& player, const Occasion&) {
     visit.began = Now();
     Every(player, kMinute, LookAtTime);
   }
-  ShowDots(player.server, player.usersn);
+  // By itself: where the tasks cannot be read, the visit has begun all the same.
+  player.After(0, [](Session& player) { ShowDots(player.server, player.usersn); });
 }
 
 void BeginDay(Session& player, const NewDay&) { ShowDots(player.server, player.usersn); }

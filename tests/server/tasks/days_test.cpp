@@ -125,8 +125,8 @@ TEST_F(Days, GiftsForTimeOnlineComeDueThoughALookAtThemFails) {
   auto wait = [&](int minutes) {
     for (int minute = 0; minute < minutes; ++minute) Time::Turn(kMinute), server.Do([] {});
   };
-  server.Do([&] { Server::Square::Arrive(*server.FindPlayer(mia.usersn)); });
   release(false);
+  server.Do([&] { Server::Square::Arrive(*server.FindPlayer(mia.usersn)); });
   wait(6);
   EXPECT_FALSE(shines());
   release(true);
