@@ -239,7 +239,7 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
   Until("the music", [] { return room().Game->m_IsStart; });
   room().Game->OnBack();
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
-            "Whoever leaves loses the fight. Do you want to leave?");
+            "Whoever leaves during the song loses the fight. Do you want to leave?");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitForTheLadder();
 }

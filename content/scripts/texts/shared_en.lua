@@ -37,7 +37,7 @@ Texts.Add('en', {
 
   [268] = 'Do you want to leave?',  -- a round, or the game
   quit_title = 'Quit the game', leave_room = 'Leave the room', leave_round = 'Leave the round',
-  leave_fight = 'Whoever leaves loses the fight. Do you want to leave?',
+  leave_fight = 'Whoever leaves during the song loses the fight. Do you want to leave?',
   leave_run = 'This song counts as one of your three, and this try brings no score. Do you want to leave?',
   leave_round_and_room = 'The others dance on, and you leave the room, too. Do you want to leave?',
 
