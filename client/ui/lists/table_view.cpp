@@ -239,7 +239,9 @@ Progress ScrollList::GetProgress() {
     if (ends <= top || begins >= end) continue;
     for (const auto entry : cell->entries) {
       const auto before = std::ranges::find(cameTo.read, entry, &std::pair<std::int64_t, float>::first);
-      if (entry) place.read.emplace_back(entry, before == cameTo.read.end() ? begins - top : before->second);
+      const bool isNear = before != cameTo.read.end() &&  // pushed to the next row, not sorted anew
+                          std::abs(before->second - (begins - top)) <= static_cast<float>(cellheight);
+      if (entry) place.read.emplace_back(entry, isNear ? before->second : begins - top);
     }
   }
   return place;
