@@ -39,7 +39,9 @@ void StayInView(const Node& layout) {
   if (!view || !view->GetPanel()) return;
   view->InvalidateBounds();
   const bool isAsBuilt = view->GetPanel()->ClipOffset() == Vector2(0);
-  if (!isAsBuilt && !view->IsMoving()) view->RestrictWithinBounds(true);
+  const auto spring = view->node->Get<SpringPanel>();
+  const bool isOnItsWay = view->IsMoving() || (spring && spring->IsActive());
+  if (!isAsBuilt && !isOnItsWay) view->RestrictWithinBounds(true);
   view->UpdateBars();
 }
 

@@ -93,7 +93,7 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
 TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });
-  auto reads = [this](const std::string& list, const char* line) {
+  auto reads = [](const std::string& list, const char* line) {
     Node* board = World::Find(list);
     return board && std::ranges::any_of(board->AllInChildren<Label>(), [&](Label* label) {
              return label->node->IsActive() && label->Text().find(line) != std::string::npos;
