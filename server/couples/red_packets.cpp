@@ -129,8 +129,15 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   Rooms::Of(player)->Tell(notice, &player);
 }
 
+Packets Shown(GameServer& server, const Packets& packets) {
+  auto shown = Renewed(server, packets);
+  for (auto& packet : shown) packet->recv = Renewed(server, packet->recv);
+  return shown;
+}
+
 void List(Session& player, const CS_PacketHongbaoInfoReq&, CS_PacketHongbaoInfoRes& answer) {
-  if (Room* room = Rooms::Of(player); room && Weddings::Is(*room)) answer.hongbao = Around(player);
+  if (Room* room = Rooms::Of(player); room && Weddings::Is(*room))
+    answer.hongbao = Shown(player.server, Around(player));
 }
 
 void GiveBack(GameServer& server, const HongbaoInfo& packet) {
@@ -155,7 +162,7 @@ void GiveBackOldOnes(GameServer& server, int couple) {
         GiveBack(server, **packet);
         packets.erase(packet);
         if (Room* room = Weddings::RoomOf(server, couple))  // the number on the button would promise it
-          room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = packets; });
+          room->Tell<CS_PacketHongbaoInfoRes>([&](auto& news) { news.hongbao = Shown(server, packets); });
       });
   }
 }

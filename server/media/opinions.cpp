@@ -10,6 +10,7 @@
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
+#include "server/player/relations_kept.hpp"
 
 namespace Server {
 
@@ -170,6 +171,19 @@ bool IsFor(Session& reader, const MediaComment& record, std::uint64_t upload) {
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
 }
 
+// As many as the list has for this reader. Only who has blocked somebody needs more than the sum.
+int CommentsFor(Session& reader, int id) {
+  int count = reader.server.store.Get<Kept::Reception>(id).comments;
+  IfReadable(reader.server, [&] {
+    if (count == 0 || reader.My<Kept::Friends>().blocked.empty()) return;
+    const auto upload = static_cast<std::uint64_t>(id);
+    count = static_cast<int>(std::ranges::count_if(Of(reader.server, upload).records, [&](auto& one) {
+      return IsComment(one) && IsFor(reader, *one, upload);
+    }));
+  });
+  return count;
+}
+
 // The newest first. The end is an empty page. Who names no page gets the latest at once.
 void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
   answer.type = request.type;
@@ -254,7 +268,7 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   info->name = upload.name;
   info->date = std::to_string(upload.date);
   info->praise = static_cast<int>(reception.admirers.size());
-  info->comments = reception.comments;
+  info->comments = CommentsFor(reader, id);
   info->flowers = reception.flowers;
   info->eggs = reception.eggs;
   info->plays = reception.plays;

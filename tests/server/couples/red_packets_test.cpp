@@ -1,4 +1,5 @@
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -94,11 +95,19 @@ TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
 
 TEST_F(RedPackets, GuestsHearWhenTheTimeOfOneIsOver) {
   HandOut(cleo, 50, 5);
-  Time::Turn(61 * 60);
+  Time::Turn(30 * 60);
+  Catch(cleo, HandOut(cleo, 50, 5)->hongbaoid);
+  constexpr int kNameCard = 100030;
+  server.Do([&] { Bag::Give(server, cleo.usersn, kNameCard, 1); });
+  cleo.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
+  EXPECT_EQ(List(ada).at(0)->nick, "Marlo");
+  Time::Turn(31 * 60);
   server.Do([] {});
   const auto news = ben.Heard<CS_PacketHongbaoInfoRes>();
   ASSERT_EQ(news.size(), 1u);
-  EXPECT_TRUE(news[0]->hongbao.empty());
+  ASSERT_EQ(news[0]->hongbao.size(), 1u);
+  EXPECT_EQ(news[0]->hongbao[0]->nick, "Marlo");
+  EXPECT_EQ(news[0]->hongbao[0]->recv.at(0)->nick, "Marlo");
 }
 
 TEST_F(RedPackets, RefusalsCostNothing) {

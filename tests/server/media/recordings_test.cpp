@@ -216,13 +216,15 @@ TEST_F(SharedRecordings, WhoCommentsMostPushesOutOnlyHisOwnWords) {
 TEST_F(SharedRecordings, WhoHasBlockedSomebodyReadsHisWordsUnderHerOwnOnly) {
   Guest cleo(server, "Cleo");
   auto words = [&](int id) {
-    return ada
-        .Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
-          request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
-          request.media_id = id;
-          request.pageno = 1;
-        })
-        ->info.size();
+    const auto list = ada.Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
+      request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+      request.media_id = id;
+      request.pageno = 1;
+    });
+    const auto photo = ada.Ask<CS_PacketMediaGetByIDRes, CS_PacketMediaGetByIDReq>(
+        [&](auto& request) { request.mediaid = id; });
+    EXPECT_EQ(photo->info->comments, std::ssize(list->info));
+    return list->info.size();
   };
   const int hers = Share(ada, MEDIA_PHOTO, "Stairs", 1).first,
             others = Share(cleo, MEDIA_PHOTO, "Sea", 1).first;
