@@ -71,9 +71,10 @@ void PersonalBadge::FillBage() {
   hasBadgeGo->SetActive(!BadgeDic.empty());
   labNoBadge->node->SetActive(BadgeDic.empty());
   labNoBadge->SetText(Helper::GetLanguage(isMine ? kOwnsNone : kHasNone));
+  const bool wasShown = !tabGoPool.empty();
   BadgeShelves::FillCategories(*tabContainer, tabGoPool, BadgeDic,
                                [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
-  if (!BadgeDic.empty()) GetChildComponent<ScrollView>("HasBadge/Board/Scroll View")->ResetPosition();
+  if (!wasShown) GetChildComponent<ScrollView>("HasBadge/Board/Scroll View")->ResetPosition();
 }
 
 void PersonalBadge::FillTabItemInfo(Node* go, BadgeMgr::Category list, int pos) {

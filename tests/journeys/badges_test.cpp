@@ -5,6 +5,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "server/badges/badges_kept.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -142,6 +143,29 @@ TEST_F(BadgeJourney, TheDotIsThereAsLongAsOneWaits) {
   EXPECT_TRUE(isLit());
   ada.Send<CS_PacketAchGetReq>([](auto& request) { request.achid = 1; });
   EXPECT_FALSE(isLit()) << "also when she looks at no list any more";
+}
+
+TEST_F(BadgeJourney, WhoReadsFarDownHerPageGoesOnThereOnANewLine) {
+  server.Do([&] {
+    auto& owned = server.store.Get<Kept::Badges>(usersn).owned;
+    for (auto& badge : server.Rows<BadgeInfo>("badge")) owned.push_back(badge.badgeid);
+  });
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Badges");
+  Tap(kHall + "BtnMine");
+  const std::string first = kOnTab + "1";
+  const Vector2 top = PointOf(WaitFor(first));
+  Seconds(1);
+  const Vector2 below = top - Vector2(0, 200);
+  for (int i = 0; i < 2; ++i) Drag(below, below + Vector2(0, 150));
+  Seconds(2);
+  const float read = PointOf(WaitFor(first)).y;
+  ASSERT_GT(read, top.y + 100);
+  const auto asked = server.Received<CS_PacketBadgeInfoReq>().size();
+  server.CutLines();
+  Until("them anew", [&] { return server.Received<CS_PacketBadgeInfoReq>().size() > asked; });
+  Seconds(1);
+  EXPECT_NEAR(PointOf(WaitFor(first)).y, read, 1);
 }
 
 TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {
