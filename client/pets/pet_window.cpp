@@ -118,7 +118,6 @@ void PetWindow::showPets() {
            });
   currentPet = nullptr;
   if (pets.empty()) return;
-  GetChildComponent<ScrollView>(At("Left/pet_view"))->ResetPosition();
   const auto found = std::ranges::find(pets, chosen ? chosen->id : 0, &PetInfo::id);
   const auto place = found == pets.end() ? 0 : found - pets.begin();
   onPetClicked(petList[static_cast<std::size_t>(place)]->GetChild("frame"));

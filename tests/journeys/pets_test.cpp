@@ -216,6 +216,16 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Seconds(0.2);
   Tap(PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_4/frame")));
   Until("another one, chosen in haste", [&] { return Sees(kPets + "Left/pet_view/Grid/pet_4/chosen"); });
+  Seconds(1);
+  const std::string last = kPets + "Left/pet_view/Grid/pet_5";
+  const float place = PointOf(WaitFor(last)).y;
+  const auto lists = server.Received<CS_PacketPetInfoReq>().size();
+  PetManager::Instance().petInfoReq();  // as on a new line
+  for (int i = 0; i < 15; ++i) {
+    Frames(1);
+    EXPECT_NEAR(PointOf(WaitFor(last)).y, place, 1) << "the list begins anew under her eyes";
+  }
+  EXPECT_GT(server.Received<CS_PacketPetInfoReq>().size(), lists);
 }
 
 TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
