@@ -330,8 +330,10 @@ TEST_F(Lobby, WhoWantsToAFriendOnADeadLineGetsThereOnTheNext) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
   Invite(ada);
-  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>})
+  for (auto lose : {LoseWithTheLine<CS_PacketRoomEtnerReq>, LoseTheAnswer<CS_PacketRoomEtnerReq>}) {
+    WaitFor("RoomAcceptInviteWindow");  // once the game knows what has become of the last yes
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
+  }
   Tap("RoomAcceptInviteWindow/Ensure");
   EXPECT_EQ(Arrive().roomno, adas);
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
