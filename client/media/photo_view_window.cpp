@@ -7,7 +7,6 @@
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -25,11 +24,24 @@ constexpr int kHeadSide = 128, kMargin = 70;
 constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128,
               kCommentsChanged = 9129;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
+
+void AskToClose(std::uint64_t photo, bool closed) {
+  Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
+    request.id = static_cast<std::int64_t>(photo);
+    request.closed = closed;
+  });
+}
+
 }  // namespace
 
 void PhotoViewWindow::OnInit() {
   SCRIPTED(PhotoViewWindow, OnInit);
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // also when she has left the photo since
+    if (!news.Get<bool>(1, false)) return;
+    for (auto [photo, closed] : unanswered) AskToClose(photo, closed);
+  });
+  Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // somebody else may sign in
   UIWindow::OnInit();
 }
 
@@ -61,8 +73,7 @@ void PhotoViewWindow::OnOpen(Args pars) {
     OnTap(group + "/ButtonHeadIcon", {this, &PhotoViewWindow::HeadIconClick});
     closeCommentTog = GetChildComponent<Toggle>(group + "/Toggle");
     closeCommentTog->SetChange({this, &PhotoViewWindow::OnCloseComment});
-    closeCommentTog->SetValue(mediaInfo->commentlimit);
-    AskWhileOpen::Again(Root, {this, &PhotoViewWindow::OnCloseComment});
+    closeCommentTog->SetValue(ShallBeClosed());
   }
 
   mPhoto = GetChildComponent<Image>(kView + "Center/Texture");
@@ -94,25 +105,27 @@ void PhotoViewWindow::OnClickClose() {
 
 // Comments
 
+bool PhotoViewWindow::ShallBeClosed() const {
+  const auto asked = unanswered.find(mediaInfo->mediaid);
+  return asked == unanswered.end() ? mediaInfo->commentlimit : asked->second;
+}
+
 void PhotoViewWindow::OnCloseComment() {
   SCRIPTED(PhotoViewWindow, OnCloseComment);
-  if (closeCommentTog->Value() == mediaInfo->commentlimit) return;
-  asksToClose = closeCommentTog->Value();
-  Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
-    request.id = static_cast<std::int64_t>(mediaInfo->mediaid);
-    request.closed = asksToClose;
-  });
+  if (closeCommentTog->Value() == ShallBeClosed()) return;
+  unanswered[mediaInfo->mediaid] = closeCommentTog->Value();
+  AskToClose(mediaInfo->mediaid, closeCommentTog->Value());
 }
 
 void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   SCRIPTED(PhotoViewWindow, OnCloseCommentRes, stream);
   auto answer = Message::Read<CS_PacketMediaCommentCloseRes>(stream);
   const bool isChanged = Helper::CheckServerErrorCode(answer->res);
-  if (!mediaInfo || static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid) return;
+  const auto asked = unanswered.extract(static_cast<std::uint64_t>(answer->id));
+  if (!asked || !mediaInfo || asked.key() != mediaInfo->mediaid) return;
   if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
-  mediaInfo->commentlimit = asksToClose;
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{asksToClose}));
-  OnCloseComment();  // the player may have changed his mind meanwhile
+  mediaInfo->commentlimit = asked.mapped();
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{asked.mapped()}));
 }
 
 void PhotoViewWindow::OnClickCommentPhoto() {

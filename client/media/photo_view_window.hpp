@@ -41,5 +41,6 @@ class PhotoViewWindow : public UIWindow {
   Ref<Toggle> closeCommentTog;
 
  private:
-  bool asksToClose = false;  // what the server was last asked for
+  bool ShallBeClosed() const;                // for comments, as she wished last
+  std::map<std::uint64_t, bool> unanswered;  // such wishes, by photo
 };

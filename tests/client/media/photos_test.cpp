@@ -287,14 +287,19 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   });
   Tap(toggle);
   Until("the switch where it was", [&] { return closes->Value(); });
-  server.Replace<CS_PacketMediaCommentCloseReq>([](auto&, const auto&) {});
-  Tap(toggle);
-  Seconds(0.5);
-  server.CutLines();  // with what she has asked
-  server.Restore<CS_PacketMediaCommentCloseReq>();
-  Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
-  Tap(toggle);
-  Until("closed comments", [&] { return album()[0]->commentlimit; });
+  for (bool leaves : {false, true}) {
+    server.Replace<CS_PacketMediaCommentCloseReq>([](auto&, const auto&) {});
+    Tap(toggle);
+    Seconds(0.5);
+    if (leaves) Tap("PhotoViewWindow/Mask/PhotoView/TopRight/ButtonClose");
+    server.CutLines();  // with what she has asked
+    server.Restore<CS_PacketMediaCommentCloseReq>();
+    Until("open comments", [&] { return !album()[0]->commentlimit; }, 20);
+    if (leaves) Tap(grid + "Photo1/photo1/ButtonPhoto");
+    Seconds(0.7);
+    Tap(toggle);
+    Until("closed comments", [&] { return album()[0]->commentlimit; });
+  }
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
