@@ -249,7 +249,8 @@ void ChatManager::UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info) {
   SCRIPTED(ChatManager, UpdateUserSimpleInfo, info);
   if (userSimpleInfo.size() >= kMostSummaries) ForgetSilentUsers();
   info->name = ChatText::Nick(info->name);
-  userSimpleInfo[info->usersn] = info;
+  const auto before = std::exchange(userSimpleInfo[info->usersn], info);
+  if (before && before->name != info->name) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetName, {});
 }
 
 void ChatManager::ForgetSilentUsers() {

@@ -97,6 +97,20 @@ TEST_F(InChatWindow, AFriendsNewNameStaysWhenSheFollowsSomebodyElse) {
   Read("Marlo");
 }
 
+TEST_F(InChatWindow, AFriendsNewNameIsReadWhereSheHasSpoken) {
+  constexpr int kNameCard = 100030;
+  SocialSystemMgr::Ins().AddFriend(ada.usersn);
+  AdaWhispers("Psst");
+  Until("her line", [] { return !ChatManager::Instance().GetPrivateUserList().empty(); });
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  Read("Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
+  Read("Marlo");
+  EXPECT_FALSE(Shows("Ada"));
+  EXPECT_EQ(WaitFor(kText + "InputChat")->Get<InputField>()->Placeholder(), "Whisper to Marlo");
+}
+
 TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   Guest ben(server, "Ben"), eve(server, "Eve"), kim(server, "Kim");
   auto whisper = [&](Guest& guest) {
