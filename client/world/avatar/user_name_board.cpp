@@ -194,12 +194,13 @@ bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return TieTo(*data
 
 float UserNameBoard::Rank(Vector3 player) {
   constexpr double kHolds = 1;  // seconds: lists are long, and ties don't change in a hurry
-  constexpr float kFarAway = 1000;
+  constexpr float kFarAway = 1000, kOwnCombo = kSigns + 0.1f, kCombos = kSigns + 0.2f;
   if (tieHoldsUntil <= Time::Game()) {
     tieHoldsUntil = Time::Game() + kHolds;
     const auto data = Owner() ? Owner()->Data() : nullptr;
     tie = data ? TieTo(*data) : kStrangers;
   }
+  if (m_Perfect->IsActive()) return tie == kSelf ? kOwnCombo : kCombos;  // seen for a moment, and large
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
   if (tie < kStrangers) return tie + std::min(distance / kFarAway, 0.4f);
   return IsIntroduced() ? kIntroduced : kStrangers + distance;
@@ -250,22 +251,34 @@ void UserNameBoard::PlaceSign() {
        int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - vip - kGap - sign->Width() / 2);
 }
 
+// Its combo belongs to a name. It beats, so its place is that of its widest banner.
+Rect UserNameBoard::WithCombo(const Rect& name) const {
+  constexpr float kWidth = 104, kHeight = 56;
+  if (!m_Perfect->IsActive()) return name;
+  const Rect label = FreePlaces::Moved(PlaceOf(*nameLabel), aside - placed);
+  return FreePlaces::Around(name,
+                            {label.x + (label.width - kWidth) / 2, label.y + label.height, kWidth, kHeight});
+}
+
 void UserNameBoard::FindPlace(FreePlaces& places) {
-  constexpr float kFarthest = 56, kStrangersFarthest = 28;
+  constexpr float kFarthest = 56, kStrangersFarthest = 28, kBesideAnotherCombo = 112;
   PlaceSign();
-  const Rect name = FreePlaces::Moved(Home(), aside);
+  const Rect name = FreePlaces::Moved(Home(), aside), whole = WithCombo(name);
   const std::size_t others = places.Taken();
   Vector2 step(0, kGuildLift);
-  showsGuild = ClaimForGuild(name, places);
+  showsGuild = ClaimForGuild(whole, places);
   if (showsGuild) {
     way = Vector2(0);
   } else {
-    const bool matters = tie < kStrangers || IsIntroduced();
-    const float farthest = (matters ? kFarthest : kStrangersFarthest) + places.Beyond(name);
-    way = places.WayFor(name, farthest, way);
+    const bool sharesPlace = aside.x > 0;  // with her partner: the ranking has made both step aside
+    const bool matters = tie < kStrangers || IsIntroduced() || sharesPlace;
+    const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
+                           : matters             ? kFarthest
+                                                 : kStrangersFarthest;
+    way = places.WayFor(whole, farthest + places.Beyond(name), way);
     if (!way && !HasNews()) return Vanish();
     step = way.value_or(Vector2(0));
-    places.Take(FreePlaces::Moved(name, step));
+    places.Take(FreePlaces::Moved(whole, step));
   }
   if (std::exchange(placed, aside + step) != placed) PlacePanel();
   panel->SetAlpha(Faded(panel->GetAlpha(), true));

@@ -69,6 +69,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   std::vector<Ref<Node>> badges;
   bool IsIntroduced() const;
   bool HasNews() const;
+  Rect WithCombo(const Rect& name) const;
   void PlaceSign();
   bool ClaimForGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();

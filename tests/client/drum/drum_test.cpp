@@ -1,5 +1,7 @@
 #include "client/game/drum/taigu_dance_controller.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/avatar/role.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 using enum DanceScore;
@@ -127,4 +129,22 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
   Until("the lesson's end", [&] { return std::ranges::count(sent, "end 100") == 1; });
   Qm::UIManager::OpenWindow("EmptyWindow");
   Until("its report", [&] { return !server.Received<Qm::CS_PacketIntroReplayReq>().empty(); });
+}
+
+TEST_F(Drum, NoPartnersNameLiesBehindACombo) {
+  Rehearse({.mode = 203, .stage = "harbour_stage"});
+  const Node& names = *NameBoardController::Instance->node;
+  constexpr int kTurns = 8;
+  for (int turn = 0; turn < kTurns; ++turn) {
+    auto& [dancer, role] = *std::next(game->m_Roles.begin(), turn % Room::kDancers);
+    game->ShowCombo(dancer, 50);
+    DanceTo(game->m_MusicTime + 1, 0.1);
+    const Rect combo = FreePlaces::Around(role->NameBoard()->m_Perfect->Need<Widget>()->BoundsIn(&names),
+                                          role->NameBoard()->nameLabel->BoundsIn(&names));
+    for (auto& [other, partner] : game->m_Roles)
+      if (const Label& name = *partner->NameBoard()->nameLabel; other != dancer)
+        EXPECT_FALSE(FreePlaces::Meet(name.BoundsIn(&names), combo)) << name.Text() << " in turn " << turn;
+    Shot("combo");
+    DanceTo(game->m_MusicTime + 3, 0.1);
+  }
 }
