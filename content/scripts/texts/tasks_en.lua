@@ -32,7 +32,7 @@ Texts.Add('en', {
   code_title = 'Gift code', event_code = 'Have you got one? It brings a gift.',
   code_about = 'Capitals or small letters: both will do.', code_none = 'Enter your code first.',
 
-  seven_title = 'Your first seven days', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
+  seven_title = 'Your first week', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
   [9155] = '0', [9156] = '1', [9157] = '2', [9158] = '3', [9159] = '4', [9160] = '5', [9161] = '6', [9162] = '7',
   [9163] = '8', [9164] = '9', [9165] = '10',
 
