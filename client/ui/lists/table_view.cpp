@@ -278,7 +278,8 @@ void ScrollList::SetProgress(Progress progress) {
   if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
   scrollview->UpdateBars();
   cameTo = {};
-  if (moved) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
+  // Of several in a row, those that come one by one push now these and now those to the next.
+  if (moved && entriesInRow > 1) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
   panel->Refresh();
 }
 

@@ -263,6 +263,20 @@ TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
   }
 }
 
+TEST_F(Lists, DoNotSlideWhenSomebodyComesAfterOneThatWasReadHasLeft) {
+  std::vector<int> entries(100);
+  std::iota(entries.begin(), entries.end(), 1000);
+  list.KnowEntriesBy([&](int i) { return entries[i]; });
+  list.setData(100);
+  list.SetProgress({{0, 205, 0}, {0, -205}});
+  entries.erase(entries.begin() + 12);  // in view
+  list.Refill(99, {});
+  EXPECT_EQ(list.GetProgress().paneloffset.y, -205);
+  entries.insert(entries.begin(), 1);
+  list.Refill(100, {});
+  EXPECT_EQ(list.GetProgress().paneloffset.y, -225);
+}
+
 // As friends do in half an hour: each signs out, and stands at the end from then on.
 TEST_F(Lists, StayWhereTheyAreReadThoughAllWhoWereThereLeaveOneByOne) {
   for (const int inRow : {1, 2}) {
