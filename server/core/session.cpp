@@ -11,6 +11,7 @@
 #include "server/core/allowances.hpp"
 #include "server/core/game_server.hpp"
 #include "server/core/random_bytes.hpp"
+#include "server/core/release.hpp"
 #include "server/core/results.hpp"
 #include "server/core/turns.hpp"
 
@@ -342,6 +343,7 @@ bool Session::Open(std::string body) {
       if (step.to && step.to.get() != this && step.to->line) ++told[step.to.get()];
     if (!told.empty()) quiet = QuietAfter(*this, told);
   };
+  if (IsReleased(server)) server.Job([this] { server.LoadTables(); });
   server.Job(handle, this);
   if (quiet <= 0 || waits) return true;
   waits = true;

@@ -7,6 +7,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/core/game_server.hpp"
+#include "server/core/release.hpp"
 
 namespace Server {
 
@@ -52,10 +53,15 @@ constexpr std::string_view kTuning[] = {"badge",
 // Not for games: what is secret, or in the package.
 constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
 
+// By shop id: what decides whether an offer is still the one that she was shown.
+using Terms = std::map<int, std::tuple<int, int, int, int>>;
+
 // What holds now.
 struct PriceList {
-  int number = 0;
+  int number = 0, others = 0;
   CatalogueValues values;
+  Terms offers, formerOffers;
+  std::vector<int> former;  // numbers of lists to which later ones have only added offers
 };
 
 // The number of the list that a game shows, as it says itself. Who never says it shows what held when she
@@ -129,6 +135,12 @@ bool NumberPrices(GameServer& server) {
   };
   const int others = numberOf(all), number = numberOf(Format("{0}{1}", all, server.tables[kOffers].crc32));
   const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
+  const Terms offersBefore = std::exchange(list.formerOffers, list.offers);
+  const bool othersHold = std::exchange(list.others, others) == others;
+  if (!othersHold || !std::ranges::includes(list.offers, offersBefore))
+    list.former.clear();
+  else if (number != before)
+    list.former.push_back(before);
   CatalogueValues values = list.values;
   for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kOtherPrices, others)}) {
     auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
@@ -149,13 +161,26 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 
 bool GameServer::KnowsPrices(Session& player) {
   if (player.isInhabitant) return true;
-  const int now = notes.Of<PriceList>().number;
-  return player.notes.Of<ShownPrices>().list.value_or(now) == now &&
+  const auto& list = notes.Of<PriceList>();
+  const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);
+  return (shown == list.number || std::ranges::count(list.former, shown)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {
            std::error_code none;  // a release is being written: what is read now may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
            return !none && time != file.second;
          });
+}
+
+bool IsReleased(GameServer& server) {
+  struct Folders {
+    std::filesystem::file_time_type content, tables;  // a build moves its files into them
+    bool operator==(const Folders&) const = default;
+  };
+  if (server.options.tables.empty()) return false;
+  std::error_code none;
+  const Folders now{std::filesystem::last_write_time(server.options.content, none),
+                    std::filesystem::last_write_time(server.options.tables, none)};
+  return std::exchange(server.notes.Of<Folders>(), now) != now;
 }
 
 bool GameServer::LoadCatalogue() {
@@ -168,6 +193,10 @@ bool GameServer::LoadCatalogue() {
   catalogue.Renew(*all);
   CatalogueOffers offers;
   offers.rows = all->offers;
+  Terms& terms = notes.Of<PriceList>().offers;
+  terms.clear();
+  for (auto& offer : all->offers)
+    terms[offer->shopID] = {offer->cost, offer->costType, offer->times, offer->needVipLv};
   for (auto& item : all->items)  // choice 0 of what is had for days, but not sold, tells games that it is
     if (item->isTimed && !catalogue.OfferOf(item->id))
       offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;
@@ -181,6 +210,7 @@ void GameServer::LoadTables() {
   Guarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
   for (auto& entry : std::filesystem::directory_iterator(options.tables, none)) {
+    if (entry.path().extension() != ".bytes") continue;  // it is being written
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
     rows.clear();

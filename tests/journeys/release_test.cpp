@@ -115,6 +115,30 @@ TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
   Until("the purchase", [&] { return Owns(thing); });
 }
 
+TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefused) {
+  const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  int place = 0;
+  for (bool isNewThing : {false, true, true}) {
+    const int thing = Pick(++place);
+    Tap(kShop + "Cart");
+    Seconds(1.3);  // the server looks at its folder once in a second
+    Release([&](Catalogue& all) {
+      if (!isNewThing) {
+        ++(*std::ranges::find(all.values, "TAIKO_HIT_RANK", &CatalogueValue::name))->value;
+        return;
+      }
+      auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+      kite.id = kKite + place, kite.name = "Kite", kite.type = 1;
+      auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+      offer.shopID = kite.id * 10 + 1, offer.item = kite.id, offer.cost = 50, offer.times = 1;
+    });
+    Tap(kCart + "Pay");
+    Until("an answer", [&] { return Sees(tip); });
+    EXPECT_TRUE(Text(tip).starts_with("Bought!")) << Text(tip);
+    Until("the purchase", [&] { return Owns(thing) && !Sees(tip); });
+  }
+}
+
 TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
   auto set = [&](const char* name, int value) {
     Release([&](Catalogue& all) {
