@@ -10,7 +10,7 @@ static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(ty
 
 RedDotManager::RedDotManager() {
   Listen<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes});
-  Listen(MH_RESET, MA_RESET, [this](Args) { getRedPointTime = {}, redpointState = {}; });
+  Listen(MH_RESET, MA_RESET, [this](Args) { getRedPointTime = {}, isAsked = {}, redpointState = {}; });
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // some may have come or gone without a line
     if (!news.Get<bool>(1, false)) return;
     getRedPointTime = {};
@@ -33,14 +33,16 @@ void RedDotManager::RedDotReq(Qm::REDPOINT type, bool force) {
                                                          : now - last < kPause;
   if (known && !force) return;
   last = now;
-  Client::Send<Qm::CS_PacketRedPointReq>([&](auto& request) { request.point = type; });
+  isAsked.at(Place(type)) =
+      Client::Send<Qm::CS_PacketRedPointReq>([&](auto& request) { request.point = type; });
 }
 
 void RedDotManager::OnRedDotRes(const Bytes& stream) {
   SCRIPTED(RedDotManager, OnRedDotRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRedPointRes>(stream);
   redpointState.at(Place(answer->point)) = answer->bNew;
-  if (answer->bNew) cameAt.at(Place(answer->point)) = Time::Game();
+  const bool isAnswer = std::exchange(isAsked.at(Place(answer->point)), false);
+  if (answer->bNew && !isAnswer) cameAt.at(Place(answer->point)) = Time::Game();
 }
 
 bool RedDotManager::HasJustCome(Qm::REDPOINT type) const {

@@ -21,6 +21,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
   void OnRedDotRes(const Bytes& stream);
   std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
+  std::array<bool, kKinds> isAsked{};  // what comes next is the answer, and may be about old news
   std::array<bool, kKinds> redpointState{};
   std::array<double, kKinds> cameAt{};  // Time::Game()
 };

@@ -40,6 +40,19 @@ struct Songs : Playing {
                 "test");
     Open("DanceSettingWindow");
   }
+  void ComeForStarRewardsWithAFullBag() {
+    server.Do([&] {
+      for (int song = 20021; song <= 20030; ++song) {
+        auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
+        won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
+      }
+      FillTheBag(server, usersn);
+    });
+    Catalogue().GetStarInfoReq();
+    Until("the stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == 30; });
+    OpenChooser();
+    Tap(kChooser + "Bottom/StarGift");
+  }
   static std::string Asked() { return Script::Global("asked").To<std::string>(); }
   static DanceSettingWindow& Chooser() { return *Qm::UIManager::GetWindow<DanceSettingWindow>(); }
   static long RowsShown() {
@@ -178,18 +191,8 @@ TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
 
 TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
   constexpr int kHerShoes = 20845;
-  server.Do([&] {
-    for (int song = 20021; song <= 20030; ++song) {
-      auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
-      won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
-    }
-    Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver);
-    FillTheBag(server, usersn);
-  });
-  Catalogue().GetStarInfoReq();
-  Until("the stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == 30; });
-  OpenChooser();
-  Tap(kChooser + "Bottom/StarGift");
+  server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
+  ComeForStarRewardsWithAFullBag();
   Seconds(2);  // what had no room has brought letters of its own
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   for (int reward = 0; reward < 4; ++reward) {  // gold, what she has already, diamonds, a jacket
@@ -198,6 +201,26 @@ TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
     Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
     Until("its end", [&] { return !Sees(tip); });
   }
+}
+
+// Over a slow line the news of them comes when the search for a new one has gone.
+TEST_F(Songs, OldLettersDoNotSayThatARewardIsInTheMail) {
+  ComeForStarRewardsWithAFullBag();
+  server.Do([&] {
+    server.between = [](Server::Session& session, const std::string& body) {
+      session.server.After(0.4, [line = session.weak_from_this(), body] {
+        if (const auto to = line.lock()) to->SendBody(body);
+      });
+    };
+  });
+  const std::string tip = "/TopUI/Tips/Tip(Clone)", gold = "StarRewardWindow/Scroll View/Grid/0";
+  server.CutLines();
+  Until("the search", [&] { return Sees("ReconnectServerWindow"); });
+  Until("the new line", [&] { return Reaches(gold); });
+  Seconds(0.5);
+  Tap(gold);
+  Until("the reward", [&] { return Sees(tip) && Text(tip).find("reward") != std::string::npos; });
+  EXPECT_EQ(Text(tip), "The reward is yours.");
 }
 
 TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
