@@ -62,9 +62,11 @@ void ReconnectServerWindow::OnAnswer(Args answer) {
                                                           : Helper::GetLanguage("reconnect_refused"));
 }
 
-// The server knows the player and says no: another try would end the same way.
+// The server knows the player and says no: another try would end the same way. Without a line nothing that
+// the game asks now and then goes out in nobody's name.
 void ReconnectServerWindow::Refused(const std::string& why) {
   refused = true;
+  Client::Instance().tcpClient->Close();
   GetChild("Board/Now")->SetActive(false);
   Node* signIn = GetChild("Board/SignIn");  // alone, so in the middle
   signIn->SetLocalPosition({0, signIn->LocalPosition().y, 0});

@@ -1,4 +1,6 @@
 #include "client/net/client.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "server/player/kept_out.hpp"
 #include "tests/client/playing.hpp"
 
 // The connection stands, but nothing comes over it: no kernel ends that wait.
@@ -31,4 +33,21 @@ TEST_F(Playing, WhoSignsOutWhileTheNewLineIsMadeIsOut) {
   WaitFor(in, 60);
   Seconds(3);
   EXPECT_TRUE(Reaches(in));
+}
+
+// The host would read of it in the log.
+TEST_F(Playing, WhoIsKeptOutAsksForNothingMore) {
+  auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
+  Seconds(70);  // the news is asked for every 90 s, and a line without a sign-in lasts for 60
+  const auto before = asked();
+  server.Do([&] {
+    server.notes.Of<Server::KeptOut>().players[usersn] = {Server::Now() + 3600, "Too loud at night."};
+    server.FindPlayer(usersn)->Close();
+  });
+  const std::string why = "ReconnectServerWindow/Board/Note";
+  Until("why", [&] { return Sees(why) && Text(why).find("Too loud") != std::string::npos; }, 10);
+  Seconds(30);
+  EXPECT_EQ(asked(), before);
+  Tap("ReconnectServerWindow/Board/SignIn");
+  WaitFor("LoginWindow/Welcome/Continue");
 }
