@@ -171,6 +171,33 @@ TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   Until("both", [&] { return Worn().size() == 2; });
 }
 
+TEST_F(Wardrobe, WhoReadsFarDownTheClothesGoesOnThereWhenThePartnerCaresForTheBaby) {
+  constexpr int kClothes = 12, kItems = 1;
+  server.Do([&] {
+    for (int i = 0; i < kClothes; ++i) {
+      auto& garment =
+          *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
+      garment.itemcode = kBowl + i;
+      garment.sec = Server::Bag::kForEver;
+    }
+    Server::Babies::TellOfChange(server, couple);
+  });
+  Until("the clothes", [] { return Babies().babyAvatars.size() == kClothes; });
+  Open("BabyGrowthWindow", {id, kItems});
+  const std::string view = kGrowth + "BoardRight/layerItems/DragablePanel";
+  Seconds(1);
+  const Vector2 top = PointOf(WaitFor(view));
+  Drag(top, top + Vector2(0, 150));
+  Seconds(2);
+  const float read = PointOf(WaitFor(view)).y;
+  ASSERT_GT(read, top.y + 100);
+  const auto asked = server.Received<CS_PacketBabyInfoReq>().size();
+  server.Do([&] { Server::Babies::TellOfChange(server, couple); });
+  Until("the news", [&] { return server.Received<CS_PacketBabyInfoReq>().size() > asked; });
+  Seconds(1);
+  EXPECT_NEAR(PointOf(WaitFor(view)).y, read, 1);
+}
+
 TEST_F(Wardrobe, TheCartSellsClothesOnce) {
   Open("BabyShopWindow", {id});
   Press(kBowl, "Buy");
