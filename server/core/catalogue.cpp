@@ -5,7 +5,8 @@ namespace Server {
 Catalogue::Catalogue(const Qm::Catalogue& all) {
   for (auto& item : all.items) items[item->id] = item;
   for (auto& offer : all.offers) offers[offer->shopID] = offer;
-  for (auto& offer : all.offers) firstOffers.try_emplace(offer->item, offer);
+  for (auto& offer : all.offers)  // games show the price of choice 1
+    if (offer->shopID == offer->item * 10 + 1) firstOffers[offer->item] = offer;
   for (auto& value : all.values) values[value->name] = value->value;
   for (auto& text : all.texts) texts[text->name] = text->text;
   starters = all.starters;

@@ -231,6 +231,26 @@ TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
   }
 }
 
+TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
+  constexpr int kRing = 28001, kFifthChoice = 5;
+  const std::string ring =
+      "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
+  auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
+  Join(1000);
+  Open("CoupleChangeRingWindow");
+  const int price = std::stoi(Text(ring + "NoHas/LabelPrice")), before = gold();
+  Release([&](Catalogue& all) {
+    auto dearer =
+        std::make_shared<CatalogueOffer>(**std::ranges::find(all.offers, kRing, &CatalogueOffer::item));
+    dearer->shopID = kRing * 10 + kFifthChoice, dearer->cost = 3 * price;
+    all.offers.insert(all.offers.begin(), dearer);
+  });
+  Tap(ring + "NoHas/ButtonBuy");
+  Tap(kYes);
+  WaitFor(ring + "Has/ButtonMarriage");
+  EXPECT_EQ(gold(), before - price);
+}
+
 TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   GoTo("MysteryShopWindow");
   const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";
