@@ -5,8 +5,6 @@ namespace Server {
 Catalogue::Catalogue(const Qm::Catalogue& all) {
   for (auto& item : all.items) items[item->id] = item;
   for (auto& offer : all.offers) offers[offer->shopID] = offer;
-  for (auto& offer : all.offers)  // games show the price of choice 1
-    if (offer->shopID == offer->item * 10 + 1) firstOffers[offer->item] = offer;
   for (auto& value : all.values) values[value->name] = value->value;
   for (auto& text : all.texts) texts[text->name] = text->text;
   starters = all.starters;
@@ -27,10 +25,7 @@ Maybe<const Qm::CatalogueOffer> Catalogue::Offer(int shopID) const {
   return found == offers.end() ? nullptr : found->second.get();
 }
 
-Maybe<const Qm::CatalogueOffer> Catalogue::OfferOf(int code) const {
-  auto found = firstOffers.find(code);
-  return found == firstOffers.end() ? nullptr : found->second.get();
-}
+Maybe<const Qm::CatalogueOffer> Catalogue::OfferOf(int code) const { return Offer(code * 10 + 1); }
 
 std::vector<const Qm::CatalogueItem*> Catalogue::Items(int type) const {
   std::vector<const Qm::CatalogueItem*> found;

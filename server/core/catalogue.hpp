@@ -17,7 +17,7 @@ class Catalogue {
   // None when there is no such thing; whoever goes on all the same throws.
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
-  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // the first one that sells it
+  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, whose price games show
   std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by their codes
   int Value(const std::string& name) const;                     // of GlobalConfig; throws when it has none
   int Divisor(const std::string& name) const;                   // likewise; throws also when it is below 1
@@ -32,7 +32,7 @@ class Catalogue {
   const std::string& Wording(const std::string& name) const;
 
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueItem>> items;
-  std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers, firstOffers;
+  std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers;
   std::unordered_map<std::string, int> values;
   std::unordered_map<std::string, std::string> texts;
   std::vector<int> starters;
