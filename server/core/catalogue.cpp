@@ -25,7 +25,9 @@ Maybe<const Qm::CatalogueOffer> Catalogue::Offer(int shopID) const {
   return found == offers.end() ? nullptr : found->second.get();
 }
 
-Maybe<const Qm::CatalogueOffer> Catalogue::OfferOf(int code) const { return Offer(code * 10 + 1); }
+Maybe<const Qm::CatalogueOffer> Catalogue::OfferOf(int code) const {
+  return Item(code) ? Offer(code * 10 + 1) : nullptr;
+}
 
 std::vector<const Qm::CatalogueItem*> Catalogue::Items(int type) const {
   std::vector<const Qm::CatalogueItem*> found;

@@ -240,7 +240,7 @@ TEST_F(Goods, OnlyWhatIsOwnedForGoodIsSoldAndOnlyOnce) {
   Give(kCrown, 1);
   Give(kDress, 7);
   const int gold = Count(kGold);
-  for (auto codes : {std::vector<int>{}, {kRose, kRose}, {kRose, kDress}, {kWings}, {kGold}})
+  for (auto codes : {std::vector<int>{}, {kRose, kRose}, {kRose, kDress}, {kWings}, {kGold}, {INT32_MAX}})
     EXPECT_EQ(sell(codes), ERROR_ITEM_SELL_CANNOT_DEL);
   EXPECT_EQ(Count(kGold), gold);
   EXPECT_EQ(sell({kRose, kCrown}), ERROR_NONE);
