@@ -2,7 +2,7 @@
 # so it runs up to so many of a suite, and the processes run side by side.
 set(most 16)
 
-# The longest begin first: as ctest has measured them, or in their first run those of whole rounds and journeys.
+# The longest begin first: as ctest has measured them, or in their first run those of whole rounds, journeys and builds.
 set(measured)
 if(EXISTS ${scratch}../Testing/Temporary/CTestCostData.txt)
   file(READ ${scratch}../Testing/Temporary/CTestCostData.txt measured)
@@ -27,7 +27,7 @@ foreach(suite ${suites})
   math(EXPR parts "(${tests_${suite}} + ${most} - 1) / ${most}")
   math(EXPR last "${parts} - 1")
   set(cost ${tests_${suite}})
-  if(suite MATCHES "EveryMode|Fingers|Journey|InSong|Tutorials|Playing")
+  if(suite MATCHES "ContentBuilder|EveryMode|Fingers|Journey|InSong|Tutorials|Playing")
     math(EXPR cost "${cost} * 10")
   endif()
   foreach(part RANGE ${last})
