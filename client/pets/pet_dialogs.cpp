@@ -8,6 +8,7 @@
 #include "client/world/avatar/pet.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(PetChooseWindow, UIWindow);
 FIELDS(PetChooseWindow, pet, petCfgs);
@@ -140,6 +141,7 @@ void PetResolveWindow::OnBtnOkClicked() {
     UIManager::CloseWindow(Name(), true);
     return;
   }
+  SecondTaps::Ignore();  // the next one wants to be read
   const BagData next = que.front();
   que.pop_front();
   setData(next);

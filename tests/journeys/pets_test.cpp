@@ -246,6 +246,31 @@ TEST_F(Playing, APetThatComesMeanwhileDoesNotGetTheNameOfAnother) {
   EXPECT_EQ(PetManager::Instance().getPetByItemCode(24001)->name, "Biscuit");
 }
 
+TEST_F(PetJourney, EachSecondPetIsReadThoughSheTapsTwice) {
+  const std::string ok = "PetResolveWindow/Mask/Board/btn_ok",
+                    pet = "PetResolveWindow/Mask/Board/Reward/1/lab_name";
+  server.Do([&] {
+    for (int code : {kPup, kPanda}) Server::Bag::Give(server, usersn, code, 1);
+  });
+  Until("the first two", [] { return PetManager::Instance().pets.size() == 2; });
+  Tap(kShop + "Shelves/Tabs/Things");
+  Tap(kShop + "Shelves/Tabs/Words/item_01");
+  Seconds(0.5);
+  ASSERT_EQ((std::set{Pick(1), Pick(4)}), (std::set{kPup, kPanda}));
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Tap(kYes);
+  WaitFor(ok);
+  Seconds(1);
+  const std::string first = Text(pet);
+  TapTwice(*this, PointOf(WaitFor(ok)));
+  Seconds(1);
+  ASSERT_TRUE(Sees(ok)) << "the second half is not meant for the next one";
+  EXPECT_NE(Text(pet), first);
+  Tap(ok);
+  Until("its end", [&] { return !Sees("PetResolveWindow"); });
+}
+
 TEST_F(Playing, ScriptsHaveTheRewardWindowsResolveSecondPets) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return PetManager::Instance().petExist(kPup); });
