@@ -3,6 +3,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -70,7 +71,8 @@ GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
 void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   SCRIPTED_STATIC(ModifyGuildWindow, AskToRename, name, yes);
   const int charters = BagDataManager::Instance().GetItemNum(GuildManager::CHANGE_NAME_CARD_ID);
-  const int price = charters < 1 ? GuildManager::CHANGE_NAME_CARD_PRICE : 0;
+  const auto offer = ShopDataManager::Instance().GetItemByItemId(GuildManager::CHANGE_NAME_CARD_ID);
+  const int price = charters < 1 && offer->Sale ? offer->Cost : 0;
   Box::Ask("guild_new_name",
            price ? Format(Helper::GetLanguage(kPaysForName), price)
                  : Format(Helper::GetLanguage(kUsesCharter), charters),

@@ -7,6 +7,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
@@ -249,6 +250,29 @@ TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
   Tap(kYes);
   WaitFor(ring + "Has/ButtonMarriage");
   EXPECT_EQ(gold(), before - price);
+}
+
+TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
+  constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID, kDearer = 150;
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Release([&](Catalogue& all) {
+    (*std::ranges::find(all.offers, kCharter, &CatalogueOffer::item))->cost = kDearer;
+  });
+  Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });
+  const int diamonds = Me().Diamond;
+  Lua("GuildName.Ask()");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
+            "A new name costs 150 diamonds. Rename the guild?");
+  Tap(kYes);
+  Until("the name", [] { return GuildManager::Instance().MyGuild().name == "Roof Cats I"; });
+  EXPECT_EQ(Me().Diamond, diamonds - kDearer);
 }
 
 TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
