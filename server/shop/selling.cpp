@@ -25,11 +25,14 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
     Require(owned && offer && !isLent, ERROR_ITEM_SELL_CANNOT_DEL);
     const int count = owned->itemcnt;
     const int rate = offer->costType == kInDiamonds ? server.catalogue.Value("GOLD_FOR_A_DIAMOND") : 1;
-    const std::int64_t each = std::int64_t{offer->cost} * rate * server.catalogue.Value("SELL_PERCENT") / 100;
-    Require(each * count <= INT32_MAX, ERROR_ITEM_SELL_CANNOT_DEL);
+    const std::int64_t worth =
+        std::int64_t{offer->cost} * rate * server.catalogue.Value("SELL_PERCENT") / 100;
+    const int bought = server.catalogue.Item(code)->isTimed ? 1 : std::max(offer->times, 1);  // at once
+    const std::int64_t proceeds = worth * count / bought;
+    Require(proceeds <= INT32_MAX, ERROR_ITEM_SELL_CANNOT_DEL);
     Bag::Take(player, code, count, ERROR_ITEM_SELL_CANNOT_DEL);
-    price += each * count;
-    if (each) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, static_cast<int>(each * count));
+    price += proceeds;
+    if (proceeds) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, proceeds);
   }
   Prices::RequireShown(request.price, price);
   answer.itemcode = request.itemcode;

@@ -275,6 +275,25 @@ TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
   EXPECT_EQ(Me().Diamond, diamonds - kDearer);
 }
 
+TEST_F(ReleaseJourney, APackIsSoldForLessThanItCosts) {
+  constexpr int kRose = 25001, kPieces = 10;
+  Release([&](Catalogue& all) {
+    (*std::ranges::find(all.offers, kRose, &CatalogueOffer::item))->times = kPieces;
+  });
+  Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });
+  const int gold = Me().Gold;
+  Lua(Format("Goods.Buy({0}, 1, function() end)", kRose * 10 + 1));
+  Until("the pack", [] { return BagDataManager::Instance().GetItemNum(kRose) == kPieces; });
+  Open("BagWindow");
+  Tap("BagWindow/Right/Page/Others");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Tap("BagWindow/Right/Sell");
+  Tap(kYes);
+  Until("the sale", [] { return !Owns(kRose); });
+  EXPECT_LT(Me().Gold, gold);
+}
+
 TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
   GoTo("MysteryShopWindow");
   const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";

@@ -123,7 +123,8 @@ end
 function OwnThings.Proceeds(item, number)
   local entry, isTimed = ShopDataManager.Instance:GetItemByItemId(item.ID), item.BagType == BagType.TIME
   if not entry.Sale or isTimed and not ItemCell.LastsForEver(number) then return end
-  return Goods.InGold(entry) * Helper.GetGlobalConfig 'SELL_PERCENT' // 100 * (isTimed and 1 or number)
+  local worth = Goods.InGold(entry) * Helper.GetGlobalConfig 'SELL_PERCENT' // 100
+  return isTimed and worth or worth * number // entry.Times  -- one purchase may bring many
 end
 
 function OwnThings.Sell(item, number)
