@@ -577,6 +577,8 @@ TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
   QueueFirstSong();
   Begin();
   PlayUntil(1);
+  Time::Turn(song->_songLength - song->musicTime());
+  Until("the last lines", [this] { return !server.Received<CS_PacketGameInGameReq>().empty(); });
   Time::Turn(song->_songLength + 2.5 - song->musicTime());
   Frames(1);
   server.CutLines();
