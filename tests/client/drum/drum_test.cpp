@@ -2,6 +2,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 using enum DanceScore;
@@ -146,5 +147,21 @@ TEST_F(Drum, NoPartnersNameLiesBehindACombo) {
         EXPECT_FALSE(FreePlaces::Meet(name.BoundsIn(&names), combo)) << name.Text() << " in turn " << turn;
     Shot("combo");
     DanceTo(game->m_MusicTime + 3, 0.1);
+  }
+}
+
+TEST_F(Drum, OnATabletNoComboLiesBehindTheButtons) {
+  Screen::SetSize(1024, 768);
+  Rehearse({.mode = 203, .stage = "harbour_stage"});
+  const Node& names = *NameBoardController::Instance->node;
+  DanceTo(1, 0.1);
+  for (auto& [dancer, role] : game->m_Roles) game->ShowCombo(dancer, 50);
+  DanceTo(2, 0.1);
+  Shot("tablet");
+  const Rect onlookers = WaitFor("Right/Live/Watchers")->Need<Widget>()->BoundsIn(&names);
+  for (auto& [dancer, role] : game->m_Roles) {
+    const UserNameBoard& board = *role->NameBoard();
+    EXPECT_FALSE(FreePlaces::Meet(board.m_Perfect->Need<Widget>()->BoundsIn(&names), onlookers))
+        << board.nameLabel->Text();
   }
 }
