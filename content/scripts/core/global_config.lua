@@ -5,18 +5,18 @@
 -- To change one that is not there is a slip.
 local changes = { __newindex = function(_, key) error('there is no value ' .. key .. ' to change', 2) end }
 
-GlobalConfig = { values = setmetatable({}, changes), areTuning = {} }
+GlobalConfig = { values = setmetatable({}, changes), areTuning = {} }  -- both by name; the latter forgets none
 
-function GlobalConfig.Add(values)
+function GlobalConfig.Add(values, areTuning)
   for key, value in pairs(values) do
     if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice', 2) end
     rawset(GlobalConfig.values, key, value)
+    GlobalConfig.areTuning[key] = areTuning == true
   end
 end
 
 function GlobalConfig.Tune(values)
-  for key in pairs(values) do GlobalConfig.areTuning[key] = true end
-  return GlobalConfig.Add(values)  -- which names the caller's line where something is wrong
+  return GlobalConfig.Add(values, true)  -- which names the caller's line where something is wrong
 end
 
 -- Values whose names begin alike, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. They are always those that

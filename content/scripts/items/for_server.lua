@@ -42,9 +42,10 @@ function CatalogueForServer()
       end
     end
   end
-  for name, value in pairs(GlobalConfig.values) do
+  for name, isTuning in pairs(GlobalConfig.areTuning) do
+    local value = GlobalConfig.values[name]
     if not isWhole(value, 0) then error(("'%s' of GlobalConfig is %s, and not a whole number from 0 on"):format(name, value), 0) end
-    all.values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = GlobalConfig.areTuning[name] == true })
+    all.values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = isTuning })
   end
   addTasks(all.values)
   for name, text in pairs(Texts.languages.en) do
