@@ -3,6 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "engine/widgets/second_taps.hpp"
@@ -47,6 +48,8 @@ void SeparateWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Labeltip")->SetText(Format(Helper::GetLanguage(kTwoWays), PriceOfACard()));
   GetChildComponent<Label>("Spritecellstone/Labelstone")
       ->SetText(Format(Helper::GetLanguage(kPrice), PriceOfACard()));
+  GetChildComponent<Sprite>("Spritecellstone")
+      ->SetSprite(Offer()->CostType == CostType::Diamond ? "gem" : "coin");
   GetChild("Spritecellstone")->SetActive(Offer()->Sale);
   GetChildComponent<Button>("ButtonForce")
       ->SetIsEnabled(Offer()->Sale || BagDataManager::Instance().CheckHasItem(kCard));
@@ -63,9 +66,11 @@ void SeparateWindow::OnAgreementSeparate() {
 
 void SeparateWindow::OnCoerceSeparate() {
   SCRIPTED(SeparateWindow, OnCoerceSeparate);
+  const auto me = RoleManager::Instance().SelfData();
+  const bool isInDiamonds = Offer()->CostType == CostType::Diamond;
   if (!BagDataManager::Instance().CheckHasItem(kCard) &&
-      RoleManager::Instance().SelfData()->Diamond < PriceOfACard())
-    Box::Tell(kTooPoor);
+      (isInDiamonds ? me->Diamond : me->Gold) < PriceOfACard())
+    Box::Tell(isInDiamonds ? kTooPoor : Texts::kNotEnoughGold);
   else
     UIManager::OpenWindow("SeparateLetter", {true});
 }
@@ -81,7 +86,7 @@ void SeparateLetter::OnOpen(Args pars) {
   _input = GetChildComponent<InputField>("Input");
   _input->SetPlaceholder(Helper::GetLanguage(kLastWords));
   auto tip = GetChildComponent<Label>("LabelTip");
-  tip->SetText(Format(Helper::GetLanguage(kCards), cards, PriceOfACard()));
+  tip->SetText(Format(Helper::GetLanguage(kCards), cards, PriceOfACard(), Prices::NameOf(Offer()->CostType)));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});

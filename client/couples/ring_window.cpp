@@ -6,6 +6,7 @@
 #include "client/model/session/asked_once.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/table_view.hpp"
@@ -210,8 +211,7 @@ void CoupleChangeRingWindow::Buy(int ring) {
   auto item = ItemDataManager::Instance().GetItem(ring);
   auto entry = ShopDataManager::Instance().GetItemByItemId(ring);
   const std::string name = Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
-  const std::string money =
-      Helper::GetLanguage(entry->CostType == CostType::Gold ? Texts::kGold : Texts::kDiamonds);
+  const std::string money = Prices::NameOf(entry->CostType);
   Box::Ask("couple_rings", Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
     AskedOnce::Ask<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
   });

@@ -74,10 +74,10 @@ void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   const auto offer = ShopDataManager::Instance().GetItemByItemId(GuildManager::CHANGE_NAME_CARD_ID);
   const int price = charters < 1 && offer->Sale ? offer->Cost : 0;
   Box::Ask("guild_new_name",
-           price ? Format(Helper::GetLanguage(kPaysForName), price)
+           price ? Format(Helper::GetLanguage(kPaysForName), price, Prices::NameOf(offer->CostType))
                  : Format(Helper::GetLanguage(kUsesCharter), charters),
-           [name, price, yes] {
-             if (!Prices::CanPay(CostType::Diamond, price, Prices::kInBoxes)) return;
+           [name, price, money = offer->CostType, yes] {
+             if (!Prices::CanPay(money, price, Prices::kInBoxes)) return;
              GuildManager::Instance().RenameReq(name, price);
              if (yes) yes();
            });

@@ -88,6 +88,10 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
   return !shortage;
 }
 
+std::string Prices::NameOf(CostType money) {
+  return Lower(Helper::GetLanguage(money == CostType::Diamond ? Texts::kDiamonds : Texts::kGold));
+}
+
 void PriceTag::Show(Node* tag, CostType money, std::int64_t amount) {
   SCRIPTED_STATIC(PriceTag, Show, tag, money, amount);
   Ref(tag)->Need("spr_diamond")->SetActive(amount && money == CostType::Diamond);

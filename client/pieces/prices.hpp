@@ -14,6 +14,7 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
     kInBoxes{Texts::kNotEnoughGold, Texts::kNotEnoughDiamonds};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
+std::string NameOf(CostType money);                               // behind a number
 }  // namespace Prices
 
 // Fills the piece UI/items/price.

@@ -252,6 +252,34 @@ TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {
   EXPECT_EQ(gold(), before - price);
 }
 
+TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
+  constexpr int kRibbon = 100017, kPartingCard = 100007, kPrice = 500;
+  auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
+  Join(0);
+  Release([&](Catalogue& all) {
+    for (auto& offer : all.offers)
+      if (offer->item == kRibbon || offer->item == kPartingCard) offer->cost = kPrice, offer->costType = 0;
+  });
+  Until("the new price", [&] {
+    return Lua(Format("return ShopDataManager.Instance:GetItemByItemId({0}).Cost", kRibbon)).To<int>() ==
+           kPrice;
+  });
+  const int before = gold();
+  Open("BannerWindow");
+  Type("BannerWindow/Mask/Input", "Good night!");
+  Tap("BannerWindow/Mask/Button/BtnSend");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
+            "You have no Ribbon banner. Send one for 500 gold?");
+  Tap(kYes);
+  Until("the payment", [&] { return gold() == before - kPrice; });
+  Open("SeparateWindow");
+  Shot("part_for_gold");
+  Tap("SeparateWindow/ButtonForce");
+  EXPECT_EQ(Text("SeparateLetter/LabelTip"), "Parting Cards: 0. Without one it costs 500 gold.");
+  Tap("SeparateLetter/ButtonOK");
+  Until("the payment for parting", [&] { return gold() == before - 2 * kPrice; });
+}
+
 TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
   constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID, kDearer = 150;
   server.Do([&] {

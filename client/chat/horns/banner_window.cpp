@@ -6,6 +6,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/pieces/payment.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -145,7 +146,8 @@ void BannerWindow::OnSendMsg() {
                                    [=] { AliCollection::useItems(Helper::GetLanguage(kBanner), name, 1); });
     return RequestSendBannerMsg();
   }
-  Box::Ask(kBanner, Format(Helper::GetLanguage(kSendOneFor), name, shownPrice),
+  Box::Ask(kBanner,
+           Format(Helper::GetLanguage(kSendOneFor), name, shownPrice, Prices::NameOf(offer->CostType)),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),

@@ -6,6 +6,7 @@ Fireworks = {}
 local values = GlobalConfig.values
 local kVolley, kVolleySeconds, kShowSeconds, kCheers = 510, 2, 4, 2014
 local kOverhead = 1.35
+local kGold, kDiamonds = 31, 32
 
 local match = AwaitedAnswer('CS_PacketFireReq', function(answer)
   if answer.matchid then return end  -- not lost: everybody there sees it, see below
@@ -66,7 +67,8 @@ function SocialRoomWindow:OnInit()
       local entry = ShopDataManager.Instance:GetItemByItemId(code)
       local isKnown = ItemDataManager.Instance:GetItem(code).ID ~= 0
       local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
-      local caption = owned > 0 and Text('fire_owned', name, owned) or entry.Sale and Text('fire_price', name, entry.Cost) or name
+      local money = Text(entry.CostType == CostType.Diamond and kDiamonds or kGold):lower()
+      local caption = owned > 0 and Text('fire_owned', name, owned) or entry.Sale and Text('fire_price', name, entry.Cost, money) or name
       menu[i] = MenuButton { _name = caption, _callBack = function() light(item, owned > 0 and 0 or entry.Cost) end }
     end
     Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })

@@ -72,7 +72,7 @@ Texts.Add('en', {
 
   -- Fireworks and tumblers of a social room
   fire_title = 'Rockets',
-  fire_price = '{0}: {1} gold',
+  fire_price = '{0}: {1} {2}',
   fire_owned = '{0} ({1} left)',
   fire_where = 'Light it in a social room.',
   fire_lit = '{0} lights fireworks!',
