@@ -13,7 +13,7 @@
 #include "engine/widgets/unseen.hpp"
 
 CLASS(UIWindow, WindowBase);
-FIELDS(UIWindow, Root, ConfigData, param);
+FIELDS(UIWindow, Root, ConfigData, param, openedAt);
 
 // Windows that are nothing but their template and their row.
 class EmptyWindow : public UIWindow {};
@@ -134,6 +134,7 @@ bool UIWindow::Open(Args pars) {
     const int opening = ++openings;
     opened = true;
     param = pars;
+    openedAt = Time::Real();
     try {
       OnOpen(pars);
     } catch (...) {

@@ -52,6 +52,7 @@ class UIWindow : public WindowBase {
   Ref<Node> Root;  // the copy of the template
   Held<Qm::WindowConfig> ConfigData;
   Args param = nullptr;             // of the latest opening that reached OnOpen
+  double openedAt = 0;              // by Time::Real, likewise
   const std::string& Name() const;  // of the window and its class
 
   // What the window manager calls.

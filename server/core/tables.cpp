@@ -16,8 +16,8 @@ using namespace Qm;
 namespace {
 
 constexpr int kOffers = 58, kValues = 59;  // numbers of tables that no file in the folder has
-// Among the values: the number of all prices, and that of those which are no offers.
-constexpr const char *kPriceList = "PRICES", *kOtherPrices = "OTHER_PRICES";
+// Among the values: the number of all prices, and that of the tables which tell some.
+constexpr const char *kPriceList = "PRICES", *kPriceTables = "PRICE_TABLES";
 
 // Nobody pays by these tables, as by the values of GlobalConfig.Tune. All others count, so a new one is right
 // from its first day.
@@ -123,17 +123,18 @@ const Handlers kTables{
 // True when games lack a value or a price.
 bool NumberPrices(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
-  std::string all;
+  std::string values, priceTables;
   for (auto& value : list.values.rows)
-    if (!value->isTuning) all += Format("{0} {1} ", value->name, value->value);
+    if (!value->isTuning) values += Format("{0} {1} ", value->name, value->value);
   for (auto& [number, table] : server.tables)
     if (number != kValues && number != kOffers &&
         !std::ranges::count(kTuning, table.fn.substr(0, table.fn.find('.'))))
-      all += Format("{0} ", table.crc32);
+      priceTables += Format("{0} ", table.crc32);
   auto numberOf = [](const std::string& prices) {
     return static_cast<int>(Crc32(prices) & INT32_MAX) | 1;  // never 0
   };
-  const int others = numberOf(all), number = numberOf(Format("{0}{1}", all, server.tables[kOffers].crc32));
+  const int others = numberOf(values + priceTables),
+            number = numberOf(Format("{0}{1}{2}", values, priceTables, server.tables[kOffers].crc32));
   const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
   const Terms offersBefore = std::exchange(list.formerOffers, list.offers);
   const bool othersHold = std::exchange(list.others, others) == others;
@@ -141,12 +142,12 @@ bool NumberPrices(GameServer& server) {
     list.former.clear();
   else if (number != before)
     list.former.push_back(before);
-  CatalogueValues values = list.values;
-  for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kOtherPrices, others)}) {
-    auto& row = *values.rows.emplace_back(std::make_shared<CatalogueValue>());
-    row.name = name, row.value = value;
+  CatalogueValues rows = list.values;
+  for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kPriceTables, numberOf(priceTables))}) {
+    auto& row = *rows.rows.emplace_back(std::make_shared<CatalogueValue>());
+    row.name = name, row.value = value, row.isTuning = true;
   }
-  server.SetTable(kValues, "values.bytes", values.Encode());
+  server.SetTable(kValues, "values.bytes", rows.Encode());
   if (number != before)
     for (Session* player : server.Players())
       if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;

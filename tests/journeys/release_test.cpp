@@ -23,6 +23,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/shop/shelves/shop_sale_item_info.hpp"
 #include "client/ui/window_rows.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/data/json.hpp"
@@ -58,6 +59,16 @@ struct ReleaseJourney : Releasing<Shopping> {
   }
   void WaitForOffer(int shopID) {
     Until("the new offer", [&] { return Lua(Format("return Prices.Of({0}) ~= nil", shopID)).To<bool>(); });
+  }
+  bool MayPay() {
+    bool may = false;
+    server.Do([&] { may = server.KnowsPrices(*server.FindPlayer(usersn)); });
+    return may;
+  }
+  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // and waits until this game shows it
+    Release(change);
+    Seconds(1.1);  // the server looks at its folder once in a second
+    Until("the new prices", [&] { return MayPay(); });
   }
 };
 
@@ -158,11 +169,59 @@ TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
     Guest ada(server, "Ada");
     EXPECT_EQ(Buys(ada, 27001), ret_error_code{}) << tuning;
   }
-  for (auto* price : {"BAG_POCKET_PRICE", "KITE_HIRE"}) {  // nobody has said what the new one is for
-    set(price, 21);
-    EXPECT_FALSE(Sees(kShop + "Cart")) << price;
-    Open("ShopWindow");
+}
+
+TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
+  constexpr int kScooter = 23001, kRose = 25001;
+  const std::string shown = std::to_string(Pick(0));
+  const struct {
+    const char* page;
+    std::string changed;
+    bool closes;
+  } kCases[] = {{"", shown, true},
+                {"", std::to_string(kScooter), false},
+                {"", "WISH_COST_COIN", false},
+                {"", "BLESS_PRICE", true},  // the server's answers tell it
+                {"CreateGuildWindow", "CREATE_GUILD", true},
+                {"CreateGuildWindow", "WISH_COST_COIN", false},
+                {"HornWindow", "HORN_SALE_5", true},
+                {"HornWindow", "REELS_GOLD", false},
+                {"PresentWindow", std::to_string(kRose), true},
+                {"PresentWindow", std::to_string(kScooter), false}};
+  auto change = [&](const std::string& what) {
+    ReleaseNow([&](Catalogue& all) {
+      for (auto& offer : all.offers)
+        if (std::to_string(offer->item) == what) ++offer->cost;
+      for (auto& value : all.values)
+        if (value->name == what) ++value->value;
+    });
+    Seconds(1);
+  };
+  for (auto& [page, changed, closes] : kCases) {
+    SCOPED_TRACE(Format("{0} {1}", page, changed));
+    if (*page) UIManager::OpenWindow(page);
+    Seconds(1);
+    change(changed);
+    EXPECT_EQ(Sees(*page ? page : kShop + "Cart"), !closes);
+    if (*page && !closes) UIManager::CloseWindow(page, true);
+    if (!Sees(kShop + "Cart")) Open("ShopWindow");
   }
+  Open("CommunityWindow");
+  Seconds(61);
+  Open("ShopWindow");
+  change("HORN_SALE_5");
+  EXPECT_TRUE(Sees(kShop + "Cart")) << "she has closed that page long ago";
+}
+
+TEST_F(ReleaseJourney, ThePriceOfASaleFollowsTheUsualOne) {
+  const std::string offer = kShop + "Sale/View/Grid/Offer1";
+  GoTo("Sale");
+  const int thing = WaitFor(offer)->Get<ShopSaleItemInfo>()->_ShopData->itemcode;
+  ReleaseNow([&](Catalogue& all) {  // for ever: the shelves show what a week costs
+    (*std::ranges::find(all.offers, thing * 10 + 3, &CatalogueOffer::shopID))->cost *= 2;
+  });
+  Seconds(1);
+  EXPECT_FALSE(Sees(offer));
 }
 
 TEST_F(ReleaseJourney, ASecondPetIsNotBoughtForLessThanItWasToBring) {
@@ -288,10 +347,9 @@ TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
   });
   Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
-  Release([&](Catalogue& all) {
+  ReleaseNow([&](Catalogue& all) {
     (*std::ranges::find(all.offers, kCharter, &CatalogueOffer::item))->cost = kDearer;
   });
-  Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });
   const int diamonds = Me().Diamond;
   Lua("GuildName.Ask()");
   Type("ModifyNameWindow/Mask/Board/input_name", " I");
@@ -305,10 +363,9 @@ TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
 
 TEST_F(ReleaseJourney, APackIsSoldForLessThanItCosts) {
   constexpr int kRose = 25001, kPieces = 10;
-  Release([&](Catalogue& all) {
+  ReleaseNow([&](Catalogue& all) {
     (*std::ranges::find(all.offers, kRose, &CatalogueOffer::item))->times = kPieces;
   });
-  Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });
   const int gold = Me().Gold;
   Lua(Format("Goods.Buy({0}, 1, function() end)", kRose * 10 + 1));
   Until("the pack", [] { return BagDataManager::Instance().GetItemNum(kRose) == kPieces; });
@@ -541,7 +598,8 @@ TEST_F(ReleaseJourney, RewardsThatThisGameDoesNotKnowYetCanBeTakenAndComeForThei
   ReleaseTable<StarReward>("starreward",
                            [](auto& row) { row.femaleid = row.maleid = kKite, row.num = kDays; });
   ReleaseTable<FriendGift>("friendgift", [](auto& row) { row.malerewardid = row.femalerewardid = kKite; });
-  Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
+  Seconds(2);
+  Tap("ShopWindow/TopLeft/Back");
   server.Do([&] {
     server.store.Get<Kept::Friendship>(usersn).points = 10;
     auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<StarInfo>());
@@ -697,9 +755,7 @@ TEST_F(ReleaseJourney, AShopThatNobodyKnowsClosesAndAQuestionWithoutAPriceStays)
   EXPECT_TRUE(Sees(kYes));
   EXPECT_TRUE(UIManager::GetWindow("InputVideoReviewWindow")->IsOpen());
   EXPECT_TRUE(person->IsOpen()) << "these are a player's words";
-  bool mayPay = false;
-  server.Do([&] { mayPay = server.KnowsPrices(*server.FindPlayer(usersn)); });
-  EXPECT_TRUE(mayPay);
+  EXPECT_TRUE(MayPay());
 }
 
 TEST_F(ReleaseJourney, WhoHasPaidGetsTheDiamondsThatSheWasShown) {
@@ -729,20 +785,17 @@ TEST_F(ReleaseJourney, WhatSheHasWrittenStaysAndNothingIsPaidUntilSheClosesIt) {
   Shot("guild_to_write");
   auto guild = UIManager::GetWindow("CreateGuildWindow");
   guild->Root->AllInChildren<InputField>().at(0)->SetValue("Łabędzie");
-  auto mayPay = [&] {
-    bool may = false;
-    server.Do([&] { may = server.KnowsPrices(*server.FindPlayer(usersn)); });
-    return may;
-  };
-  Release([](Catalogue& all) { ++all.offers[0]->cost; });
+  Release([](Catalogue& all) {
+    ++(*std::ranges::find(all.values, "CREATE_GUILD", &CatalogueValue::name))->value;
+  });
   Seconds(4);
   Shot("guild_written");
   EXPECT_TRUE(guild->IsOpen());
   EXPECT_TRUE(Sees(kShop + "Cart")) << "it lies below";
-  EXPECT_FALSE(mayPay());
+  EXPECT_FALSE(MayPay());
   UIManager::CloseWindow("CreateGuildWindow", true);
   Until("that the shop closes, too", [&] { return !Sees(kShop + "Cart"); });
-  Until("that she may pay", mayPay);
+  Until("that she may pay", [&] { return MayPay(); });
 }
 
 TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {
@@ -752,9 +805,9 @@ TEST_F(ReleaseJourney, WordsForOneCoupleDoNotStandInTheFormForAnother) {
   Type(words, "Be happy, Ada and Ben");
   Release([](Catalogue& all) {
     for (auto& value : all.values)
-      if (value->name == "CREATE_GUILD") value->value = kDearer;
+      if (value->name == "BLESS_PRICE") value->value = kDearer;
   });
-  Until("the new price", [] { return Lua("return GlobalConfig.values.CREATE_GUILD").To<int>() == kDearer; });
+  Until("the new price", [] { return Lua("return GlobalConfig.values.BLESS_PRICE").To<int>() == kDearer; });
   Seconds(0.5);
   Tap(form + "ButtonClose");
   Until("that the shop closes", [&] { return !Sees(kShop + "Cart"); });

@@ -6,9 +6,10 @@ GlobalConfig.Add {
   ADOPT_MCASH = 30,                         -- diamonds for a boy or a girl
   BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
   BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds: a level, a stage
-  BABY_TASK_REFRESH_COST = 3, BABY_TASK_SPEEDUP = 5,
+  BABY_TASK_REFRESH_COST = 3,
   BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- percent of its reward that a task brings
 }
+GlobalConfig.AddTold { BABY_TASK_SPEEDUP = 5 }  -- diamonds
 GlobalConfig.Tune {
   ADOPT_LEVEL = 4,                          -- the couple's closeness
   GAME_BB_ENERGY = 10,                      -- activity for a round with its parent,

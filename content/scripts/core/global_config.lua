@@ -1,23 +1,40 @@
 -- Values of the game by name. A feature adds what something costs, and what one gets for it, with
--- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops close. Nobody pays by those of
+-- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops that may show it close. All do so for one that the
+-- server's answers tell, GlobalConfig.AddTold { BLESS_PRICE = 50 }, and none for one by which nobody pays,
 -- GlobalConfig.Tune { WISH_CD = 3600 }.
 
--- To change one that is not there is a slip.
-local changes = { __newindex = function(_, key) error('there is no value ' .. key .. ' to change', 2) end }
+require 'Lua.core.readings'
 
-GlobalConfig = { values = setmetatable({}, changes), areTuning = {} }  -- both by name; the latter forgets none
+local own = {}
+local values = {}
+function values.__index(_, key)
+  Readings.Note(key)
+  return own[key]
+end
+function values.__newindex(_, key, value)
+  if own[key] == nil then error('there is no value ' .. key .. ' to change', 2) end  -- which is a slip
+  own[key] = value
+end
+function values.__pairs() return pairs(own) end
+
+GlobalConfig = { values = setmetatable({}, values), areTuning = {} }  -- both by name; the latter forgets none
 
 function GlobalConfig.Add(values, areTuning)
   for key, value in pairs(values) do
-    if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice', 2) end
-    rawset(GlobalConfig.values, key, value)
+    if own[key] then error('the value ' .. key .. ' is there twice', 2) end
+    own[key] = value
     GlobalConfig.areTuning[key] = areTuning == true
   end
 end
 
-function GlobalConfig.Tune(values)
-  return GlobalConfig.Add(values, true)  -- which names the caller's line where something is wrong
+function GlobalConfig.AddTold(values)
+  for key in pairs(values) do Readings.AtAnyTime(key) end
+  return GlobalConfig.Add(values)  -- which names the caller's line where something is wrong
 end
+
+function GlobalConfig.Tune(values) return GlobalConfig.Add(values, true) end
+
+function GlobalConfig.Take(name, value) own[name] = value end  -- the town's
 
 -- Values whose names begin alike, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. They are always those that
 -- the town has now.

@@ -6,9 +6,11 @@ GlobalConfig.Add {
   EXPRESSING_COST = 100, SENIOR_EXPRESSING_COST = 10,  -- a love letter in gold, and a fine one in diamonds
   SENIOR_MARRIAGE_COST = 20,                           -- a fine proposal, in diamonds
   MARRIAGE_ROOM_COST_N = 1000, MARRIAGE_ROOM_COST_VIP = 60,  -- the wedding garden in gold, by night in diamonds
-  MARRIAGE_ROOM_TIME_N = 24, MARRIAGE_ROOM_TIME_VIP = 48,    -- for how many hours
   MARRIAGE_ROOM_NUM_N = 10, MARRIAGE_ROOM_NUM_VIP = 16,      -- guests beside the couple
   RED_PACKET1 = 5, RED_PACKET2 = 10, RED_PACKET3 = 50,       -- a red packet for a guest, in diamonds
+}
+GlobalConfig.AddTold {
+  MARRIAGE_ROOM_TIME_N = 24, MARRIAGE_ROOM_TIME_VIP = 48,    -- the hours that the garden is theirs
   BLESS_PRICE = 50, BLESS_GOT = 1,                     -- a blessing, in gold, and what it counts
 }
 GlobalConfig.Tune {

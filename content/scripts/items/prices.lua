@@ -5,8 +5,9 @@ require 'Lua.items.goods'
 
 Prices = {}
 
--- Among the server's values: the number of this list, and that of all in it but the offers.
-local kList, kOthers = 'PRICES', 'OTHER_PRICES'
+-- Among the server's values: the number of this list, and that of the tables in it, whose readings nobody notes.
+local kList, kTables = 'PRICES', 'PRICE_TABLES'
+local kAhead = 60  -- seconds: who opens a page may have read its prices so long before
 -- Here players write of gold, are among others, sing, are given some, await an answer, or name prices of their own. So it is
 -- in the windows of rooms.
 local kStays = {
@@ -18,10 +19,12 @@ local kStays = {
 }
 
 local list       -- of the offers and values that hold here; none while only the package's terms are known
+local terms = {} -- what it says: see termsNow
 local shown = 0  -- the one that all windows show: 0 while some show another
 
 -- The offer of a shop id: none when it is not for sale, and false while only the package's terms are known.
 function Prices.Of(shopID)
+  Readings.Note(shopID)
   if not list then return false end
   local offers = DataManager.Instance._offers
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
@@ -124,37 +127,45 @@ local function show(new)
   tell()
 end
 
--- By shop id. Choice 0 offers nothing.
-local function offersNow()
-  local offers = {}
-  for id, offer in pairs(DataManager.Instance._offers:GetUnits()) do
-    if id % 10 ~= 0 then offers[id] = ('%d %d %d %d'):format(offer.cost, offer.costType, offer.times, offer.needVipLv) end
+-- By shop id, of which choice 0 offers nothing, and by the name of the value.
+local function termsNow()
+  local tables, now = DataManager.Instance, {}
+  for id, offer in pairs(tables._offers:GetUnits()) do
+    if id % 10 ~= 0 then now[id] = ('%d %d %d %d'):format(offer.cost, offer.costType, offer.times, offer.needVipLv) end
   end
-  return offers
+  for name, value in pairs(tables._values:GetUnits()) do
+    if not value.isTuning then now[name] = value.value end
+  end
+  return now
 end
 
--- What is new among them is on no screen yet.
-local function hold(offers)
-  local now = offersNow()
-  for id, terms in pairs(offers) do
-    if now[id] ~= terms then return false end
+-- Whether a page may show what has changed since then: it, or who opened it, has read that. Nobody has what is new.
+local function mayShow(before)
+  local windows, since = Qm.UIManager.Instance, Time.Real()
+  for _, name in ipairs { windows:CurOpenWindow(), table.unpack(windows:OpeningHoverWindow()) } do
+    if isShop(name) then since = math.min(since, Qm.UIManager.GetWindow(name).openedAt) end
   end
-  return true
+  for key, own in pairs(before) do
+    if terms[key] ~= own and Readings.AreSince(key, since - kAhead) then return true end
+  end
+  return false
 end
 
 -- The server's tables have come.
 function Prices.Take()
-  local tables, values, before = DataManager.Instance, GlobalConfig.values, list
-  local offers, others = offersNow(), values[kOthers]
+  local tables, values, before, termsBefore = DataManager.Instance, GlobalConfig.values, list, terms
+  local priceTables = values[kTables]
   for name, rows in pairs { offers = tables._offers, values = tables._values } do
     if not rows:LoadInCS(tables._ServerConfigPath .. name .. '.bytes') then return end
   end
-  for _, value in pairs(tables._values:GetUnits()) do rawset(values, value.name, value.value) end
+  for _, value in pairs(tables._values:GetUnits()) do GlobalConfig.Take(value.name, value.value) end
   list = values[kList]
   if list == before then return end
+  terms = termsNow()
   ShopDataManager.Instance:Clear()
   unload(RoleManager.Instance.Cart)
-  local isShown = not GameNetHandler.Instance.isInGame or shown == before and values[kOthers] == others and hold(offers)
+  local isShown = not GameNetHandler.Instance.isInGame or
+    shown == before and values[kTables] == priceTables and not mayShow(termsBefore)
   shown = isShown and list or 0
   tell()
   if not isShown then Game.Instance:StartRoutine(function() show(list) end) end

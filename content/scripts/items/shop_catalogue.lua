@@ -16,6 +16,7 @@ local function entryOf(terms, choice)
   local duration = (item.BagType == BagType.TIME and kDurations or kOnePiece)[choice]
   if not duration then return end
   local id, price = item.ID * 10 + choice, terms.gold or terms.diamonds
+  Readings.Note(id)
   if entries[id] then return entries[id] end
   local entry, offer = ShopItem {
     ID = item.ID, ShopID = id, Name = item.Name, Times = terms.pieces or duration.days, Sale = price ~= nil, IsShow = not terms.unlisted,
@@ -127,6 +128,7 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   local found, word = {}, search:lower()
   for _, line in ipairs(pageOf(self, class)) do
     local terms, item = line.terms, line.terms.item
+    Readings.Note(line.entry.ShopID)
     if (terms.shop or kNormalShop) == shop and (item.Gender == Gender.Both or item.Gender == gender) and
         (money ~= kOnlyGold or line.entry.CostType == CostType.Gold) and
         (money ~= kOnlyDiamonds or line.entry.CostType == CostType.Diamond) and

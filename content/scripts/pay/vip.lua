@@ -50,7 +50,7 @@ for level, row in ipairs(levels) do
   values['VIP_PRESENT_' .. level] =
     box(kFirstPresent + level, 'vip_present', 2, { { kGold, goldOfPresent(level) }, { kHearts, 1 + level }, { kRose, 1 + level } })
 end
-GlobalConfig.Add(values)
+GlobalConfig.AddTold(values)
 
 function VipManager:GetNextVipLvExp(level) return GlobalConfig.values['VIP_EXP_' .. level] or 0 end
 function Helper.GetVipWelfareReward(vipLv) return values['VIP_PRESENT_' .. vipLv] or 0, 1 end

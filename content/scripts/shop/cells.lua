@@ -60,7 +60,10 @@ end
 function ShopWindow:OnZhekouItemsRes(stream)
   local list = {}
   offers = {}
-  for i, offer in ipairs(Messages.Read('CS_PacketShopZhekouInfoRes', stream).shopinfo) do list[i], offers[offer.id] = offer, offer end
+  for i, offer in ipairs(Messages.Read('CS_PacketShopZhekouInfoRes', stream).shopinfo) do
+    list[i], offers[offer.id] = offer, offer
+    ShopDataManager.Instance:GetItemShops(offer.itemcode)  -- whose price this one follows
+  end
   table.sort(list, function(left, right)
     local order = ShopDataManager.Instance:ComepareZheKou(left, right)
     return order < 0 or order == 0 and left.id < right.id

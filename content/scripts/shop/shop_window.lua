@@ -1,6 +1,6 @@
 -- The shop's window: trying on, the buttons that count what is picked, and the doors to the other shops.
 
-GlobalConfig.Add { REFRESH_COST = 200, ZODIAC_REDRAW_STEP = 2 }
+GlobalConfig.AddTold { REFRESH_COST = 200, ZODIAC_REDRAW_STEP = 2 }
 GlobalConfig.Tune { GIVE_NEED_LEVEL = 1 }
 
 local kToAPage, kCouplesTab = 2, 3  -- the first parameter, when the second names a page; the tab without words
