@@ -25,13 +25,6 @@ constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged 
               kCommentsChanged = 9129;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 
-void AskToClose(std::uint64_t photo, bool closed) {
-  Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
-    request.id = static_cast<std::int64_t>(photo);
-    request.closed = closed;
-  });
-}
-
 }  // namespace
 
 void PhotoViewWindow::OnInit() {
@@ -39,7 +32,7 @@ void PhotoViewWindow::OnInit() {
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // also when she has left the photo since
     if (!news.Get<bool>(1, false)) return;
-    for (auto [photo, closed] : unanswered) AskToClose(photo, closed);
+    for (auto& [photo, wish] : unanswered) AskToClose(photo);
   });
   Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // somebody else may sign in
   UIWindow::OnInit();
@@ -107,25 +100,41 @@ void PhotoViewWindow::OnClickClose() {
 
 bool PhotoViewWindow::ShallBeClosed() const {
   const auto asked = unanswered.find(mediaInfo->mediaid);
-  return asked == unanswered.end() ? mediaInfo->commentlimit : asked->second;
+  return asked == unanswered.end() ? mediaInfo->commentlimit : asked->second.closed;
+}
+
+void PhotoViewWindow::AskToClose(std::uint64_t photo) {
+  auto& wish = unanswered.at(photo);
+  wish.asked = wish.closed;
+  Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
+    request.id = static_cast<std::int64_t>(photo);
+    request.closed = wish.closed;
+  });
 }
 
 void PhotoViewWindow::OnCloseComment() {
   SCRIPTED(PhotoViewWindow, OnCloseComment);
-  if (closeCommentTog->Value() == ShallBeClosed()) return;
-  unanswered[mediaInfo->mediaid] = closeCommentTog->Value();
-  AskToClose(mediaInfo->mediaid, closeCommentTog->Value());
+  const bool closed = closeCommentTog->Value();
+  if (closed == ShallBeClosed()) return;
+  const bool isOnItsWay = unanswered.contains(mediaInfo->mediaid);
+  unanswered[mediaInfo->mediaid].closed = closed;
+  if (!isOnItsWay) AskToClose(mediaInfo->mediaid);
 }
 
 void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   SCRIPTED(PhotoViewWindow, OnCloseCommentRes, stream);
   auto answer = Message::Read<CS_PacketMediaCommentCloseRes>(stream);
   const bool isChanged = Helper::CheckServerErrorCode(answer->res);
-  const auto asked = unanswered.extract(static_cast<std::uint64_t>(answer->id));
-  if (!asked || !mediaInfo || asked.key() != mediaInfo->mediaid) return;
+  const auto photo = static_cast<std::uint64_t>(answer->id);
+  if (!unanswered.contains(photo)) return;
+  const Wish wish = unanswered[photo];
+  const bool isShown = mediaInfo && photo == mediaInfo->mediaid;
+  if (isChanged && isShown) mediaInfo->commentlimit = wish.asked;
+  if (isChanged && wish.closed != wish.asked) return AskToClose(photo);
+  unanswered.erase(photo);
+  if (!isShown) return;
   if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
-  mediaInfo->commentlimit = asked.mapped();
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{asked.mapped()}));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{wish.closed}));
 }
 
 void PhotoViewWindow::OnClickCommentPhoto() {

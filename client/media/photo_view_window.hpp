@@ -41,6 +41,11 @@ class PhotoViewWindow : public UIWindow {
   Ref<Toggle> closeCommentTog;
 
  private:
-  bool ShallBeClosed() const;                // for comments, as she wished last
-  std::map<std::uint64_t, bool> unanswered;  // such wishes, by photo
+  // Whether comments are closed, as she wished last: it goes out when what was asked before has its answer.
+  struct Wish {
+    bool asked = false, closed = false;
+  };
+  bool ShallBeClosed() const;
+  void AskToClose(std::uint64_t photo);
+  std::map<std::uint64_t, Wish> unanswered;  // by photo
 };

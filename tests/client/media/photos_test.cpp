@@ -300,6 +300,18 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
     Tap(toggle);
     Until("closed comments", [&] { return album()[0]->commentlimit; });
   }
+  {
+    const HeldNews answer(*this);
+    Tap(toggle);
+    Until("open comments", [&] { return !album()[0]->commentlimit; });
+    server.Replace<CS_PacketMediaCommentCloseReq>([](auto&, const auto&) {});
+    Seconds(0.7);
+    Tap(toggle);
+  }
+  Seconds(0.5);
+  server.CutLines();  // behind the first answer
+  server.Restore<CS_PacketMediaCommentCloseReq>();
+  Until("closed comments, as she wished last", [&] { return album()[0]->commentlimit; }, 20);
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
