@@ -13,6 +13,7 @@ void ChatBoard::OnInit() {
   SCRIPTED(ChatBoard, OnInit);
   ChatManager::Instance().CheckChatLogMaxSize();
   TalkWindow::OnInit();
+  Listen(MH_Chat, MA_SetName, [this](Args player) { ShowNewName(player.Get<int>(0)); });
   OnTap("Enlarge", {this, &ChatBoard::OnEnlargeClick});
   OnTap("Chat_S/paopao/paopao", {this, &ChatBoard::onBg1Click});
   chat_s = &Child("Chat_S");
@@ -70,6 +71,10 @@ void ChatBoard::OnNewChatReach() {
   if (!lines.empty()) chatListUI->AddChatItem(std::move(lines));
   chatborad->Need("Hint")->SetActive(chatListUI->chatItemList.empty());
   setRedIcon();
+}
+
+void ChatBoard::ShowNewName(int player) {
+  if (chatListUI) chatListUI->ShowNewName(player);
 }
 
 int ChatBoard::CalcCurChatMaxIdx() {

@@ -19,6 +19,7 @@ class ChatBoard : public TalkWindow {
 
   void OnNewChatReach() override;
   void setRedIcon() override;
+  virtual void ShowNewName(int player);
   int CalcCurChatMaxIdx();  // the number of the newest line shown
   virtual void OnEnlargeClick();
   void dlgAnim(Value time);

@@ -71,6 +71,11 @@ void SmallChatBoardRoom::OnNewChatReach2() {
   if (!lines.empty()) chatListUIRoom->AddChatItem(std::move(lines));
 }
 
+void SmallChatBoardRoom::ShowNewName(int player) {
+  ChatBoard::ShowNewName(player);
+  if (chatListUIRoom) chatListUIRoom->ShowNewName(player);
+}
+
 int SmallChatBoardRoom::CalcCurChatMaxIdx2() {
   SCRIPTED(SmallChatBoardRoom, CalcCurChatMaxIdx2);
   return chatListUIRoom->NewestIdx();

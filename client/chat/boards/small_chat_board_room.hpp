@@ -13,6 +13,7 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnClose() override;
   void OnNewChatReach() override;
   void OnNewChatReach2();  // of the room's list
+  void ShowNewName(int player) override;
   int CalcCurChatMaxIdx2();
   void OnEnlargeClick() override;
   void onBgClick() override { onEmptyClick(); }

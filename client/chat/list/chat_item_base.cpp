@@ -43,6 +43,13 @@ void ChatItemBase::OnceSetUI() {
   if (!std::exchange(onceSetUI, true)) SetUI();
 }
 
+void ChatItemBase::Renew() {
+  PreCalcDimension();
+  if (!root) return;
+  root->Need<Widget>()->SetHeight(height);
+  SetUI();
+}
+
 void ChatItemBase::Show(bool t) {
   SCRIPTED(ChatItemBase, Show, t);
   if (std::exchange(bShow, t) == t) return;

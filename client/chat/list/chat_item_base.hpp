@@ -25,6 +25,7 @@ class ChatItemBase : public Object {
   void AddToBorad(Node* content, int top);
   void InitUI();
   void OnceSetUI();  // fills `root`, unless it is
+  void Renew();      // what it shows has changed
   void Destroy();
 
   Ref<ChatItemManagerBase> chatItemManager;

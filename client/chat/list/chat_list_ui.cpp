@@ -102,6 +102,22 @@ void ChatListUI::DropOldest() {
   if (curtask) curtask->beginpos.scrolled -= shift, curtask->endpos.scrolled -= shift;
 }
 
+// Lines that are out of view keep their widgets, too.
+void ChatListUI::ShowNewName(int player) {
+  for (auto& [slot, item] : chatItemManager->chatItemList)
+    if (const auto& line = *item->chatInfo; line.sendusersn == player || line.recvusersn == player)
+      item->Renew();
+  totalheight = 0;
+  for (auto& item : chatItemList) {
+    item->AddToBorad(chatWidget->node, totalheight);
+    totalheight += item->height;
+  }
+  Fit();
+  ScrollViewgoMoveButtonSlow();
+  CheckAllChatState();
+  SetShowNumLimit(shownumlimit);
+}
+
 void ChatListUI::AddChatItem(ChatMessages list) {
   SCRIPTED(ChatListUI, AddChatItem, list);
   Append(list);

@@ -24,6 +24,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void SwitchChatChannel(ChatMessages list);  // lifts the limit
   void AddChatItem(ChatMessages list);
   void AddChatItem(ChatMessage::Ptr info);
+  void ShowNewName(int player);  // above his lines, and those to him
   int NewestIdx() const { return chatItemList.empty() ? 0 : chatItemList.back()->GetSlot(); }
   void SetShowNumLimit(int num);  // how many lines a reader may drag back; -1: all
   void ScrollViewgoBottom();      // at once; movements that wait are dropped

@@ -157,7 +157,7 @@ class ChatWindow : public ListWindow {
   template <class Answer>
   void HearLine(const Bytes& ms, ChatChannel channel, int horn = 0);
   void ShowEmpty();
-  void ShowNames();
+  void ShowNewName(Args player);
   void ReadWhispers();
   void Limit(InputField* input);
   bool MaySpeak();

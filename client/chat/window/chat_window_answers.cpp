@@ -1,6 +1,6 @@
 // What the chat window does when the server or the game tells of something. The chat manager has kept a line
 // by then.
-#include "client/chat/list/chat_item_managers.hpp"
+#include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/voice/chat_record.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
@@ -32,7 +32,7 @@ void ChatWindow::Hear() {
   Listen<CS_PacketGameStartRes>({this, &ChatWindow::StartGameRes});
   Listen<CS_PacketCoupleStartWeddingRes>({this, &ChatWindow::OnStartWeddingRes});
   Listen(MH_Chat, MA_Refresh, {this, &ChatWindow::cusMsgReach});
-  Listen(MH_Chat, MA_SetName, [this](Args) { ShowNames(); });
+  Listen(MH_Chat, MA_SetName, {this, &ChatWindow::ShowNewName});
   Listen(MH_Chat, MA_SOUND, {this, &ChatWindow::onSoundNotice});
   Listen(MH_TickBeat, MA_SOUND, {this, &ChatWindow::chatsoundTickBeat});
   Listen(MH_Chat, MA_AutoLaba, {this, &ChatWindow::OnAutoLaba});
@@ -161,12 +161,10 @@ void ChatWindow::cusMsgReach(Args pars) {
   InitInputContent();  // words that nobody got are back
 }
 
-// Somebody has a new one. Lines that are out of view keep their widgets, too.
-void ChatWindow::ShowNames() {
-  if (!chatItemManager) return;
+void ChatWindow::ShowNewName(Args player) {
+  if (!chatListUI) return;
   CreatePrivateChatNameList(true);
-  for (auto& [slot, line] : chatItemManager->chatItemList)
-    if (line->root) line->SetUI();
+  chatListUI->ShowNewName(player.Get<int>(0));
   InitInputContent();  // the hint names the partner
 }
 

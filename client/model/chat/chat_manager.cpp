@@ -250,7 +250,8 @@ void ChatManager::UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info) {
   if (userSimpleInfo.size() >= kMostSummaries) ForgetSilentUsers();
   info->name = ChatText::Nick(info->name);
   const auto before = std::exchange(userSimpleInfo[info->usersn], info);
-  if (before && before->name != info->name) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetName, {});
+  if (before && before->name != info->name)
+    ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetName, {info->usersn});
 }
 
 void ChatManager::ForgetSilentUsers() {

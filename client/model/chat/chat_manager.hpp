@@ -13,7 +13,7 @@ struct FriendInfo;
 
 // The lines of every channel and conversation. It hears the server before any view, so a view that hears the
 // same message asks for the lines after the newest it shows. A line that no message announces raises MH_Chat,
-// MA_Refresh, and a speaker's new name MA_SetName. Each list keeps its newest kKeptLines.
+// MA_Refresh, and a speaker's new name MA_SetName with his number. Each list keeps its newest kKeptLines.
 class ChatManager : public Singleton<ChatManager>, public Ears {
  public:
   static inline std::string SYSCOLOR = "ffc000", NICKCOLOR = "04faf1";
@@ -165,6 +165,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void Notice(std::string content);
   void ForgetSilentUsers();
   void RenewFriends(const Bytes& list);
+  void RenewCompany(const Bytes& list);
   std::vector<int> RecentPartners();  // as many as the log keeps
 
   std::string logPath;          // of the player whose log has been loaded

@@ -13,6 +13,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/ui/drafts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
@@ -46,7 +47,11 @@ void ChatManager::HearServer() {
   Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::SettleHorns});
+  Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
+    SummaryOf(RoleManager::Instance().UID());  // takes her name from it, which may be new
+  });
   Listen<CS_PacketFriendListRes>({this, &ChatManager::RenewFriends});
+  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::RenewCompany});
 }
 
 // Friends may have other names and faces than when they last spoke. Only this list is sure to know them: the
@@ -55,6 +60,18 @@ void ChatManager::RenewFriends(const Bytes& list) {
   const auto answer = Message::Read<CS_PacketFriendListRes>(list);
   for (auto& each : answer->info)
     if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
+}
+
+// So may those in the room, whose names stand over their heads.
+void ChatManager::RenewCompany(const Bytes& list) {
+  const auto answer = Message::Read<CS_PacketRoomSlotlistRes>(list);
+  for (auto& slot : answer->userinfo) {
+    const int usersn = slot->baseinfo ? slot->baseinfo->usersn : 0;
+    if (!userSimpleInfo.contains(usersn) || usersn == RoleManager::Instance().UID()) continue;
+    auto summary = UserSimpleInfo::CreateByMsg(userSimpleInfo[usersn]->FillData());
+    summary->name = slot->baseinfo->nick;
+    UpdateUserSimpleInfo(summary);
+  }
 }
 
 // Sending

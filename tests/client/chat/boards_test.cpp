@@ -353,6 +353,40 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
 }
 
+TEST_F(Boards, ANewNameStandsAboveOldLines) {
+  constexpr int kNameCard = 100030;
+  Create({.password = "1234"});
+  Guest ada(server, "Ada");
+  Join(ada, "1234");
+  server.Do([&] {
+    for (int player : {usersn, ada.usersn}) Server::Bag::Give(server, player, kNameCard, 1);
+  });
+  const auto& lines = UIManager::GetWindow<SmallChatBoardRoom>()->chatListUIRoom->chatItemList;
+  auto isNamed = [&](const std::string& name) {
+    return std::ranges::any_of(lines, [&](auto& line) {
+      return line->root &&
+             line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
+    });
+  };
+  ada.Send<CS_PacketChatRoomReq>(
+      [](auto& request) { request.content = "Which song, and how fast shall it be?"; });
+  Until("her line", [&] { return isNamed("Ada"); });
+  Type(kRoom + "Chat_Input/txt/InputChat", "The fast one");
+  Tap(kRoom + "Chat_Input/txt/ButtonSend");
+  Until("the answer", [&] { return isNamed("Juno"); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlowina"; });
+  Until("her new name", [&] { return isNamed("Marlowina"); });
+  Lua("NameCard.Use()");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Until("the own", [&] { return isNamed("Juno I"); });
+  EXPECT_FALSE(isNamed("Ada"));
+  Seconds(1);
+  Shot("new_names");
+  const auto& question = lines[lines.size() - 2];
+  EXPECT_GE(lines.back()->h - question->h, question->root->Find("LabelContent")->Get<Label>()->Height());
+}
+
 TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
   Create({.password = "1234"});
   Guest ada(server, "Ada");
