@@ -52,6 +52,19 @@ void MakeRoom(GameServer& server, int usersn, const MessageBoxInfo& entry) {
   std::erase(entries, first);
 }
 
+bool IsOfOneLine(const std::shared_ptr<Kept::Occasion>& one, const std::shared_ptr<Kept::Occasion>& other) {
+  return one->type == other->type && one->from == other->from;
+}
+
+// The oldest go, but each line keeps one: without any it could never be taken back.
+void MakeRoom(std::vector<std::shared_ptr<Kept::Occasion>>& occasions) {
+  constexpr std::size_t kMost = 500;
+  while (occasions.size() > kMost)
+    occasions.erase(std::ranges::find_if(occasions, [&](auto& one) {
+      return std::ranges::count_if(occasions, [&](auto& other) { return IsOfOneLine(one, other); }) > 1;
+    }));
+}
+
 auto LineOf(Kept::News& news, const Kept::Occasion& occasion) {
   return std::ranges::find_if(news.entries, [&](auto& entry) {
     return entry->type == occasion.type && entry->usersn == occasion.from;
@@ -109,7 +122,6 @@ void News::Tell(GameServer& server, int usersn, int item, int count, const std::
 
 // A line that she has read already does not speak for the new one.
 void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, int about) {
-  constexpr std::size_t kMostOccasions = 500;
   if (ReadsNone(server, usersn)) return;
   auto& news = server.store.Get<Kept::News>(usersn);
   Kept::Occasion occasion;
@@ -124,7 +136,7 @@ void News::WriteOf(GameServer& server, int usersn, MessageType type, int from, i
   Write(server, usersn, type, from);
   std::erase_if(news.occasions, [&](auto& one) { return LineOf(news, *one) == news.entries.end(); });
   news.occasions.push_back(std::make_shared<Kept::Occasion>(occasion));
-  if (news.occasions.size() > kMostOccasions) news.occasions.erase(news.occasions.begin());
+  MakeRoom(news.occasions);
 }
 
 void News::TakeBack(GameServer& server, int usersn,
@@ -133,9 +145,7 @@ void News::TakeBack(GameServer& server, int usersn,
   const auto before = news.occasions;
   if (!std::erase_if(news.occasions, [&](auto& one) { return isOver(*one); })) return;
   for (auto& one : before)
-    if (std::ranges::none_of(news.occasions, [&](auto& other) {
-          return other->type == one->type && other->from == one->from;
-        }))
+    if (std::ranges::none_of(news.occasions, [&](auto& other) { return IsOfOneLine(one, other); }))
       if (const auto line = LineOf(news, *one); line != news.entries.end()) news.entries.erase(line);
   Show(server, usersn);
 }

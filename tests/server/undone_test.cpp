@@ -182,3 +182,30 @@ TEST_F(Undone, DeedsLeaveNothingBehind) {
             << one.what << ", in " << list << " of " << (i ? "ben" : "ada");
   }
 }
+
+TEST_F(Undone, APhotoIsNoNewsWhenItIsDeletedAlsoAfterHundredsOfOthers) {
+  int last = 0;
+  server.Do([&] {
+    for (Guest* each : {&ben, &cleo}) {
+      Relations::Link(server, ada.usersn, each->usersn);
+      Relations::Link(server, each->usersn, ada.usersn);
+    }
+  });
+  photo = Share(ben, "photo");
+  server.Do([&] {
+    Kept::Upload upload;
+    upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+    for (int i = 0; i < 600; ++i) last = Uploads::AddShipped(*server.FindPlayer(cleo.usersn), upload);
+  });
+  auto friends = [&] {
+    std::vector<int> named;
+    const auto news = ada.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>();
+    for (auto& line : news->messagebox)
+      if (line->type == MessageType::MessageType_Friend_photo) named.push_back(line->usersn);
+    return named;
+  };
+  EXPECT_EQ(friends(), (std::vector{cleo.usersn, ben.usersn}));
+  Delete(ben, photo);
+  Delete(cleo, last);
+  EXPECT_EQ(friends(), std::vector{cleo.usersn});
+}
