@@ -21,6 +21,7 @@ class Numbered {
   // What answers a request repeats its number. Of a server that has never done so, anything may be the
   // answer.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
+  static std::int64_t Heard() { return heard; }  // also by the news that comes with the answer
   static void NoteHeard(std::int64_t number) {
     heard = number;
     areRepeated |= number != 0;

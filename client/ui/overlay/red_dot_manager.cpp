@@ -1,6 +1,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 
 #include "client/net/client.hpp"
+#include "client/net/numbered.hpp"
 #include "client/protocol/messages/account.hpp"
 
 CLASS(RedDotManager, LuaObjectBase);
@@ -41,13 +42,15 @@ void RedDotManager::OnRedDotRes(const Bytes& stream) {
   SCRIPTED(RedDotManager, OnRedDotRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRedPointRes>(stream);
   redpointState.at(Place(answer->point)) = answer->bNew;
-  const bool isAnswer = std::exchange(isAsked.at(Place(answer->point)), false);
-  if (answer->bNew && !isAnswer) cameAt.at(Place(answer->point)) = Time::Game();
+  const std::int64_t number = Numbered::Heard();
+  const bool isAnswer = !number && std::exchange(isAsked.at(Place(answer->point)), false);
+  if (answer->bNew && !isAnswer) latest.at(Place(answer->point)) = {Time::Game(), number};
 }
 
 bool RedDotManager::HasJustCome(Qm::REDPOINT type) const {
   constexpr double kSeconds = 1;
-  const double at = cameAt.at(Place(type));
+  const auto [at, number] = latest.at(Place(type));
+  if (Numbered::Heard()) return number == Numbered::Heard();
   return at != 0 && Time::Game() - at < kSeconds;
 }
 

@@ -15,7 +15,8 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   bool IsRedDot(Qm::REDPOINT type);
   bool HasTaskReward();  // in any list of tasks
   void HideRedDot(Qm::REDPOINT type);
-  bool HasJustCome(Qm::REDPOINT type) const;  // with the answer that is being read
+  // With the answer that is being read. One without a number may only be near in time.
+  bool HasJustCome(Qm::REDPOINT type) const;
 
  private:
   static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
@@ -23,5 +24,9 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
   std::array<bool, kKinds> isAsked{};  // what comes next is the answer, and may be about old news
   std::array<bool, kKinds> redpointState{};
-  std::array<double, kKinds> cameAt{};  // Time::Game()
+  struct Coming {
+    double at = 0;            // Time::Game()
+    std::int64_t number = 0;  // see Numbered
+  };
+  std::array<Coming, kKinds> latest{};
 };

@@ -190,13 +190,15 @@ TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
 }
 
 TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
-  constexpr int kHerShoes = 20845;
+  constexpr int kHerShoes = 20845, kRose = 25001;
   server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
   ComeForStarRewardsWithAFullBag();
-  Seconds(2);  // what had no room has brought letters of its own
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   for (int reward = 0; reward < 4; ++reward) {  // gold, what she has already, diamonds, a jacket
     const char* words = reward < 3 ? "The reward is yours." : "Your bag is full. The reward is in your mail.";
+    server.Do(
+        [&] { Server::Bag::Reward(server, usersn, kRose, 1); });  // a letter that is about something else
+    Seconds(0.3);
     Tap(Format("StarRewardWindow/Scroll View/Grid/{0}", reward));
     Until(words, [&] { return Sees(tip) && Text(tip).find(words) != std::string::npos; });
     Until("its end", [&] { return !Sees(tip); });
