@@ -417,6 +417,18 @@ TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
   MakesAnAvatar();
 }
 
+TEST_F(SignInJourney, HearsAtOnceThatTheServerHangsUp) {
+  KeepTips();
+  server->Replace<CS_PacketLoginKeyReq>([](Session& session, const auto&) { session.Close(); });
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until(
+      "word of it",
+      [] { return Script::Global("tip").To<std::string>() == Helper::GetLanguage("server_silent"); }, 2);
+  server->Restore<CS_PacketLoginKeyReq>();
+  player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
+}
+
 TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
   server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");

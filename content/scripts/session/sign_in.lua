@@ -12,6 +12,12 @@ local function nobodyAnswers()
   finish(false)
 end
 
+-- In each frame: a server that has no room for her hangs up at once.
+local function mindTheLine()
+  if not Client.Instance.tcpClient:IsConnected() then return nobodyAnswers() end
+  TimerManager.Instance:AddFarmeTimer(1, mindTheLine, {})
+end
+
 -- Tries the servers' addresses in order. `done` learns whether one has answered and a new key holds; an attempt that was
 -- under way is forgotten.
 function Connection.Open(done)
@@ -23,6 +29,7 @@ function Connection.Open(done)
     finish = nil
     ears:Stop()
     timers:DelTimer(nobodyAnswers)
+    timers:DelTimer(mindTheLine)
     if connected ~= nil then done(connected) end
   end
 
@@ -34,6 +41,7 @@ function Connection.Open(done)
       ears:Listen('CS_PacketLoginKeyRes', function() finish(true) end)
       timers:AddTimer(kPatience, nobodyAnswers, {})
       GameNetHandler.Instance:LoginKeyReq()
+      mindTheLine()
     end)
   end
   try(1)
