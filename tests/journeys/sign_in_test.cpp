@@ -17,6 +17,7 @@
 #include "engine/net/settle.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
+#include "server/core/results.hpp"
 #include "server/player/kept_out.hpp"
 #include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
@@ -426,6 +427,29 @@ TEST_F(SignInJourney, HearsAtOnceThatTheServerHangsUp) {
       [] { return Script::Global("tip").To<std::string>() == Helper::GetLanguage("server_silent"); }, 2);
   server->Restore<CS_PacketLoginKeyReq>();
   player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, WhyAFullServerLetsNobodyInStaysUntilItIsRead) {
+  constexpr int kFullServer = 5;
+  const std::string box = "MessageBoxWindow2/Mask/Background/";
+  server->Replace<CS_PacketEnterGameReq>([](Session& session, const auto&) {
+    session.Send<CS_PacketEnterGameRes>([](auto& answer) { answer.res = Server::kServerFull; });
+  });
+  player.Tap("LoginWindow/Board/Guest");
+  for (bool hasChosen : {false, true}) {
+    if (hasChosen)
+      static_cast<StartWindow*>(UIManager::GetWindow("FirstWindow").get())->OnChosen(kFullServer);
+    player.WaitFor(box + "OKOne");
+    player.Seconds(5);
+    player.Shot("full_server");
+    EXPECT_EQ(player.Text(box + "Board/Label"), "This server is full. Please choose another one.");
+    player.Tap(box + "OKOne");
+    server->Restore<CS_PacketEnterGameReq>();
+  }
+  player.Tap("FirstWindow/Server");
+  player.Tap("ChooseServerWindow/Board/Cards/Card");
+  player.Tap("ChooseServerWindow/Board/Enter");
   MakesAnAvatar();
 }
 

@@ -205,10 +205,7 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, EnterGameRes, stream);
   auto answer = Message::Read<CS_PacketEnterGameRes>(stream);
   LogInfo("The answer to entering the game: " + NameOf(answer->res));
-  if (!IsEntered(answer->res)) {
-    Helper::CheckServerErrorCode(answer->res);
-    return;
-  }
+  if (!IsEntered(answer->res)) return TellWhyNobodyEnters(static_cast<int>(answer->res));
   createRole = answer->res == ret_error_code::ERROR_ENTERGAME_NO_CHAR;
   if (!createRole) ReportData::EnterServerTag(answer->gsid);
   isEntering = true;
@@ -218,6 +215,10 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>({this, &GameNetHandler::NoWayIn});
   DynamicActivityMgr::Instance().StartMsgRefresh();
   UIManager::OpenWindow("EffectWindow");
+}
+
+void GameNetHandler::TellWhyNobodyEnters(int result) {
+  SCRIPTED(GameNetHandler, TellWhyNobodyEnters, result);
 }
 
 // The server's tables

@@ -33,6 +33,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void LoginLoginRes(const Bytes& stream);
   void GsListRes(const Bytes& stream);
   void EnterGameRes(const Bytes& stream);
+  void TellWhyNobodyEnters(int result);
 
   // The server's tables
   void GetUpdateConfigVerReq();

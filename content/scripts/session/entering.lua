@@ -1,5 +1,12 @@
 -- From a server's tables into the game.
 
+-- At the door she reads it in peace. In the middle of the game the window that calls the server again stays, and nothing
+-- lies over a round.
+function GameNetHandler:TellWhyNobodyEnters(result)
+  if self.isInGame then return Helper.CheckServerErrorCode(result) end
+  Qm.UIManager.OpenWindow('MessageBoxWindow2', { ResultCodes.Text(result) })
+end
+
 -- All tables are there: after entering a server, or because they have changed in the middle of the game.
 function GameNetHandler:CheckFileFinish()
   for _, name in pairs(self.tableNames) do DataManager.Instance:LoadServerTable(name) end
