@@ -33,9 +33,11 @@ void ItemBox::onBtnCloseClicked() {
 
 void ItemBox::refreshLabels() {
   SCRIPTED(ItemBox, refreshLabels);
-  SetText("Number/lab_num", std::to_string(currentNum));
+  SetText("Number/lab_num", std::to_string(Pieces()));
   if (shopItem) PriceTag::Show(GetChild(Info("Price")), shopItem->CostType, Price());
 }
+
+std::int64_t ItemBox::Price() const { return shopItem->Cost * shopItem->PacksFor(Pieces()); }
 
 void ItemBox::SetText(const std::string& path, const std::string& text) {
   GetChildComponent<Label>(Info(path))->SetText(text);

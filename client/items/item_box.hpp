@@ -23,5 +23,7 @@ class ItemBox : public UIWindow {
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void ShowItem(const char* sentence);  // the name of the label for it
-  std::int64_t Price() const { return std::int64_t{shopItem->Cost} * currentNum; }
+  // Who buys takes so many packs, and who uses them up on the spot so many pieces.
+  virtual std::int64_t Pieces() const { return currentNum * (shopItem ? shopItem->Pieces() : 1); }
+  std::int64_t Price() const;
 };

@@ -1,5 +1,6 @@
 #include "client/pieces/prices.hpp"
 
+#include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/cost_boxes.hpp"
@@ -90,6 +91,13 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
 
 std::string Prices::NameOf(CostType money) {
   return Lower(Helper::GetLanguage(money == CostType::Diamond ? Texts::kDiamonds : Texts::kGold));
+}
+
+std::string Prices::AboutRest(const ShopItem& offer, std::int64_t pieces) {
+  const std::int64_t bought = offer.PacksFor(pieces) * offer.Pieces();
+  if (bought == pieces) return "";
+  const auto name = ItemDataManager::Instance().GetItem(offer.ID)->Name;
+  return "\n" + Format(Helper::GetLanguage("price_pack"), name, bought, bought - pieces);
 }
 
 void PriceTag::Show(Node* tag, CostType money, std::int64_t amount) {

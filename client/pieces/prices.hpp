@@ -15,6 +15,9 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
 std::string NameOf(CostType money);                               // behind a number
+// Ends the question whether to buy and use so many on the spot: what else comes with them, in a line of its
+// own.
+std::string AboutRest(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices
 
 // Fills the piece UI/items/price.

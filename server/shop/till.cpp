@@ -110,13 +110,15 @@ void Till::Spend(Session& player, int code, int count, ret_error_code cannot, in
   if (fromBag) Bag::Take(player, code, fromBag, cannot);
   if (fromBag == count) return;
   const auto offer = player.server.catalogue.OfferOf(code);
-  Require(offer && offer->times == 1, cannot);
-  ShopBatch rest;
-  rest.shopid = {offer->shopID};
-  rest.buycnt = {count - fromBag};
-  const Bill bill = PriceFor(player, &rest, cannot);
+  Require(offer && offer->times > 0 && !player.server.catalogue.Item(code)->isTimed, cannot);
+  const int missing = count - fromBag;
+  ShopBatch packs;
+  packs.shopid = {offer->shopID};
+  packs.buycnt = {(missing - 1) / offer->times + 1};
+  const Bill bill = PriceFor(player, &packs, cannot);
   Require(shownPrice < 0 || bill.gold + bill.diamonds <= shownPrice, ERROR_SHOP_BUY_UNKNOWN);
   Pay(player, bill, cannot);
+  Bag::Reward(player.server, player.usersn, code, bill.goods.front().count - missing);
 }
 
 }  // namespace Server

@@ -28,7 +28,8 @@ bool FitsABag(GameServer& server, const Bill& bill);                       // ba
 bool OwnsForGood(GameServer& server, int usersn, int code);
 bool HasForGood(GameServer& server, int usersn, int code);       // or it waits in the mail: one is enough
 void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses what they have for good, too
-// Uses up so many: those in the bag first, and the rest is bought on the spot, for no more than was shown.
+// Uses up so many: those in the bag first, and what is missing is bought on the spot, for no more than was
+// shown. Of a pack they keep the rest.
 void Spend(Session& player, int code, int count, Qm::ret_error_code cannot, int shownPrice = -1);
 
 }  // namespace Server::Till

@@ -339,6 +339,180 @@ TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
   Until("the payment for parting", [&] { return gold() == before - 2 * kPrice; });
 }
 
+// Sells these only in tens, for gold. Each case pays for whole packs, and she keeps what she does not use.
+struct SoldInTens : ReleaseAtHome {
+  static constexpr int kPrice = 300, kPieces = 10;
+  const std::string question = "MessageBoxWindow/Mask/Background/Board/Label";
+  int gold = 0;
+
+  void SellInTens(const std::vector<int>& things) {
+    Release([&](Catalogue& all) {
+      for (auto& offer : all.offers)
+        if (std::ranges::count(things, offer->item))
+          offer->cost = kPrice, offer->costType = 0, offer->times = kPieces;
+    });
+    for (int thing : things)
+      Until("the new price", [&] {
+        return Lua(Format("return ShopDataManager.Instance:GetItemByItemId({0}).Cost", thing)).To<int>() ==
+               kPrice;
+      });
+    Seconds(1.1);
+    gold = RoleManager::Instance().SelfData()->Gold;
+  }
+  void Expect(int thing, int left, int packs = 1) {
+    SCOPED_TRACE(thing);
+    gold -= packs * kPrice;
+    Until("the payment", [&] { return RoleManager::Instance().SelfData()->Gold == gold; });
+    Until("the rest", [&] { return BagDataManager::Instance().GetItemNum(thing) == left; });
+  }
+};
+
+TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
+  constexpr int kRibbon = 100017, kPartingCard = 100007, kCharter = GuildManager::CHANGE_NAME_CARD_ID;
+  Join(0);
+  server.Do([&] {
+    Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  SellInTens({kRibbon, kPartingCard, kCharter});
+
+  Open("BannerWindow");
+  Type("BannerWindow/Mask/Input", "Good night!");
+  Tap("BannerWindow/Mask/Button/BtnSend");
+  Seconds(0.5);
+  Shot("banner_pack");
+  EXPECT_EQ(Text(question),
+            "You have no Ribbon banner. Send one for 300 gold?\n"
+            "You buy Ribbon banner ×10 and keep 9.");
+  Tap(kYes);
+  Expect(kRibbon, 9);
+
+  Lua("GuildName.Ask()");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Seconds(0.5);
+  Shot("charter_pack");
+  EXPECT_TRUE(Text(question).ends_with("\nYou buy Guild Charter ×10 and keep 9."));
+  Tap(kYes);
+  Expect(kCharter, 9);
+
+  Open("SeparateWindow");
+  Tap("SeparateWindow/ButtonForce");
+  Seconds(0.5);
+  Shot("parting_pack");
+  EXPECT_TRUE(Text("SeparateLetter/LabelTip").ends_with("Parting Card ×10 and keep 9."));
+  Tap("SeparateLetter/ButtonOK");
+  Expect(kPartingCard, 9);
+}
+
+TEST_F(SoldInTens, ShopsOfOneThingTellHowManyPiecesTheirPriceBrings) {
+  constexpr int kSmallHorn = 100051, kRose = 25001, kNameCard = 100030, kDouble = 100000;
+  Join(0);
+  SellInTens({kSmallHorn, kRose, kNameCard, kDouble});
+  const struct {
+    std::string window;
+    Args pars;
+    std::string label, text, buy;
+    int thing, packs;
+  } kCases[] = {
+      {"HornWindow",
+       {kSmallHorn},
+       "Container/SpriteItem1/LabelNum",
+       "×50",
+       "Container/SpriteItem1/ButtonBuy",
+       kSmallHorn,
+       5},
+      {"ItemBuyWindow",
+       {ShopDataManager::Instance().GetItemByItemId(kRose)},
+       "Mask/Board/Information/Number/lab_num",
+       "10",
+       "Mask/Board/Information/btn_buy",
+       kRose,
+       1},
+      {"ItemPurchaseMessageBox",
+       {"You have none.", kNameCard},
+       "Board/Item/Count",
+       "10",
+       "Board/OK",
+       kNameCard,
+       1},
+      {"BuyPropWindow", {kDouble}, "Mask/Board/PropTog_0/lab_count", "×10", "Mask/Board/btn_ok", kDouble, 1}};
+  for (auto& [window, pars, label, text, buy, thing, packs] : kCases) {
+    Open(window, pars);
+    WaitFor(window + "/" + label);
+    Seconds(0.5);
+    Shot(window);
+    EXPECT_EQ(Text(window + "/" + label), text) << window;
+    Tap(window + "/" + buy);
+    Expect(thing, packs * kPieces, packs);
+  }
+}
+
+TEST_F(SoldInTens, WhatSheNeedsInARoomComesWithTheRestOfItsPack) {
+  constexpr int kRose = 25001, kMatch = 100071, kPeck = 23504;
+  const std::string menu = "SocialRoomWindow/Container/BottomRight/",
+                    match = "PopupMenuWindow/Container/BL/BG/Grid/btn_00",
+                    present = "PresentSendWindow/Mask/Board/Information/",
+                    hug = "InteractSendWindow/Mask/Board/Information/",
+                    ada = "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0";
+  Guest guest(server, "Ada");
+  Join(0);
+  SellInTens({kRose, kMatch, kPeck});
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
+  });
+  Until("the room", [&] { return Sees("SocialRoomWindow") && Room::CurrentRoom()->GetMyRole(); });
+  guest.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([](auto& request) {
+    request.roomno = Room::CurrentRoom()->RoomInfo->roomno, request.passwd = "sesame";
+  });
+  guest.Send<CS_PacketRoomSlotlistReq>();
+  Until("Ada", [&] { return Room::CurrentRoom()->GetRole(guest.usersn) != nullptr; });
+
+  Tap(menu + "Fireworks");
+  Seconds(0.5);
+  Shot("match_pack");
+  Tap(match);
+  EXPECT_EQ(Text(question), "You have no Match. Buy 10 for 300 gold, and light one?");
+  Tap(kYes);
+  Expect(kMatch, 9);
+  Until("what they bring", [] { return BagDataManager::Instance().GetItemNum(kRose) == 1; });
+  server.Do([&] { Server::Bag::Take(*server.FindPlayer(usersn), kRose, 1, {}); });
+  Until("no rose", [] { return BagDataManager::Instance().GetItemNum(kRose) == 0; });
+
+  Tap(menu + "Grid/Gift");
+  Lua(
+      Format("Raise(MsgHandle.MH_Present, MsgAction.MA_PresentItem, 1, "
+             "ShopDataManager.Instance:GetItemByItemId({0}))",
+             kRose));
+  WaitFor(present + "btn_send");
+  Seconds(0.5);
+  Shot("present_pack");
+  EXPECT_EQ(Text(present + "Price/lab_price"), "300");
+  for (int more = 0; more < kPieces; ++more) Tap(present + "Number/btn_up");
+  EXPECT_EQ(Text(present + "Price/lab_price"), "600");
+  EXPECT_NE(Text(present + "lab_tips").find("Rose ×20 and keep 9."), std::string::npos);
+  Tap(present + "btn_send");
+  Tap(ada);
+  Expect(kRose, 9, 2);
+  EXPECT_EQ(guest.Heard<CS_PacketItemSendPresentRes>().at(0)->itemcnt, 11);
+  Until("the end of it", [&] { return !Sees("PresentSendWindow"); });
+  Tap("PresentWindow/Mask/Board/Background/btn_close");
+
+  Tap(menu + "Grid/Interact");
+  Lua(
+      Format("Raise(MsgHandle.MH_Interact, MsgAction.MA_InteractItem, 1, "
+             "ShopDataManager.Instance:GetItemByItemId({0}))",
+             kPeck));
+  WaitFor(hug + "btn_send");
+  Seconds(0.5);
+  Shot("hug_pack");
+  EXPECT_NE(Text(hug + "lab_tips").find("Peck ×10 and keep 9."), std::string::npos);
+  Tap(hug + "btn_send");
+  Tap(ada);
+  Expect(kPeck, 9);
+}
+
 TEST_F(ReleaseJourney, AGuildIsRenamedForWhatTheCharterCostsNow) {
   constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID, kDearer = 150;
   server.Do([&] {

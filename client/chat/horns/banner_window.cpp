@@ -147,7 +147,8 @@ void BannerWindow::OnSendMsg() {
     return RequestSendBannerMsg();
   }
   Box::Ask(kBanner,
-           Format(Helper::GetLanguage(kSendOneFor), name, shownPrice, Prices::NameOf(offer->CostType)),
+           Format(Helper::GetLanguage(kSendOneFor), name, shownPrice, Prices::NameOf(offer->CostType)) +
+               Prices::AboutRest(*offer),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),

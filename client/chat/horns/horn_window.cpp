@@ -25,7 +25,7 @@ class HornWindow : public UIWindow {
   static void OnCharge(bool yes);  // static, since the window has gone when the player answers
 
   int itemcode = 0;
-  int buycnt = 0;  // of the purchase on its way
+  int buycnt = 0;  // horns of the purchase on its way
 
  private:
   ShopDataManager::Entry Offer() const;  // none when it is not for sale
@@ -74,7 +74,8 @@ void HornWindow::OnOpen(Args pars) {
     const int count = Helper::GetGlobalConfig(size);
     ItemPicture::Show(GetChildComponent<Image>(pack + "SpriteIcon"),
                       ItemDataManager::Instance().GetItem(itemcode));
-    GetChildComponent<Label>(pack + "LabelNum")->SetText(Format("×{0}", count));
+    GetChildComponent<Label>(pack + "LabelNum")
+        ->SetText(Format("×{0}", offer ? count * offer->Pieces() : count));
     GetChildComponent<Label>(pack + "LabelPrice")->SetText(offer ? std::to_string(count * offer->Cost) : "");
     GetChildComponent<Sprite>(pack + "SpriteMoneyType")
         ->SetSprite(!offer                                 ? ""
@@ -102,7 +103,7 @@ void HornWindow::SendShopBuyReq(int count) {
   SCRIPTED(HornWindow, SendShopBuyReq, count);
   const auto offer = Offer();
   if (!offer || purchase.IsOnItsWay()) return;
-  buycnt = count;
+  buycnt = static_cast<int>(count * offer->Pieces());
   purchase.Ask(*offer, count);
   AliCollection::Instance().Push(kReport,
                                  [=] { AliCollection::consumeForItems("喇叭小商店", offer->ShopID, count); });

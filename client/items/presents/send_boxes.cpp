@@ -47,7 +47,10 @@ void SendBox::setData() {
 void SendBox::refreshLabels() {
   SCRIPTED(SendBox, refreshLabels);
   ItemBox::refreshLabels();
-  if (shopItem) SetText("Wealth/lab_wealth", Format("+{0}", Price() * globalCfg));
+  if (!shopItem) return;
+  SetText("Wealth/lab_wealth", Format("+{0}", Price() * globalCfg));
+  const std::string tip = Replace(item->Tip, "\\n", "\n");  // the last of its lines may be cut off
+  SetText("lab_tips", std::string(Trim(Prices::AboutRest(*shopItem, currentNum) + "\n" + tip)));
 }
 
 void SendBox::Announce() {

@@ -17,6 +17,7 @@ class SendBox : public ItemBox {
 
  private:
   std::int64_t Most() const override { return type == kFromBag ? bagData.Number : ItemBox::Most(); }
+  std::int64_t Pieces() const override { return currentNum; }
 };
 
 // The scripts open it, and send.

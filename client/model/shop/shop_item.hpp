@@ -29,4 +29,8 @@ class ShopItem : public Object {
   std::string Obtain;
   int ShopType = 0;
   int Order = 0;  // a greater one stands earlier
+
+  // Counted things may come in packs.
+  std::int64_t Pieces() const { return std::max<std::int64_t>(Times, 1); }
+  std::int64_t PacksFor(std::int64_t pieces) const { return (pieces - 1) / Pieces() + 1; }
 };

@@ -31,7 +31,7 @@ function BuyPropWindow:OnOpen(pars)
     local pack = self:GetChild('Mask/Board/PropTog_' .. i - 1)
     sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
     ItemPicture.Show(pack:Part('Image', 'tex_icon'), self.item)
-    pack:Part('Label', 'lab_count').text = Text(kPieces, sizes[i])
+    pack:Part('Label', 'lab_count').text = Text(kPieces, sizes[i] * math.max(self.shopItem.Times, 1))
     PriceTag.Show(pack:Find 'Price', self.shopItem.CostType, self.shopItem.Cost * sizes[i])
     pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
   end
@@ -45,7 +45,7 @@ end
 function ItemPurchaseMessageBox:OnOpen(pars)
   body(ItemPurchaseMessageBox, 'OnOpen')(self, pars)
   local entry = ShopDataManager.Instance:GetItemByItemId(self.mItemID)
-  ItemCell.Show(self:GetChild 'Board/Item', self.mItemID, 0)
+  ItemCell.Show(self:GetChild 'Board/Item', self.mItemID, entry.Times > 1 and entry.Times or 0)
   self:GetChild('Board/Price'):SetActive(Prices.OfferToPay(self:GetChild 'Board/OK', { entry.ShopID }))
   PriceTag.Show(self:GetChild 'Board/Price', entry.CostType, entry.Cost)
 end

@@ -69,7 +69,12 @@ function SocialRoomWindow:OnInit()
       local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
       local money = Text(entry.CostType == CostType.Diamond and kDiamonds or kGold):lower()
       local caption = owned > 0 and Text('fire_owned', name, owned) or entry.Sale and Text('fire_price', name, entry.Cost, money) or name
-      menu[i] = MenuButton { _name = caption, _callBack = function() light(item, owned > 0 and 0 or entry.Cost) end }
+      local function go() light(item, owned > 0 and 0 or entry.Cost) end
+      local function askForPack()
+        Box.Ask(Text 'fire_title', Text('fire_pack', name, entry.Times, entry.Cost, money), go)
+      end
+      local isPack = owned == 0 and entry.Sale and entry.Times > 1
+      menu[i] = MenuButton { _name = caption, _callBack = isPack and askForPack or go }
     end
     Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
   end)

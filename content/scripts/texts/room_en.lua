@@ -73,6 +73,7 @@ Texts.Add('en', {
   -- Fireworks and tumblers of a social room
   fire_title = 'Rockets',
   fire_price = '{0}: {1} {2}',
+  fire_pack = 'You have no {0}. Buy {1} for {2} {3}, and light one?',
   fire_owned = '{0} ({1} left)',
   fire_where = 'Light it in a social room.',
   fire_lit = '{0} lights fireworks!',

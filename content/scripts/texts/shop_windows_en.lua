@@ -12,6 +12,7 @@ Texts.Add('en', {
   [2725] = 'Your cart is full.',
   shop_new_prices = 'The shop has new prices.',
   price_gone = 'Sold no more',
+  price_pack = 'You buy {0} ×{1} and keep {2}.',
   price_words = 'gold,diamond,party coin,guild point',  -- what stands behind the number of a price, or its beginning
   shop_clothes = 'Clothes', shop_things = 'Things', shop_extras = 'Extras', shop_couples = 'Couples',
   shop_couples_note = 'Looks that belong together.',
