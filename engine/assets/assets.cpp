@@ -49,7 +49,7 @@ Assets::Source Assets::Folder(std::string folder) {
   std::map<std::string, std::string> files;
   for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
     if (entry.is_regular_file())
-      files[Lower(std::filesystem::relative(entry.path(), folder).generic_string())] = entry.path().string();
+      files[Lower(entry.path().lexically_relative(folder).generic_string())] = entry.path().string();
   return [files = std::move(files)](std::string_view path) -> std::optional<std::string> {
     auto found = files.find(Lower(path));
     if (found == files.end()) return std::nullopt;
