@@ -7,6 +7,8 @@
 #include "client/model/player/role_parts.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/script/script.hpp"
+#include "engine/templates/template.hpp"
+#include "engine/widgets/label.hpp"
 #include "tools/tables/rules.hpp"
 #include "tools/tables/table_text.hpp"
 
@@ -155,6 +157,22 @@ void WhatIsGivenIsThere(const std::set<int>& things) {
           Format("content/scripts/items: there is no thing {0}, the {1} of GlobalConfig", code, gift));
 }
 
+// Else it would end in dots for all who arrive.
+void NoticeHasRoom(const Build& build) {
+  const auto notice =
+      Script::Run("return Texts.languages.en.server_notice or ''", "notice").To<std::string>();
+  const auto file = build.content / "ui/boxes/MessageBoxWindow.tmpl";
+  const Template box(ReadTemplate(file.string(), Build::ReadText(file)));
+  auto* board = box.root->Need("Mask/Background/Board/Label")->Need<Label>();
+  board->SetText(notice);
+  board->UpdateWidgetText();  // with letters as small as they have become
+  std::string whole;
+  WidgetText::Wrap(notice, whole, true);
+  if (board->ProcessedText() != whole)
+    throw std::runtime_error(
+        "Texts.languages.en.server_notice is too long: its board has room for four short lines");
+}
+
 // What features know by its name they also show and sell.
 void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
@@ -201,6 +219,7 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
 void Links::OfThings(const Build& build, const std::set<int>& things) {
   FeaturesHaveTheirThings(build, things);
   WhatIsGivenIsThere(things);
+  NoticeHasRoom(build);
   Looks looks;
   for (auto& item : ItemDataManager::Instance().All()) {
     for (int inside : item->SubItems)

@@ -32,6 +32,7 @@ local places = {}  -- of each thing in the sources, by its code
 local kTerms = { gold = 0, diamonds = 0, vip = 0, pieces = 1, status = false, order = false, class = false, shop = false,
                  unlisted = false }
 local kMost = 0x7fffffff
+local kHighestCode = kMost // 10  -- a shop id has one digit more
 
 -- A mistake is told with the line that wrote it, which may be one of your own scripts.
 local function check(item, key, value, level)
@@ -51,6 +52,7 @@ local function termsOf(item, terms)
 end
 
 local blank = Item {}  -- it has each field that a thing can have
+local kPresents = { [602] = true, [603] = true, [605] = true }  -- in a room, elsewhere, over the whole screen
 
 function Goods.Add(fields)
   local terms, from = {}, debug.getinfo(2, 'Sl')
@@ -59,6 +61,10 @@ function Goods.Add(fields)
     error(('%s: the code %d is taken at %s'):format(place, fields.ID, places[fields.ID]), 0)
   end
   if not fields.ID or not fields.Name then error("a thing needs an 'ID' and a 'Name'", 2) end
+  local code = math.tointeger(fields.ID)
+  if not code or code < 1 or code > kHighestCode then
+    error(("'ID' of %s is %s, and not a whole number from 1 to %d"):format(fields.Name, fields.ID, kHighestCode), 2)
+  end
   places[fields.ID] = place
   for key, value in pairs(fields) do
     if key:find '^%l' then
@@ -77,6 +83,9 @@ function Goods.Add(fields)
     terms = termsOf(fields, terms)
     Goods.terms[fields.ID] = terms
     if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
+    if item.Type == Qm.BIGTYPE.BIGTYPE_LIWU and not (kPresents[item.SubType] or terms.class or terms.unlisted) then
+      error(("'SubType' of %s (%d) is %d, but a present has 602 or 605"):format(item.Name, code, item.SubType), 2)
+    end
   end
   return item
 end
