@@ -455,7 +455,7 @@ bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly; }
 void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 
 void SecondTaps::Ignore() {
-  if (!currentTouch || tapped.empty()) return;
+  if (!currentCamera || tapped.empty()) return;  // keys press buttons, too
   tapped.back().met = nullptr;
   tapped.back().left = kNotYetShown;
 }

@@ -701,18 +701,26 @@ TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
 }
 
 TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
+  const std::string ok = "RecvRedPacketsTip/mask/ButtonOK", giver = "RecvRedPacketsTip/mask/LabelName";
   LoversTreeMgr::Ins().RecvRedPacket("Kofi", 3);
   Open("RecvRedPacketsTip");
-  Lua("RecvRedPacketsTip.Tip('Zola', 5)");
+  Lua("RecvRedPacketsTip.Tip('Zola', 5) RecvRedPacketsTip.Tip('Ada', 5)");
   Seconds(1);
   Shot("red_packet");
   EXPECT_TRUE(LoversTreeMgr::Ins().redPacketGains.empty());
   EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "3");
-  TapTwice(*this, PointOf(WaitFor("RecvRedPacketsTip/mask/ButtonOK")));
-  Seconds(1);
-  EXPECT_TRUE(IsOpen("RecvRedPacketsTip")) << "the second half is not meant for the next one";
-  EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "5");
-  Tap("RecvRedPacketsTip/mask/ButtonOK");
+  const auto tap = [&] { TapTwice(*this, PointOf(WaitFor(ok))); };
+  const auto escape = [&] {
+    for (int i = 0; i < 2; ++i) Input::PostKey(Key::Escape), Seconds(0.15);
+  };
+  const std::pair<const char*, std::function<void()>> twice[] = {{"Zola", tap}, {"Ada", escape}};
+  for (auto& [next, press] : twice) {
+    press();
+    Seconds(1);
+    ASSERT_TRUE(IsOpen("RecvRedPacketsTip")) << "the second half is not meant for the next one";
+    EXPECT_NE(Text(giver).find(next), std::string::npos);
+  }
+  Tap(ok);
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
 }
 
