@@ -196,21 +196,17 @@ void BabyGrowthWindow::UpdateItems() {
 
 void BabyGrowthWindow::ShowShopItems(std::vector<BagData> items) {
   SCRIPTED(BabyGrowthWindow, ShowShopItems, items);
+  m_loopSrollViewItems = items;
   const auto view = GetChildComponent<ScrollView>(kItems + "DragablePanel");
   const auto loop = view->node->Need<UIScrollViewLoop>();
-  const auto before = std::exchange(m_loopSrollViewItems, items);
-  if (!loop->itemsList.empty() && std::ranges::equal(before, items, {}, &BagData::ID, &BagData::ID)) {
-    for (auto& shown : loop->itemsList)  // they stay where she reads them
-      OnRefreshItem(shown->itemObj.get(), items.at(static_cast<std::size_t>(shown->dataIndex)));
-    return;
-  }
-  view->ResetPosition();
-  view->MoveBy(view->node->Need<Panel>()->ClipOffset());
   Args rows;
   for (auto& item : items) rows.Add(item);
+  GetChild(kItems + "Empty")->SetActive(items.empty());
+  if (loop->Refill(rows, [](Value item) { return item.To<BagData>().ID; })) return;
+  view->ResetPosition();
+  view->MoveBy(view->node->Need<Panel>()->ClipOffset());
   loop->Init(row.get(), rows, UIScrollViewLoop::DelegateHandler(this, &BabyGrowthWindow::OnRefreshItem));
   view->ResetPosition();
-  GetChild(kItems + "Empty")->SetActive(items.empty());
 }
 
 int BabyGrowthWindow::CompareByUse(BagData left, BagData right) {

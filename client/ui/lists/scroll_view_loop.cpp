@@ -30,6 +30,36 @@ void UIScrollViewLoop::Restart() {
   scrollView->ResetPosition();
 }
 
+bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
+  if (itemsList.empty()) return false;
+  const int count = static_cast<int>(datas.size());
+  auto number = [&](const Args& list, int index) { return numberOf(list[static_cast<std::size_t>(index)]); };
+  auto sameAfter = [&](int way) {
+    return std::ranges::count_if(itemsList, [&](const Item& item) {
+      const int index = item->dataIndex + way;
+      return index >= 0 && index < count && number(datas, index) == number(datasList, item->dataIndex);
+    });
+  };
+  int moved = 0;
+  auto most = sameAfter(moved);
+  for (int way = 1; way < std::max(count, static_cast<int>(datasList.size())); ++way)
+    for (int each : {way, -way})
+      if (const auto same = sameAfter(each); same > most) most = same, moved = each;
+
+  const auto& top = itemsList.front();
+  const int first = top->dataIndex, last = itemsList.back()->dataIndex;
+  if (!most || last - first >= count) return false;
+  if (!first && top->widget && top->widget->IsVisible()) moved = 0;  // there she sees what is new
+  moved = std::clamp(moved, -first, count - 1 - last);
+  datasList = datas;
+  for (auto& item : itemsList) {
+    const Vector3 place = item->itemObj->LocalPosition();
+    Fill(item, item->dataIndex + moved);
+    item->itemObj->SetLocalPosition(place);
+  }
+  return true;
+}
+
 void UIScrollViewLoop::Update() {
   for (int due = std::max(steps.Take(Time::Frame()), 1); due > 0; --due) Validate();
 }

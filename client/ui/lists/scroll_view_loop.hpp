@@ -30,6 +30,10 @@ class UIScrollViewLoop : public LuaBehaviour {
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
   void Restart();  // lays the same list out anew, from its start
+  // After a change of the same list: what she reads stays under her eye. False where nothing of it is left.
+  // Not for grids.
+  using Number = Callback<int(Value)>;
+  bool Refill(Args datas, const Number& numberOf);
   void Update() override;
 
  private:

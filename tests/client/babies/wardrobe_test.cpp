@@ -61,13 +61,26 @@ struct Wardrobe : Playing {
     Tap(PointOf(Cell(code)->Find(part)));
     Seconds(0.5);
   }
+  Node* Owned(int code) {
+    Node* found = nullptr;
+    Until("what they own", [&] {
+      for (auto& shown : The<BabyGrowthWindow>()
+                             .GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")
+                             ->itemsList)
+        if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code) found = shown->itemObj->Find("Icon");
+      return found != nullptr;
+    });
+    return found;
+  }
   void TapOwned(int code) {
-    for (auto& shown : The<BabyGrowthWindow>()
-                           .GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")
-                           ->itemsList)
-      if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code)
-        Tap(PointOf(shown->itemObj->Find("Icon")));
+    Tap(PointOf(Owned(code)));
     Seconds(0.5);
+  }
+  void Own(int code) {
+    auto& garment =
+        *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
+    garment.itemcode = code;
+    garment.sec = Server::Bag::kForEver;
   }
   void GoToClass(const char* tab) { Tap(kShop + "BottomRight/ShopBaby/Tabs/Words/" + tab); }
   int couple = 0, id = 0;
@@ -145,12 +158,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
 
 TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   server.Do([&] {
-    for (int code : {kBowl, kSailor}) {
-      auto& garment =
-          *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
-      garment.itemcode = code;
-      garment.sec = Server::Bag::kForEver;
-    }
+    for (int code : {kBowl, kSailor}) Own(code);
     Server::Babies::TellOfChange(server, couple);
   });
   Until("the clothes", [] { return Babies().babyAvatars.size() == 2; });
@@ -171,31 +179,49 @@ TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   Until("both", [&] { return Worn().size() == 2; });
 }
 
-TEST_F(Wardrobe, WhoReadsFarDownTheClothesGoesOnThereWhenThePartnerCaresForTheBaby) {
-  constexpr int kClothes = 12, kItems = 1;
+TEST_F(Wardrobe, WhoReadsFarDownTheClothesGoesOnThere) {
+  constexpr int kClothes = 12, kItems = 1, kRead = kSailor, kLast = kBowl + kClothes;
   server.Do([&] {
-    for (int i = 0; i < kClothes; ++i) {
-      auto& garment =
-          *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
-      garment.itemcode = kBowl + i;
-      garment.sec = Server::Bag::kForEver;
-    }
+    for (int i = 0; i < kClothes; ++i) Own(kBowl + i);
     Server::Babies::TellOfChange(server, couple);
   });
   Until("the clothes", [] { return Babies().babyAvatars.size() == kClothes; });
   Open("BabyGrowthWindow", {id, kItems});
-  const std::string view = kGrowth + "BoardRight/layerItems/DragablePanel";
   Seconds(1);
-  const Vector2 top = PointOf(WaitFor(view));
-  Drag(top, top + Vector2(0, 150));
+  const Vector2 top = PointOf(WaitFor(kGrowth + "BoardRight/layerItems/DragablePanel"));
+  for (int i = 0; i < 2; ++i) Drag(top, top + Vector2(0, 150));
   Seconds(2);
-  const float read = PointOf(WaitFor(view)).y;
-  ASSERT_GT(read, top.y + 100);
-  const auto asked = server.Received<CS_PacketBabyInfoReq>().size();
-  server.Do([&] { Server::Babies::TellOfChange(server, couple); });
-  Until("the news", [&] { return server.Received<CS_PacketBabyInfoReq>().size() > asked; });
-  Seconds(1);
-  EXPECT_NEAR(PointOf(WaitFor(view)).y, read, 1);
+  const float read = PointOf(Owned(kRead)).y;
+  ASSERT_NEAR(read, top.y, 150);
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"the partner cares for it",
+       [&] {
+         const auto asked = server.Received<CS_PacketBabyInfoReq>().size();
+         server.Do([&] { Server::Babies::TellOfChange(server, couple); });
+         Until("the news", [&] { return server.Received<CS_PacketBabyInfoReq>().size() > asked; });
+       }},
+      {"a look is saved, which leads the list",
+       [&] {
+         TapOwned(kRead + 1);
+         Tap(kGrowth + "BoardLeft/btn_save");
+         Until("the look", [&] { return Worn() == std::vector{kRead + 1}; });
+       }},
+      {"the partner puts on something new", [&] {
+         server.Do([&] {
+           Own(kLast);
+           Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
+             request.babyid = id;
+             request.itemcode = {kRead + 1, kLast};
+           });
+         });
+         Until("what is new", [&] { return Babies().babyAvatars.size() == kClothes + 1; });
+       }}};
+  for (auto& [what, happens] : cases) {
+    happens();
+    Seconds(1);
+    Shot("far_down");
+    EXPECT_NEAR(PointOf(Owned(kRead)).y, read, 1) << what;
+  }
 }
 
 TEST_F(Wardrobe, TheCartSellsClothesOnce) {
