@@ -52,7 +52,7 @@ local function stateOf(entry)
 end
 
 function SocialSystemWindow:Fill(card, entry)
-  card:SetActive(entry ~= nil)
+  card:SetActive(not not entry)
   if not entry then return end
   local usersn, isAway = entry.usersn, entry.status == states.USER_STATUS_OFFLINE
   ListRows.Name(card, tostring(usersn))
@@ -76,9 +76,46 @@ function SocialSystemWindow:Fill(card, entry)
   Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
 end
 
+-- Two stand in a row. When an odd number comes or goes above those whom she reads, the list begins with a gap, so that they
+-- keep their sides. It closes when she comes to it.
+local kRowHeight = 105
+local function seesFirstRow(self) return self.list:GetProgress().paneloffset.y > -kRowHeight end
+
+local function sidesOfRead(self)
+  local sides = {}
+  if seesFirstRow(self) then return sides end
+  for _, cell in ipairs(self.list:GetAllElement()) do
+    for i = 2 * cell.slot + 1, 2 * cell.slot + 2 do
+      if self.drawn[i] then sides[self.drawn[i].usersn] = i % 2 end
+    end
+  end
+  return sides
+end
+
+local function wouldChangeSides(entries, sides)
+  local change = 0
+  for i, entry in ipairs(entries) do
+    local side = sides[entry.usersn]
+    if side then change = change + (side == i % 2 and -1 or 1) end
+  end
+  return change > 0
+end
+
+function SocialSystemWindow:OnUpdate()
+  if not seesFirstRow(self) then return false end
+  self.sides = {}
+  self:Draw(true)
+  return true
+end
+
 function SocialSystemWindow:Draw(keepsPlace)
   local page = pages[self.page]
   local entries = page.list and page.list(self) or self.entries
+  if not keepsPlace then self.sides = {} elseif not self.leftAt then self.sides = sidesOfRead(self) end
+  if wouldChangeSides(entries, self.sides) then
+    entries = table.move(entries, 1, #entries, 2, { false })
+    self.window:StartUpdate()
+  end
   self.drawn = entries
   self.list:Refill((#entries + 1) // 2, { function(cell)
     self:Fill(cell.root:Find 'Row/Left', entries[2 * cell.slot + 1])
