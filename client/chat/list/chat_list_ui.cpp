@@ -96,10 +96,15 @@ void ChatListUI::DropOldest() {
   chatItemList.erase(chatItemList.begin(), kept);
   for (auto& item : chatItemList) item->AddToBorad(chatWidget->node, item->h - gone);
   totalheight -= gone;
-  const auto shift = static_cast<float>(gone);
+  StayWithLines(-gone);
+}
+
+void ChatListUI::StayWithLines(int lower) {
+  if (!lower) return;
+  const auto shift = static_cast<float>(lower);
   SpringPanel::Stop(root.get());
-  ScrollTo(std::max(0.0f, Scrolled() - shift));
-  if (curtask) curtask->beginpos.scrolled -= shift, curtask->endpos.scrolled -= shift;
+  ScrollTo(std::max(0.0f, Scrolled() + shift));
+  if (curtask) curtask->beginpos.scrolled += shift, curtask->endpos.scrolled += shift;
 }
 
 // Lines that are out of view keep their widgets, too.
@@ -107,12 +112,16 @@ void ChatListUI::ShowNewName(int player) {
   for (auto& [slot, item] : chatItemManager->chatItemList)
     if (const auto& line = *item->chatInfo; line.sendusersn == player || line.recvusersn == player)
       item->Renew();
+  const auto read = std::ranges::find_if(chatItemList, [&](auto& item) { return item->h >= Scrolled(); });
+  auto top = [&] { return read == chatItemList.end() ? totalheight : (*read)->h; };
+  const int before = top();
   totalheight = 0;
   for (auto& item : chatItemList) {
     item->AddToBorad(chatWidget->node, totalheight);
     totalheight += item->height;
   }
   Fit();
+  StayWithLines(top() - before);
   ScrollViewgoMoveButtonSlow();
   CheckAllChatState();
   SetShowNumLimit(shownumlimit);

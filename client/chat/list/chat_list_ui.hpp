@@ -106,6 +106,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void Fit();
   void Append(const ChatMessages& list);
   void DropOldest();
+  void StayWithLines(int lower);  // what is read lies lower by that now
   void Tick(void (ChatListUI::*step)(Value), bool on);
 
   Host chatWindowUpdate;

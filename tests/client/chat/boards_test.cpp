@@ -168,6 +168,14 @@ TEST_F(Boards, AFloodKeepsFewWidgetsAndAReaderWhereHeIs) {
     Seconds(1);
     EXPECT_EQ(List().chatItemList.back()->IsVisible(), follows) << back;
   }
+  auto place = [](auto& line) { return static_cast<float>(line->h) - List().root->LocalPosition().y; };
+  const auto read = *std::ranges::find_if(List().chatItemList, [&](auto& line) { return place(line) >= 0; });
+  const float before = place(read);
+  const int height = List().totalheight;
+  Says("Marlowina the First of Paper Boats", "More");
+  Seconds(1);
+  EXPECT_GT(List().totalheight, height * 3 / 2);  // each of her lines has become two
+  EXPECT_EQ(place(read), before);
 }
 
 TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
