@@ -32,7 +32,7 @@ void PhotoViewWindow::OnInit() {
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // also when she has left the photo since
     if (!news.Get<bool>(1, false)) return;
-    for (auto& [photo, wish] : unanswered) AskToClose(photo);
+    for (auto& [photo, wish] : unanswered) AskToClose(wish);
   });
   Listen(MH_RESET, MA_RESET, [this](Args) { unanswered.clear(); });  // somebody else may sign in
   UIWindow::OnInit();
@@ -103,11 +103,10 @@ bool PhotoViewWindow::ShallBeClosed() const {
   return asked == unanswered.end() ? mediaInfo->commentlimit : asked->second.closed;
 }
 
-void PhotoViewWindow::AskToClose(std::uint64_t photo) {
-  auto& wish = unanswered.at(photo);
+void PhotoViewWindow::AskToClose(Wish& wish) {
   wish.asked = wish.closed;
   Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
-    request.id = static_cast<std::int64_t>(photo);
+    request.id = static_cast<std::int64_t>(wish.photo->mediaid);
     request.closed = wish.closed;
   });
 }
@@ -116,25 +115,26 @@ void PhotoViewWindow::OnCloseComment() {
   SCRIPTED(PhotoViewWindow, OnCloseComment);
   const bool closed = closeCommentTog->Value();
   if (closed == ShallBeClosed()) return;
-  const bool isOnItsWay = unanswered.contains(mediaInfo->mediaid);
-  unanswered[mediaInfo->mediaid].closed = closed;
-  if (!isOnItsWay) AskToClose(mediaInfo->mediaid);
+  const auto [place, isFirst] = unanswered.try_emplace(mediaInfo->mediaid);
+  Wish& wish = place->second;
+  wish.photo = mediaInfo;
+  wish.closed = closed;
+  if (isFirst) AskToClose(wish);
 }
 
 void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   SCRIPTED(PhotoViewWindow, OnCloseCommentRes, stream);
   auto answer = Message::Read<CS_PacketMediaCommentCloseRes>(stream);
   const bool isChanged = Helper::CheckServerErrorCode(answer->res);
-  const auto photo = static_cast<std::uint64_t>(answer->id);
-  if (!unanswered.contains(photo)) return;
-  const Wish wish = unanswered[photo];
-  const bool isShown = mediaInfo && photo == mediaInfo->mediaid;
-  if (isChanged && isShown) mediaInfo->commentlimit = wish.asked;
-  if (isChanged && wish.closed != wish.asked) return AskToClose(photo);
-  unanswered.erase(photo);
-  if (!isShown) return;
+  const auto asked = unanswered.find(static_cast<std::uint64_t>(answer->id));
+  if (asked == unanswered.end()) return;
+  Wish& wish = asked->second;
+  if (isChanged) wish.photo->commentlimit = wish.asked;
+  if (isChanged && wish.closed != wish.asked) return AskToClose(wish);
+  const Wish last = unanswered.extract(asked).mapped();
+  if (last.photo->mediaid != mediaInfo->mediaid) return;
   if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{wish.closed}));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{last.closed}));
 }
 
 void PhotoViewWindow::OnClickCommentPhoto() {

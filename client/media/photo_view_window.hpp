@@ -43,9 +43,10 @@ class PhotoViewWindow : public UIWindow {
  private:
   // Whether comments are closed, as she wished last: it goes out when what was asked before has its answer.
   struct Wish {
+    std::shared_ptr<Qm::MEDIA_INFO> photo;
     bool asked = false, closed = false;
   };
   bool ShallBeClosed() const;
-  void AskToClose(std::uint64_t photo);
+  static void AskToClose(Wish& wish);
   std::map<std::uint64_t, Wish> unanswered;  // by photo
 };

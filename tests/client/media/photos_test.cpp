@@ -360,6 +360,30 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Until("an empty album", [&] { return album().empty() && Sees(grid + "Photo1/photo1/SpriteAdd"); });
 }
 
+TEST_F(Photos, ClosedCommentsAreSeenToBeClosedByWhoLooksAtAnotherPhotoMeanwhile) {
+  const std::string view = "PhotoViewWindow/Mask/PhotoView/", toggle = view + "BottomRight/mine/Toggle";
+  auto look = [&](const char* photo) {
+    Tap(grid + photo + "/photo1/ButtonPhoto");
+    Seconds(0.3);
+  };
+  OpenAlbumOf(2);
+  for (const char* photo : {"Photo1", "Photo2"})
+    Until("its picture", [&] {
+      return WaitFor(grid + photo + "/photo1/TexturePic")->Get<Image>()->GetTexture() != nullptr;
+    });
+  look("Photo1");
+  {
+    const HeldNews answer(*this);
+    Tap(toggle);
+    Tap(view + "TopRight/ButtonClose");
+    look("Photo2");
+  }
+  Frames(2);
+  Tap(view + "TopRight/ButtonClose");
+  look("Photo1");
+  EXPECT_TRUE(WaitFor(toggle)->Get<Toggle>()->Value());
+}
+
 TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
   Lua("Screenshots.Take()");
   WaitFor("SelectSharePlatform/Board/Copy");
