@@ -165,7 +165,9 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void Notice(std::string content);
   void ForgetSilentUsers();
   void RenewFriends(const Bytes& list);
+  template <class List>
   void RenewCompany(const Bytes& list);
+  void RenewName(int usersn, const std::string& name);
   std::vector<int> RecentPartners();  // as many as the log keeps
 
   std::string logPath;          // of the player whose log has been loaded

@@ -11,6 +11,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -51,7 +52,12 @@ void ChatManager::HearServer() {
     SummaryOf(RoleManager::Instance().UID());  // takes her name from it, which may be new
   });
   Listen<CS_PacketFriendListRes>({this, &ChatManager::RenewFriends});
-  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::RenewCompany});
+  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::RenewCompany<CS_PacketRoomSlotlistRes>});
+  Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::RenewCompany<CS_PacketBabyInRoomRes>});
+  Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also of who is on the square already
+    const auto player = Message::Read<CS_PacketEnterUserRes>(news)->baseinfo;
+    if (player) RenewName(player->usersn, player->nick);
+  });
 }
 
 // Friends may have other names and faces than when they last spoke. Only this list is sure to know them: the
@@ -62,16 +68,19 @@ void ChatManager::RenewFriends(const Bytes& list) {
     if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
 }
 
-// So may those in the room, whose names stand over their heads.
+// So may those around, whose names stand over their heads.
+template <class List>
 void ChatManager::RenewCompany(const Bytes& list) {
-  const auto answer = Message::Read<CS_PacketRoomSlotlistRes>(list);
-  for (auto& slot : answer->userinfo) {
-    const int usersn = slot->baseinfo ? slot->baseinfo->usersn : 0;
-    if (!userSimpleInfo.contains(usersn) || usersn == RoleManager::Instance().UID()) continue;
-    auto summary = UserSimpleInfo::CreateByMsg(userSimpleInfo[usersn]->FillData());
-    summary->name = slot->baseinfo->nick;
-    UpdateUserSimpleInfo(summary);
-  }
+  const auto answer = Message::Read<List>(list);
+  for (auto& slot : answer->userinfo)
+    if (slot->baseinfo) RenewName(slot->baseinfo->usersn, slot->baseinfo->nick);
+}
+
+void ChatManager::RenewName(int usersn, const std::string& name) {
+  if (!userSimpleInfo.contains(usersn) || usersn == RoleManager::Instance().UID()) return;
+  auto summary = UserSimpleInfo::CreateByMsg(userSimpleInfo[usersn]->FillData());
+  summary->name = name;
+  UpdateUserSimpleInfo(summary);
 }
 
 // Sending

@@ -51,6 +51,12 @@ struct Boards : InRoom {
   static ChatInfo::ChatListUI& List() {
     return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard").get())->chatListUI;
   }
+  static bool IsNamed(const auto& lines, const std::string& name) {  // above one of them
+    return std::ranges::any_of(lines, [&](auto& line) {
+      return line->root &&
+             line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
+    });
+  }
   void ChooseFromMenuOfNewest(const std::string& entry) {
     Seconds(1);
     Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
@@ -370,12 +376,7 @@ TEST_F(Boards, ANewNameStandsAboveOldLines) {
     for (int player : {usersn, ada.usersn}) Server::Bag::Give(server, player, kNameCard, 1);
   });
   const auto& lines = UIManager::GetWindow<SmallChatBoardRoom>()->chatListUIRoom->chatItemList;
-  auto isNamed = [&](const std::string& name) {
-    return std::ranges::any_of(lines, [&](auto& line) {
-      return line->root &&
-             line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
-    });
-  };
+  auto isNamed = [&](const std::string& name) { return IsNamed(lines, name); };
   ada.Send<CS_PacketChatRoomReq>(
       [](auto& request) { request.content = "Which song, and how fast shall it be?"; });
   Until("her line", [&] { return isNamed("Ada"); });
@@ -393,6 +394,18 @@ TEST_F(Boards, ANewNameStandsAboveOldLines) {
   Shot("new_names");
   const auto& question = lines[lines.size() - 2];
   EXPECT_GE(lines.back()->h - question->h, question->root->Find("LabelContent")->Get<Label>()->Height());
+}
+
+TEST_F(Boards, ANewNameOnTheSquareStandsAboveOldLinesToo) {
+  constexpr int kNameCard = 100030;
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // she arrives there
+  ada.Send<CS_PacketChatLobbyReq>([](auto& request) { request.content = "Who dances with me?"; });
+  auto isNamed = [](const std::string& name) { return IsNamed(List().chatItemList, name); };
+  Until("her line", [&] { return isNamed("Ada"); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlowina"; });
+  Until("her new name", [&] { return isNamed("Marlowina"); });
 }
 
 TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {

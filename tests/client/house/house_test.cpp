@@ -5,6 +5,7 @@
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couple_house.hpp"
@@ -497,6 +498,24 @@ TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
   Tap("ChatWindow/Container/Bottom/ButtonClose");
   Until("home", [this] { return Sees(kWindow + "TopRight/BabyFeed"); });
   Shot("said");
+}
+
+TEST_F(HouseForTwo, ANewNameStandsAboveWhatThePartnerHasSaid) {
+  constexpr int kNameCard = 100030;
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Send<CS_PacketBabyRoomTalkReq>([](auto& request) { request.content = "Home at last"; });
+  auto reads = [&](std::string_view name) {
+    return std::ranges::any_of(
+        UIManager::GetWindow("SmallChatBoardCoupleHouse")->Root->AllInChildren<Label>(),
+        [&](Label* label) { return label->Text().find(name) != name.npos; });
+  };
+  Until("her line", [&] { return reads("Ada"); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlowina"; });
+  Until("her new name", [&] { return reads("Marlowina"); });
 }
 
 TEST_F(HouseForTwo, EachButtonAnswers) {
