@@ -79,9 +79,11 @@ end
 -- Two stand in a row. When an odd number comes or goes above those whom she reads, the list begins with a gap, so that they
 -- keep their sides. It closes when she comes to it.
 local kRowHeight = 105
-local function seesFirstRow(self) return self.list:GetProgress().paneloffset.y > -kRowHeight end
+local function seesFirstRow(self) return self:Place().paneloffset.y > -kRowHeight end
 
-local function sidesOfRead(self)
+-- Like her Place, they outlast a lost line and somebody's page.
+function SocialSystemWindow:Sides()
+  if self:Place() == self.leftAt then return self.sides end  -- she is on her way there
   local sides = {}
   if seesFirstRow(self) then return sides end
   for _, cell in ipairs(self.list:GetAllElement()) do
@@ -111,7 +113,7 @@ end
 function SocialSystemWindow:Draw(keepsPlace)
   local page = pages[self.page]
   local entries = page.list and page.list(self) or self.entries
-  if not keepsPlace then self.sides = {} elseif not self.leftAt then self.sides = sidesOfRead(self) end
+  if keepsPlace then self.sides = self:Sides() end
   if wouldChangeSides(entries, self.sides) then
     entries = table.move(entries, 1, #entries, 2, { false })
     self.window:StartUpdate()
@@ -126,9 +128,9 @@ function SocialSystemWindow:Draw(keepsPlace)
   self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
 end
 
-function SocialSystemWindow:Show(number)
+function SocialSystemWindow:Show(number, sides)
   local page = pages[number]
-  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}
+  self.page, self.sides, self.entries, self.awaited, self.nextPage, self.leftAt = number, sides or {}, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -180,7 +182,7 @@ end
 -- A refusal names nobody: it may be that of an earlier search, and the right answer still come.
 function SocialSystemWindow:TakeFound(answer)
   if self.page ~= kFound or not self.wanted or answer.info and answer.info.usersn ~= self.wanted then return end
-  self.awaited = nil
+  self.awaited, self.sides = nil, {}
   if answer.info then self.found = { answer.info } end
   self:Draw()
 end
@@ -195,7 +197,7 @@ function SocialSystemWindow:Ask()
   relations():SendBlackFriendListReq()
   if self.page ~= kFound then
     local place = self:Place()
-    self:Show(self.page)
+    self:Show(self.page, self:Sides())
     return self:ComeBack(place)
   end
   if self.awaited then relations():SendSearchUserReq(self.wanted) end
@@ -255,6 +257,7 @@ function SocialSystemWindow:OnOpen(pars)
   self.page = openingPage()
   self:Recall(pars)
   if self.left.page ~= self.page then self.leftAt = nil end
+  self.sides = self.left.sides
   self:AskWhileOpen(function() self:Ask() end)
 end
 
@@ -262,7 +265,7 @@ function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  self.left.at, self.left.page = self:Place(), self.page
+  self.left.at, self.left.sides, self.left.page = self:Place(), self:Sides(), self.page
 end
 
 function SocialSystemWindow:OnDestroy()

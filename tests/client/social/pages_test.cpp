@@ -725,10 +725,17 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   for (int i = 0; i < 12; ++i) Drag({480, 150}, {480, 500}, 0.2);
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"the line drops", [&] { server.CutLines(); }},
-      {"she has one fan more", [&] {
+      {"she has one fan more",
+       [&] {
          fan.Ask<CS_PacketFriendAddRes, CS_PacketFriendAddReq>(
              [&](auto& request) { request.usersn = usersn; });
-       }}};
+       }},
+      {"she looks at a fan",
+       [&] {
+         Tap(PointOf(OneInTheMiddle()->node));
+         Tap(kBack);
+       }},
+      {"the line drops again", [&] { server.CutLines(); }}};
   for (auto& [what, happens] : cases) {
     Seconds(1);
     const Vector2 place = PointOf(OneInTheMiddle()->node);
