@@ -453,6 +453,16 @@ TEST_F(SignInJourney, WhyAFullServerLetsNobodyInStaysUntilItIsRead) {
   MakesAnAvatar();
 }
 
+TEST_F(SignInJourney, AFullServerSaysSoAlsoWhileSheReadsSomethingElse) {
+  KeepTips();
+  server->Replace<CS_PacketEnterGameReq>([](Session& session, const auto&) {
+    session.Send<CS_PacketEnterGameRes>([](auto& answer) { answer.res = Server::kServerFull; });
+  });
+  player.Tap("LoginWindow/Board/Guest");
+  UIManager::OpenWindow("MessageBoxWindow2", {"You have played for three hours."});
+  Reads("This server is full. Please choose another one.");
+}
+
 TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
   server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");

@@ -1,10 +1,10 @@
 -- From a server's tables into the game.
 
--- At the door she reads it in peace. In the middle of the game the window that calls the server again stays, and nothing
--- lies over a round.
+-- At the door she reads it in peace, unless another box is open there. In the middle of the game the window that calls the
+-- server again stays, and nothing lies over a round.
 function GameNetHandler:TellWhyNobodyEnters(result)
-  if self.isInGame then return Helper.CheckServerErrorCode(result) end
-  Qm.UIManager.OpenWindow('MessageBoxWindow2', { ResultCodes.Text(result) })
+  local isRead = not self.isInGame and Qm.UIManager.OpenWindow('MessageBoxWindow2', { ResultCodes.Text(result) })
+  if not isRead then Helper.CheckServerErrorCode(result) end
 end
 
 -- All tables are there: after entering a server, or because they have changed in the middle of the game.
