@@ -211,6 +211,11 @@ TEST_F(ReleaseJourney, OnlyWhatMayShowTheOldPriceCloses) {
   Open("ShopWindow");
   change("HORN_SALE_5");
   EXPECT_TRUE(Sees(kShop + "Cart")) << "she has closed that page long ago";
+  Open("CommunityWindow");
+  Seconds(61);
+  UIManager::OpenWindow("HornWindow");
+  change(shown);
+  EXPECT_TRUE(Sees("HornWindow")) << "it lies in the cart, which she has not opened since";
 }
 
 TEST_F(ReleaseJourney, ThePriceOfASaleFollowsTheUsualOne) {

@@ -39,12 +39,14 @@ function Prices.OfferToPay(button, shopIDs)
   return areSold
 end
 
+-- What is sold no more leaves it. Nobody sees that, so it is no reading.
 local function unload(cart)
+  local function isGone(code) return not terms[code * 10 + 1] end
   for _, code in ipairs { table.unpack(cart.CartItems) } do
-    if #ShopDataManager.Instance:GetItemShops(code) == 0 then cart:RemoveCartItem(code) end
+    if isGone(code) then cart:RemoveCartItem(code) end
   end
   for _, code in ipairs { table.unpack(cart.SaveItems) } do
-    if #ShopDataManager.Instance:GetItemShops(code) == 0 then cart:RemoveSaveItem(code) end
+    if isGone(code) then cart:RemoveSaveItem(code) end
   end
 end
 
