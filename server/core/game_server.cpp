@@ -8,6 +8,7 @@
 #include "engine/base/still_clock.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/every.hpp"
+#include "server/core/release.hpp"
 #include "server/core/results.hpp"
 
 namespace Server {
@@ -233,15 +234,18 @@ struct ToldOfDamage {  // on this line
 };
 
 struct Served {  // a request, while its handler runs
-  Served(Session& session, std::int64_t number) : session(session) { session.number = number; }
-  ~Served() { session.number = 0; }
+  Served(Session& session, std::int64_t number, Session*& served) : session(session), served(served) {
+    session.number = number, served = &session;
+  }
+  ~Served() { session.number = 0, served = nullptr; }
   Session& session;
+  Session*& served;
 };
 }  // namespace
 
 void GameServer::Handle(Session& session, std::string_view body) {
   const auto ids = Frames::ReadIds(body);
-  const Served served{session, ids.number};
+  const Served asking{session, ids.number, served};
   if (recordsRequests && !session.isInhabitant) {
     auto& kept = received[ids.Key()];
     kept.emplace_back(body);
@@ -264,6 +268,9 @@ void GameServer::Handle(Session& session, std::string_view body) {
       return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
     }
     (own != replaced.end() ? own->second : known.front()).run(session, body);
+  } catch (const AskedTooSoon&) {
+    TakeBack();
+    HandleWithPrices(session, std::string(body));
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;
     TakeBack();

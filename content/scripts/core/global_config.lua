@@ -15,7 +15,6 @@ function values.__newindex(_, key, value)
   if own[key] == nil then error('there is no value ' .. key .. ' to change', 2) end  -- which is a slip
   own[key] = value
 end
-function values.__pairs() return pairs(own) end
 
 GlobalConfig = { values = setmetatable({}, values), areTuning = {} }  -- both by name; the latter forgets none
 

@@ -141,7 +141,7 @@ local function termsNow()
   return now
 end
 
--- Whether a page may show what has changed since then: it, or who opened it, has read that. Nobody has what is new.
+-- Whether a page may show what was other before: it, or who opened it, has read that. Nobody has read what is new.
 local function mayShow(before)
   local windows, since = Qm.UIManager.Instance, Time.Real()
   for _, name in ipairs { windows:CurOpenWindow(), table.unpack(windows:OpeningHoverWindow()) } do
