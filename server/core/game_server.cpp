@@ -8,7 +8,6 @@
 #include "engine/base/still_clock.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/every.hpp"
-#include "server/core/release.hpp"
 #include "server/core/results.hpp"
 
 namespace Server {
@@ -234,18 +233,15 @@ struct ToldOfDamage {  // on this line
 };
 
 struct Served {  // a request, while its handler runs
-  Served(Session& session, std::int64_t number, Session*& served) : session(session), served(served) {
-    session.number = number, served = &session;
-  }
-  ~Served() { session.number = 0, served = nullptr; }
+  Served(Session& session, std::int64_t number) : session(session) { session.number = number; }
+  ~Served() { session.number = 0; }
   Session& session;
-  Session*& served;
 };
 }  // namespace
 
 void GameServer::Handle(Session& session, std::string_view body) {
   const auto ids = Frames::ReadIds(body);
-  const Served asking{session, ids.number, served};
+  const Served served{session, ids.number};
   if (recordsRequests && !session.isInhabitant) {
     auto& kept = received[ids.Key()];
     kept.emplace_back(body);
@@ -268,9 +264,6 @@ void GameServer::Handle(Session& session, std::string_view body) {
       return session.Refuse(body, kUnknownRequest);  // so that whoever asks waits no longer
     }
     (own != replaced.end() ? own->second : known.front()).run(session, body);
-  } catch (const AskedTooSoon&) {
-    TakeBack();
-    HandleWithPrices(session, std::string(body));
   } catch (const DamagedMessage& error) {
     if (!session.line) throw;
     TakeBack();

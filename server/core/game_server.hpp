@@ -58,9 +58,7 @@ class GameServer {
   void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
-  // False: her game still shows older ones. While it fetches a release, the request that asks is served anew
-  // when it has.
-  bool KnowsPrices(Session& player);
+  bool KnowsPrices(Session& player);              // false: her game still shows older ones
   VoiceRelay& Voices() { return *voices; }
 
   // For other threads: on the server's own. Returns when it is done: false when that came to nothing.
@@ -103,7 +101,6 @@ class GameServer {
   void Watch(std::weak_ptr<Session> session);
   void Drop(Session& session);  // cuts its line; it leaves the game behind the job that runs
   void Handle(Session& session, std::string_view body);
-  void HandleWithPrices(Session& player, const std::string& body);
   bool Job(const std::function<void()>& job, Session* asking = nullptr);
   void TakeBack();
   void RunWhatIsDue();
@@ -127,7 +124,6 @@ class GameServer {
   std::unique_ptr<FairThread> aside = std::make_unique<FairThread>();
   std::unique_ptr<TcpListener> listener;
   std::unique_ptr<VoiceRelay> voices;
-  Session* served = nullptr;  // whose request a handler runs for
   bool hasEnded = false;
 };
 

@@ -8,7 +8,4 @@ class GameServer;
 // else whoever pays right then would be refused.
 bool IsReleased(GameServer& server);
 
-// Ends a handler that takes money from a player whose game is just fetching a release.
-struct AskedTooSoon {};
-
 }  // namespace Server

@@ -53,11 +53,15 @@ constexpr std::string_view kTuning[] = {"badge",
 // Not for games: what is secret, or in the package.
 constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
 
+// By shop id: what decides whether an offer is still the one that she was shown.
+using Terms = std::map<int, std::tuple<int, int, int, int>>;
+
 // What holds now.
 struct PriceList {
-  int number = 0;
-  double since = 0;  // by Time::Real
+  int number = 0, others = 0;
   CatalogueValues values;
+  Terms offers, formerOffers;
+  std::vector<int> former;  // numbers of lists to which later ones have only added offers
 };
 
 // The number of the list that a game shows, as it says itself. Who never says it shows what held when she
@@ -129,9 +133,15 @@ bool NumberPrices(GameServer& server) {
   auto numberOf = [](const std::string& prices) {
     return static_cast<int>(Crc32(prices) & INT32_MAX) | 1;  // never 0
   };
-  const int number = numberOf(Format("{0}{1}{2}", values, priceTables, server.tables[kOffers].crc32));
+  const int others = numberOf(values + priceTables),
+            number = numberOf(Format("{0}{1}{2}", values, priceTables, server.tables[kOffers].crc32));
   const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
-  if (number != before) list.since = Time::Real();
+  const Terms offersBefore = std::exchange(list.formerOffers, list.offers);
+  const bool othersHold = std::exchange(list.others, others) == others;
+  if (!othersHold || !std::ranges::includes(list.offers, offersBefore))
+    list.former.clear();
+  else if (number != before)
+    list.former.push_back(before);
   CatalogueValues rows = list.values;
   for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kPriceTables, numberOf(priceTables))}) {
     auto& row = *rows.rows.emplace_back(std::make_shared<CatalogueValue>());
@@ -144,18 +154,6 @@ bool NumberPrices(GameServer& server) {
   return server.tables[kValues].crc32 != known;
 }
 
-int Shown(Session& player) {
-  return player.notes.Of<ShownPrices>().list.value_or(player.server.notes.Of<PriceList>().number);
-}
-
-// Whether her game has yet to say what it shows of the latest list.
-bool IsFetching(Session& player) {
-  constexpr double kPatience = 8;  // a slow line needs half of it
-  const auto& list = player.server.notes.Of<PriceList>();
-  const int shown = Shown(player);
-  return shown && shown != list.number && Time::Real() < list.since + kPatience;
-}
-
 }  // namespace
 
 void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
@@ -164,18 +162,14 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 
 bool GameServer::KnowsPrices(Session& player) {
   if (player.isInhabitant) return true;
-  if (served == &player && IsFetching(player)) throw AskedTooSoon();
-  return Shown(player) == notes.Of<PriceList>().number && std::ranges::none_of(tableTimes, [](auto& file) {
+  const auto& list = notes.Of<PriceList>();
+  const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);
+  return (shown == list.number || std::ranges::count(list.former, shown)) &&
+         std::ranges::none_of(tableTimes, [](auto& file) {
            std::error_code none;  // a release is being written: what is read now may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
            return !none && time != file.second;
          });
-}
-
-void GameServer::HandleWithPrices(Session& player, const std::string& body) {
-  constexpr double kLittleLater = 0.1;
-  if (!IsFetching(player)) return Handle(player, body);
-  player.After(kLittleLater, [body](Session& self) { self.server.HandleWithPrices(self, body); });
 }
 
 bool IsReleased(GameServer& server) {
@@ -200,6 +194,10 @@ bool GameServer::LoadCatalogue() {
   catalogue.Renew(*all);
   CatalogueOffers offers;
   offers.rows = all->offers;
+  Terms& terms = notes.Of<PriceList>().offers;
+  terms.clear();
+  for (auto& offer : all->offers)
+    terms[offer->shopID] = {offer->cost, offer->costType, offer->times, offer->needVipLv};
   for (auto& item : all->items)  // choice 0 of what is had for days, but not sold, tells games that it is
     if (item->isTimed && !catalogue.OfferOf(item->id))
       offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;

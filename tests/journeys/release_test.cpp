@@ -91,8 +91,7 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   Until("that the cart with the old price closes", [&] { return !Sees("CartWindow"); });
   Shot("new_prices");
   EXPECT_EQ(Me().Gold, gold);
-  Seconds(8);  // no longer does the server wait for what her game has to say
-  EXPECT_EQ(Buys(ada, thing), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "it shows the old prices";
+  EXPECT_EQ(Buys(ada, thing), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "her game shows the old prices";
 
   Until("the shop", [&] { return Reaches("CommunityWindow/BottomRight/ShopWindow"); });
   Tap("CommunityWindow/BottomRight/ShopWindow");
@@ -129,24 +128,22 @@ TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
 }
 
 TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefused) {
-  static constexpr int kScooter = 23001;
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   int place = 0;
-  const std::function<void(Catalogue&)> kReleases[] = {
-      [](auto& all) { ++(*std::ranges::find(all.values, "TAIKO_HIT_RANK", &CatalogueValue::name))->value; },
-      [](auto& all) { ++(*std::ranges::find(all.values, "WISH_COST_COIN", &CatalogueValue::name))->value; },
-      [](auto& all) { ++(*std::ranges::find(all.offers, kScooter, &CatalogueOffer::item))->cost; },
-      [](auto& all) {
-        auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
-        kite.id = kKite, kite.name = "Kite", kite.type = 1;
-        auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
-        offer.shopID = kite.id * 10 + 1, offer.item = kite.id, offer.cost = 50, offer.times = 1;
-      }};
-  for (auto& release : kReleases) {
+  for (bool isNewThing : {false, true, true}) {
     const int thing = Pick(++place);
     Tap(kShop + "Cart");
     Seconds(1.3);  // the server looks at its folder once in a second
-    Release(release);
+    Release([&](Catalogue& all) {
+      if (!isNewThing) {
+        ++(*std::ranges::find(all.values, "TAIKO_HIT_RANK", &CatalogueValue::name))->value;
+        return;
+      }
+      auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+      kite.id = kKite + place, kite.name = "Kite", kite.type = 1;
+      auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+      offer.shopID = kite.id * 10 + 1, offer.item = kite.id, offer.cost = 50, offer.times = 1;
+    });
     Tap(kCart + "Pay");
     Until("an answer", [&] { return Sees(tip); });
     EXPECT_TRUE(Text(tip).starts_with("Bought!")) << Text(tip);

@@ -126,7 +126,7 @@ ResultCodes.Add {
   ERROR_ITEM_CHANGE_NICK_NOMONEY = 'You need a name card for that.',
   ERROR_ITEM_SELL_CANNOT_DEL = 'This cannot be sold.',
   ERROR_SHOP_BUY_NO_ITEM = 'This is not for sale like that.',
-  ERROR_SHOP_BUY_UNKNOWN = 'Prices have just changed. Open this again to see them.',
+  ERROR_SHOP_BUY_UNKNOWN = 'Prices have just changed. Try again, or open this anew.',
   ERROR_SHOP_BUY_NO_MONEY = 'You cannot pay for this yet. Dance a little more!',
   ERROR_SHOP_BUY_WRONG_GENDER = 'This does not fit your avatar.',
   ERROR_SHOP_BUY_CANNOT_USECARD = 'This coupon does not apply here.',
