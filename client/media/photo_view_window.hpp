@@ -43,7 +43,7 @@ class PhotoViewWindow : public UIWindow {
  private:
   // Whether comments are closed, as she wished last: it goes out when what was asked before has its answer.
   struct Wish {
-    std::shared_ptr<Qm::MEDIA_INFO> photo;
+    Held<Qm::MEDIA_INFO> photo;
     bool asked = false, closed = false;
   };
   bool ShallBeClosed() const;
