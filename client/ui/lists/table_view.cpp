@@ -112,6 +112,7 @@ void ScrollList::Take(int rows, Args params) {
   totalcellnum = std::max(rows, 0);
   extParam = params;
   tops.clear();
+  cameTo = {};
   board->SetHeight(Height());
   bottomReached = false;
 }
@@ -231,12 +232,17 @@ void ScrollList::OnStoppedMoving() {
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
+  if (place.paneloffset != cameTo.paneloffset) cameTo = {};  // she has scrolled
   const float top = Scrolled(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
     if (ends <= top || begins >= end) continue;
-    for (const auto entry : cell->entries)
-      if (entry) place.read.emplace_back(entry, begins - top);
+    for (const auto entry : cell->entries) {
+      const auto before = std::ranges::find(cameTo.read, entry, &std::pair<std::int64_t, float>::first);
+      const bool isNear = before != cameTo.read.end() &&  // pushed to the next row, not sorted anew
+                          std::abs(before->second - (begins - top)) <= static_cast<float>(cellheight);
+      if (entry) place.read.emplace_back(entry, isNear ? before->second : begins - top);
+    }
   }
   return place;
 }
@@ -271,6 +277,9 @@ void ScrollList::SetProgress(Progress progress) {
   // Fewer rows may be left. What still moves comes back by itself.
   if (!scrollview->IsMoving() && scrollview->RestrictWithinBounds(true)) CheckAllChatState();
   scrollview->UpdateBars();
+  cameTo = {};
+  // Of several in a row, those that come one by one push now these and now those to the next.
+  if (moved && entriesInRow > 1) cameTo = {{}, panel->ClipOffset(), std::move(progress.read)};
   panel->Refresh();
 }
 

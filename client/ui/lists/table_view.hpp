@@ -103,6 +103,7 @@ class ScrollList : public Object {
   RowHeight getCellHeight;
   Number numberOf;
   int entriesInRow = 1;
+  Progress cameTo;        // by itself; so long as nobody scrolls, what she reads belongs where it stood then
   std::vector<int> tops;  // of rows with heights of their own, and of the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;

@@ -52,7 +52,7 @@ local function stateOf(entry)
 end
 
 function SocialSystemWindow:Fill(card, entry)
-  card:SetActive(not not entry)
+  card:SetActive(entry ~= nil)
   if not entry then return end
   local usersn, isAway = entry.usersn, entry.status == states.USER_STATUS_OFFLINE
   ListRows.Name(card, tostring(usersn))
@@ -76,48 +76,9 @@ function SocialSystemWindow:Fill(card, entry)
   Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
 end
 
--- Two stand in a row. When an odd number comes or goes above those whom she reads, the list begins with a gap, so that they
--- keep their sides. It closes when she comes to it.
-local kRowHeight = 105
-local function seesFirstRow(self) return self:Place().paneloffset.y > -kRowHeight end
-
--- Like her Place, they outlast a lost line and somebody's page.
-function SocialSystemWindow:Sides()
-  if self:Place() == self.leftAt then return self.sides end  -- she is on her way there
-  local sides = {}
-  if seesFirstRow(self) then return sides end
-  for _, cell in ipairs(self.list:GetAllElement()) do
-    for i = 2 * cell.slot + 1, 2 * cell.slot + 2 do
-      if self.drawn[i] then sides[self.drawn[i].usersn] = i % 2 end
-    end
-  end
-  return sides
-end
-
-local function wouldChangeSides(entries, sides)
-  local change = 0
-  for i, entry in ipairs(entries) do
-    local side = sides[entry.usersn]
-    if side then change = change + (side == i % 2 and -1 or 1) end
-  end
-  return change > 0
-end
-
-function SocialSystemWindow:OnUpdate()
-  if not seesFirstRow(self) then return false end
-  self.sides = {}
-  self:Draw(true)
-  return true
-end
-
 function SocialSystemWindow:Draw(keepsPlace)
   local page = pages[self.page]
   local entries = page.list and page.list(self) or self.entries
-  if keepsPlace then self.sides = self:Sides() end
-  if wouldChangeSides(entries, self.sides) then
-    entries = table.move(entries, 1, #entries, 2, { false })
-    self.window:StartUpdate()
-  end
   self.drawn = entries
   self.list:Refill((#entries + 1) // 2, { function(cell)
     self:Fill(cell.root:Find 'Row/Left', entries[2 * cell.slot + 1])
@@ -128,9 +89,9 @@ function SocialSystemWindow:Draw(keepsPlace)
   self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
 end
 
-function SocialSystemWindow:Show(number, sides)
+function SocialSystemWindow:Show(number)
   local page = pages[number]
-  self.page, self.sides, self.entries, self.awaited, self.nextPage, self.leftAt = number, sides or {}, {}
+  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -182,7 +143,7 @@ end
 -- A refusal names nobody: it may be that of an earlier search, and the right answer still come.
 function SocialSystemWindow:TakeFound(answer)
   if self.page ~= kFound or not self.wanted or answer.info and answer.info.usersn ~= self.wanted then return end
-  self.awaited, self.sides = nil, {}
+  self.awaited = nil
   if answer.info then self.found = { answer.info } end
   self:Draw()
 end
@@ -197,7 +158,7 @@ function SocialSystemWindow:Ask()
   relations():SendBlackFriendListReq()
   if self.page ~= kFound then
     local place = self:Place()
-    self:Show(self.page, self:Sides())
+    self:Show(self.page)
     return self:ComeBack(place)
   end
   if self.awaited then relations():SendSearchUserReq(self.wanted) end
@@ -257,7 +218,6 @@ function SocialSystemWindow:OnOpen(pars)
   self.page = openingPage()
   self:Recall(pars)
   if self.left.page ~= self.page then self.leftAt = nil end
-  self.sides = self.left.sides
   self:AskWhileOpen(function() self:Ask() end)
 end
 
@@ -265,7 +225,7 @@ function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
 function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  self.left.at, self.left.sides, self.left.page = self:Place(), self:Sides(), self.page
+  self.left.at, self.left.page = self:Place(), self.page
 end
 
 function SocialSystemWindow:OnDestroy()

@@ -216,7 +216,7 @@ TEST_F(Lists, StayWhereTheyAreReadAndShowNoBlankSpaceWhenRowsLeave) {
   }
 }
 
-// Of two in a row, each keeps its side: who fills the list sees to that.
+// Two in a row: an odd number that comes above moves half of them to the next column.
 TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);
@@ -246,11 +246,11 @@ TEST_F(Lists, KeepWhatIsReadUnderTheEyeWhenOthersComeOrGoAboveIt) {
     const Node* underHerFinger = cellOf(read);
     auto expectInPlace = [&](const char* after) {
       fill();
-      EXPECT_EQ(cellOf(read), underHerFinger) << after;
+      if (inRow == 1) EXPECT_EQ(cellOf(read), underHerFinger) << after;
       EXPECT_EQ(place(read), before) << after << ", " << inRow << " in a row";
     };
-    for (int i = 0; i < 2; ++i) {
-      entries.insert(entries.begin(), inRow, 2 + i);
+    for (int i = 0; i < 2 * inRow; ++i) {
+      entries.insert(entries.begin(), 2 + i);
       fill();
     }
     expectInPlace("some came one by one");
