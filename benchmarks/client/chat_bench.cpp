@@ -5,6 +5,7 @@
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "engine/graphics/screen.hpp"
@@ -31,7 +32,8 @@ struct Chat : MeasuredGame {
     auto line = Message::New<Qm::CS_PacketChatLobbyRes>();
     line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
     line->sourcesn = ++said % 9 ? 50000 + said % 200 : usersn;
-    line->sourcenick = Format("Dancer {0}", line->sourcesn);
+    line->sourcenick = line->sourcesn == usersn ? RoleManager::Instance().SelfData()->Name
+                                                : Format("Dancer {0}", line->sourcesn);
     line->icon = 1 + said % 4;
     line->bgcode = said % 3 ? 20001 : 20002 + said % 8;
     line->content = Format(texts[said % 4], said);
