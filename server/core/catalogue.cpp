@@ -13,6 +13,7 @@ Catalogue::Catalogue(const Qm::Catalogue& all) {
 void Catalogue::Renew(const Qm::Catalogue& all) {
   auto before = std::exchange(*this, Catalogue(all));
   items.merge(before.items);
+  readings = std::move(before.readings);
 }
 
 Maybe<const Qm::CatalogueItem> Catalogue::Item(int code) const {
@@ -21,6 +22,7 @@ Maybe<const Qm::CatalogueItem> Catalogue::Item(int code) const {
 }
 
 Maybe<const Qm::CatalogueOffer> Catalogue::Offer(int shopID) const {
+  readings.Note(std::to_string(shopID));
   auto found = offers.find(shopID);
   return found == offers.end() ? nullptr : found->second.get();
 }
@@ -38,6 +40,7 @@ std::vector<const Qm::CatalogueItem*> Catalogue::Items(int type) const {
 }
 
 int Catalogue::Value(const std::string& name) const {
+  readings.Note(name);
   auto found = values.find(name);
   if (found == values.end()) throw std::runtime_error("there is no global value " + name);
   return found->second;

@@ -4,6 +4,7 @@
 #include "client/config/rows/catalogue.hpp"
 #include "engine/base/object.hpp"
 #include "engine/base/text.hpp"
+#include "server/core/readings.hpp"
 
 namespace Server {
 
@@ -27,6 +28,7 @@ class Catalogue {
   std::string Text(const std::string& name, const T&... arguments) const {
     return Format(Wording(name), arguments...);
   }
+  mutable Readings readings;
 
  private:
   const std::string& Wording(const std::string& name) const;

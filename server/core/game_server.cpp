@@ -174,6 +174,7 @@ void GameServer::Kick(Session& session) {
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   const StillClock clock;
   const auto before = PlaceOf(asking);
+  catalogue.readings.Begin();
   bool isKept = false;
   try {
     job();

@@ -58,7 +58,9 @@ class GameServer {
   void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
-  bool KnowsPrices(Session& player);              // false: her game still shows older ones
+  // For whoever takes money or things from her. False when a release has changed what the running job has
+  // read so far, and her game may still show it as it was. Session::Grant asks again, for the rest.
+  bool KnowsPrices(Session& player);
   VoiceRelay& Voices() { return *voices; }
 
   // For other threads: on the server's own. Returns when it is done: false when that came to nothing.
@@ -129,6 +131,7 @@ class GameServer {
 
 template <class Row>
 const std::vector<Row>& GameServer::Rows(const std::string& table) {
+  catalogue.readings.Note(table);
   auto& known = rows[table];
   if (!known.has_value()) {
     const std::string bytes = ReadContent("tables/" + table + ".bytes");

@@ -53,15 +53,17 @@ constexpr std::string_view kTuning[] = {"badge",
 // Not for games: what is secret, or in the package.
 constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
 
-// By shop id: what decides whether an offer is still the one that she was shown.
-using Terms = std::map<int, std::tuple<int, int, int, int>>;
+// Whatever decides how much somebody pays, and what for: by the name of a value or a table, or by shop id.
+using Terms = std::map<std::string, std::string>;
 
 // What holds now.
 struct PriceList {
-  int number = 0, others = 0;
+  int number = 0;
   CatalogueValues values;
-  Terms offers, formerOffers;
-  std::vector<int> former;  // numbers of lists to which later ones have only added offers
+  CatalogueOffers offers;
+  Terms terms;
+  int release = 0;
+  std::map<int, int> releases;  // in which a list was new, by its number
 };
 
 // The number of the list that a game shows, as it says itself. Who never says it shows what held when she
@@ -120,35 +122,42 @@ const Handlers kTables{
         [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
 };
 
+int NumberOf(const Terms& terms) {
+  std::string all;
+  for (auto& [name, value] : terms) all += Format("{0} {1} ", name, value);
+  return static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
+}
+
 // True when games lack a value or a price.
 bool NumberPrices(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
-  std::string values, priceTables;
+  Terms tables, terms;
+  for (auto& [number, table] : server.tables) {
+    const std::string name = table.fn.substr(0, table.fn.find('.'));
+    if (number != kValues && number != kOffers && !std::ranges::count(kTuning, name))
+      tables[name] = std::to_string(table.crc32);
+  }
   for (auto& value : list.values.rows)
-    if (!value->isTuning) values += Format("{0} {1} ", value->name, value->value);
-  for (auto& [number, table] : server.tables)
-    if (number != kValues && number != kOffers &&
-        !std::ranges::count(kTuning, table.fn.substr(0, table.fn.find('.'))))
-      priceTables += Format("{0} ", table.crc32);
-  auto numberOf = [](const std::string& prices) {
-    return static_cast<int>(Crc32(prices) & INT32_MAX) | 1;  // never 0
-  };
-  const int others = numberOf(values + priceTables),
-            number = numberOf(Format("{0}{1}{2}", values, priceTables, server.tables[kOffers].crc32));
-  const int before = std::exchange(list.number, number), known = server.tables[kValues].crc32;
-  const Terms offersBefore = std::exchange(list.formerOffers, list.offers);
-  const bool othersHold = std::exchange(list.others, others) == others;
-  if (!othersHold || !std::ranges::includes(list.offers, offersBefore))
-    list.former.clear();
-  else if (number != before)
-    list.former.push_back(before);
+    if (!value->isTuning) terms[value->name] = std::to_string(value->value);
+  for (auto& offer : list.offers.rows)
+    terms[std::to_string(offer->shopID)] =
+        Format("{0} {1} {2} {3}", offer->cost, offer->costType, offer->times, offer->needVipLv);
+  terms.insert(tables.begin(), tables.end());
+
+  const int before = std::exchange(list.number, NumberOf(terms)), known = server.tables[kValues].crc32;
+  list.releases[list.number] = ++list.release;
+  std::vector<Terms::value_type> changes;
+  if (list.release > 1) std::ranges::set_symmetric_difference(list.terms, terms, std::back_inserter(changes));
+  for (auto& [name, value] : changes) server.catalogue.readings.Change(name, list.release);
+  list.terms = std::move(terms);
+
   CatalogueValues rows = list.values;
-  for (auto [name, value] : {std::pair(kPriceList, number), std::pair(kPriceTables, numberOf(priceTables))}) {
+  for (auto [name, value] : {std::pair(kPriceList, list.number), std::pair(kPriceTables, NumberOf(tables))}) {
     auto& row = *rows.rows.emplace_back(std::make_shared<CatalogueValue>());
     row.name = name, row.value = value, row.isTuning = true;  // in itself no price
   }
   server.SetTable(kValues, "values.bytes", rows.Encode());
-  if (number != before)
+  if (list.number != before)
     for (Session* player : server.Players())
       if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;
   return server.tables[kValues].crc32 != known;
@@ -164,7 +173,10 @@ bool GameServer::KnowsPrices(Session& player) {
   if (player.isInhabitant) return true;
   const auto& list = notes.Of<PriceList>();
   const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);
-  return (shown == list.number || std::ranges::count(list.former, shown)) &&
+  const auto release = list.releases.find(shown);
+  catalogue.readings.isPaidFor = true;
+  return (shown == list.number ||
+          (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {
            std::error_code none;  // a release is being written: what is read now may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
@@ -192,12 +204,8 @@ bool GameServer::LoadCatalogue() {
   auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
   notes.Of<PriceList>().values.rows = all->values;
   catalogue.Renew(*all);
-  CatalogueOffers offers;
+  CatalogueOffers& offers = notes.Of<PriceList>().offers;
   offers.rows = all->offers;
-  Terms& terms = notes.Of<PriceList>().offers;
-  terms.clear();
-  for (auto& offer : all->offers)
-    terms[offer->shopID] = {offer->cost, offer->costType, offer->times, offer->needVipLv};
   for (auto& item : all->items)  // choice 0 of what is had for days, but not sold, tells games that it is
     if (item->isTimed && !catalogue.OfferOf(item->id))
       offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;

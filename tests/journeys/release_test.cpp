@@ -62,7 +62,10 @@ struct ReleaseJourney : Releasing<Shopping> {
   }
   bool MayPay() {
     bool may = false;
-    server.Do([&] { may = server.KnowsPrices(*server.FindPlayer(usersn)); });
+    server.Do([&] {
+      server.catalogue.readings.latest = INT32_MAX;  // she pays by whatever has changed
+      may = server.KnowsPrices(*server.FindPlayer(usersn));
+    });
     return may;
   }
   void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // and waits until this game shows it
@@ -128,27 +131,52 @@ TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
 }
 
 TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefused) {
+  constexpr int kScooter = 23001;
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
+  auto value = [](Catalogue& all, const char* name) -> CatalogueValue& {
+    return **std::ranges::find(all.values, name, &CatalogueValue::name);
+  };
+  const std::function<void(Catalogue&)> kReleases[] = {
+      [&](auto& all) { ++value(all, "TAIKO_HIT_RANK").value; },
+      [&](auto& all) { ++value(all, "WISH_COST_COIN").value; },
+      [&](auto& all) { ++(*std::ranges::find(all.offers, kScooter, &CatalogueOffer::item))->cost; },
+      [&](auto& all) {
+        auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
+        kite.id = kKite, kite.name = "Kite", kite.type = 1;
+        auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
+        offer.shopID = kite.id * 10 + 1, offer.item = kite.id, offer.cost = 50, offer.times = 1;
+      }};
   int place = 0;
-  for (bool isNewThing : {false, true, true}) {
+  for (auto& release : kReleases) {
     const int thing = Pick(++place);
     Tap(kShop + "Cart");
     Seconds(1.3);  // the server looks at its folder once in a second
-    Release([&](Catalogue& all) {
-      if (!isNewThing) {
-        ++(*std::ranges::find(all.values, "TAIKO_HIT_RANK", &CatalogueValue::name))->value;
-        return;
-      }
-      auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
-      kite.id = kKite + place, kite.name = "Kite", kite.type = 1;
-      auto& offer = *all.offers.emplace_back(std::make_shared<CatalogueOffer>());
-      offer.shopID = kite.id * 10 + 1, offer.item = kite.id, offer.cost = 50, offer.times = 1;
-    });
+    Release(release);
     Tap(kCart + "Pay");
     Until("an answer", [&] { return Sees(tip); });
     EXPECT_TRUE(Text(tip).starts_with("Bought!")) << Text(tip);
     Until("the purchase", [&] { return Owns(thing) && !Sees(tip); });
   }
+}
+
+TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
+  constexpr int kRose = 27001, kInDiamonds = 1;
+  Guest ada(server, "Ada");
+  int forDiamonds = 0;
+  server.Do([&] {
+    for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+      Server::Wallet::Give(server, ada.usersn, money, 50'000);
+    for (auto* garment : server.catalogue.Items(1))
+      if (auto offer = server.catalogue.OfferOf(garment->id); offer && offer->costType == kInDiamonds)
+        forDiamonds = garment->id;
+  });
+  Release([](Catalogue& all) {
+    ++(*std::ranges::find(all.values, "WEALTHEXP_EXCHANGE1", &CatalogueValue::name))->value;
+  });
+  Seconds(1.1);
+  EXPECT_EQ(Buys(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
+      << "diamonds count for her wealth";
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
 }
 
 TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
@@ -267,7 +295,18 @@ TEST_F(ReleaseJourney, TasksAskForAndBringWhatTheyShowInAGameThatRuns) {
   Until("what the plan brings now", [&] { return Text(task + "Thing") == "331"; });
 }
 
-struct ReleaseAtHome : Releasing<InLove> {};
+struct ReleaseAtHome : Releasing<InLove> {
+  void Raise(const char* ending) {  // all values with it, and waits until this game has them
+    auto shown = [] { return Lua("return GlobalConfig.values.PRICES").To<int>(); };
+    const int before = shown();
+    Release([&](Catalogue& all) {
+      for (auto& value : all.values)
+        if (value->name.ends_with(ending)) ++value->value;
+    });
+    Until(ending, [&] { return shown() != before; });
+    Seconds(1);
+  }
+};
 
 TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
   constexpr int kMoonCharm = 920101, kCharms = 6;
@@ -294,6 +333,38 @@ TEST_F(ReleaseAtHome, ABabyGivesNoMoreThanItsParentsSaw) {
     });
     Until("that " + window + " closes", [&] { return !Sees(button); });
   }
+}
+
+TEST_F(ReleaseAtHome, TheDotOfABabyTellsNoPrice) {
+  Join(5000);
+  Marry();
+  Client::Send<CS_PacketBabyAdoptReq>();
+  Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  Seconds(61);
+  Open("ShopWindow");
+  BabyManager::GetBabyInfo();
+  Seconds(1);
+  Raise("_FEED");
+  EXPECT_TRUE(Sees(kShop + "Cart"));
+}
+
+TEST_F(ReleaseAtHome, ABoardThatHidesShowsNoPrice) {
+  Join(0);
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours", request.passwd = "sesame", request.roomkind = ROOMKIND::ROOMKIND_SNS;
+  });
+  Until("the room", [&] { return Sees("SocialRoomWindow") && Room::CurrentRoom()->GetMyRole(); });
+  const std::string buttons = "SocialRoomWindow/Container/BottomRight/Grid/";
+  Tap(buttons + "Interact");
+  Tap("InteractWindow/Mask/Board/Background/btn_close");
+  Until("that the board hides", [&] { return !Sees("InteractWindow"); });
+  UIManager::OpenWindow("HornWindow");
+  Seconds(1);
+  UIManager::CloseWindow("HornWindow", true);
+  Seconds(61);
+  Tap(buttons + "Gift");
+  Raise("HORN_SALE_5");
+  EXPECT_TRUE(Sees("PresentWindow"));
 }
 
 TEST_F(ReleaseAtHome, AnotherOfferOfARingDoesNotChangeThePriceThatSheReads) {

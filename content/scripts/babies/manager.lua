@@ -46,9 +46,9 @@ function BabyManager:CheckBabyReady()
   end
   local task, growth, reward = false, false, false
   for _, baby in ipairs(babies) do
-    growth = growth or CanBabyGrow(baby)
+    growth = growth or Readings.Unshown(CanBabyGrow, baby)
     local isFree = baby.usersn == 0 and not IsBabyOnTask(baby.id)
-    for _, each in ipairs(isFree and self.m_TaskList or {}) do task = task or canTake(each, baby) end
+    for _, each in ipairs(isFree and self.m_TaskList or {}) do task = task or Readings.Unshown(canTake, each, baby) end
   end
   for _, each in ipairs(self.m_TaskList) do
     if each.babyid ~= 0 and each.sec <= now then reward = true end
