@@ -111,6 +111,29 @@ TEST_F(ReleaseJourney, NobodyPaysWhatSheWasNotShown) {
   EXPECT_EQ(BagDataManager::Instance().Size(), things) << "this game does not know it yet";
 }
 
+TEST_F(ReleaseJourney, WhoPaysJustBeforeTheCartClosesKeepsInItWhatSheDidNotGet) {
+  auto& cart = RoleManager::Instance().Cart->CartItems;
+  int place = 0;
+  line.value().delay = 0.5;
+  for (bool isHers : {false, true}) {
+    const int thing = Pick(++place), other = Pick(++place), gold = Me().Gold;
+    Tap(kShop + "Cart");
+    WaitFor(kCart + "Pay");
+    const auto asked = server.Received<CS_PacketBinFileReq>().size();
+    Release([&](Catalogue& all) {
+      for (auto& offer : all.offers)
+        if ((offer->item == thing || offer->item == other) == isHers) ++offer->cost;
+      if (isHers) std::erase_if(all.offers, [&](auto& offer) { return offer->item == other; });
+    });
+    Until("that her game fetches it", [&] { return server.Received<CS_PacketBinFileReq>().size() > asked; });
+    Tap(kCart + "Pay");
+    Tap("CommunityWindow/BottomRight/ShopWindow");  // once the shop has closed
+    EXPECT_EQ(cart, isHers ? std::vector{thing} : std::vector<int>{});
+    EXPECT_EQ(Me().Gold < gold, !isHers);
+    Seconds(1);
+  }
+}
+
 TEST_F(ReleaseJourney, ANewThingClosesNoShop) {
   constexpr int kFestival = 180000;  // a board that could only be won
   Tap(kShop + "Shelves/Tabs/Words/item_01");

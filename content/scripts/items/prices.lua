@@ -71,6 +71,11 @@ local function isShop(name)
   return window and window.Root and PriceTag.StandsIn(window.Root)
 end
 
+local function openWindows()
+  local windows = Qm.UIManager.Instance
+  return { windows:CurOpenWindow(), table.unpack(windows:OpeningHoverWindow()) }
+end
+
 local function close(name)
   if name ~= 'MessageBoxWindow' then return Qm.UIManager.CloseWindow(name, true) end
   local box = Qm.UIManager.GetWindow(name)
@@ -117,14 +122,24 @@ end
 
 local function tell() AskServer('CS_PacketBinFileUpdateReq', { prices = shown }) end
 
+-- Whether the answer to a purchase is on its way: only its window can tell what she has, and what stays in her cart.
+local function isPaying()
+  for _, name in ipairs(openWindows()) do
+    local busy = isShop(name) and Qm.UIManager.GetWindow(name):FindChild 'Busy'
+    if busy and busy:IsActive() then return true end
+  end
+end
+
 -- The server takes no money until it hears that no window shows the old prices.
 local function show(new)
-  local written = closeShops()
-  while written do
-    wait(0.1)
-    if list ~= new then return end
-    if not isOpen(written) then written = closeShops() end
-  end
+  local written
+  repeat
+    while isPaying() or written and isOpen(written) do
+      wait(0.1)
+      if list ~= new then return end
+    end
+    written = closeShops()
+  until not written
   shown = new
   tell()
 end
@@ -143,8 +158,8 @@ end
 
 -- Whether a page may show what was other before: it, or who opened it, has read that. Nobody has read what is new.
 local function mayShow(before)
-  local windows, since = Qm.UIManager.Instance, Time.Real()
-  for _, name in ipairs { windows:CurOpenWindow(), table.unpack(windows:OpeningHoverWindow()) } do
+  local since = Time.Real()
+  for _, name in ipairs(openWindows()) do
     if isShop(name) then since = math.min(since, Qm.UIManager.GetWindow(name).openedAt) end
   end
   for key, own in pairs(before) do
