@@ -177,6 +177,7 @@ void BabyCareWindow::showWin() {
   SCRIPTED(BabyCareWindow, showWin);
   auto house = CoupleHouse::CurrentHouse;
   m_babyid = house ? house->m_CurrentBabyId : 0;
+  openedAt = Time::Real();
   Root->SetActive(true);
   UpdateRows();
   ShowRiches();

@@ -76,7 +76,6 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.babyid = request.babyid;
   answer.usersn = player.usersn;
   auto& server = player.server;
-  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto& baby = Babies::Own(player, request.babyid);
   Require(baby.evol < kStages, ERROR_SOCIAL_OPERATE_REPEAT);
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
@@ -85,6 +84,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
     if (const int count = OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()))
       TakeThing(Babies::Nursery(player), server.catalogue.Value(Format("BABY_CHARM_{0}", kind)), count);
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   answer.newevol = ++baby.evol;
   if (baby.usersn) Babies::Show(server, baby.usersn);
   Babies::TellPartner(player, answer);

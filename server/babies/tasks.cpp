@@ -124,7 +124,6 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   answer.taskid = request.taskid;
   answer.babyid = request.babyid;
   auto& server = player.server;
-  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto& baby = Babies::Own(player, request.babyid);
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
@@ -137,6 +136,7 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   }
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   TellPartner(player);
 }
 

@@ -174,7 +174,7 @@ void GameServer::Kick(Session& session) {
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   const StillClock clock;
   const auto before = PlaceOf(asking);
-  catalogue.readings.Begin();
+  catalogue.readings.latest = 0;
   bool isKept = false;
   try {
     job();

@@ -58,8 +58,8 @@ class GameServer {
   void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
-  // For whoever takes money or things from her. False when a release has changed what the running job has
-  // read so far, and her game may still show it as it was. Session::Grant asks again, for the rest.
+  // Ask before you take money or things, and behind whatever tells how much, and what for. False when a
+  // release has changed anything that the running job has read, and her game may still show it as it was.
   bool KnowsPrices(Session& player);
   VoiceRelay& Voices() { return *voices; }
 

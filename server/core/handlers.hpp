@@ -48,11 +48,11 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.Grant();
       } catch (const Refusal& refusal) {
         player.TakeBack();
         answer->res = refusal.code;
       }
+      if (answer->res == Qm::ret_error_code::ERROR_NONE) player.KeepNumber();
     } else {
       run(player, request, *answer);
     }

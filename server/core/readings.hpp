@@ -10,13 +10,11 @@ namespace Server {
 class Readings {
  public:
   void Change(const std::string& key, int release) { changed[key] = release; }
-  void Begin() { latest = 0, isPaidFor = false; }  // with each job
   void Note(const std::string& key) {
     if (auto found = changed.find(key); found != changed.end()) latest = std::max(latest, found->second);
   }
 
-  int latest = 0;          // the release that has last changed anything of what this job has read
-  bool isPaidFor = false;  // what this job does
+  int latest = 0;  // the release that has last changed anything of what the running job has read
 
  private:
   std::unordered_map<std::string, int> changed;

@@ -101,10 +101,8 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
-void Session::Grant() {
+void Session::KeepNumber() {
   constexpr std::size_t kMost = 20;  // more than any client waits for
-  Require(!server.catalogue.readings.isPaidFor || server.KnowsPrices(*this),
-          Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   if (!number || !gameServer) return;
   auto& granted = My<Kept::Granted>().numbers;
   granted.push_back(number);

@@ -58,9 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // of one without a line
   void TakeBack();                                     // all that this job has changed and sent
-  // What the request asks for, unless it is paid for and her game shows other prices. Its number stays in her
-  // own record.
-  void Grant();
+  void KeepNumber();                                   // of the request that is granted, for the own record
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {

@@ -63,7 +63,7 @@ struct PriceList {
   CatalogueOffers offers;
   Terms terms;
   int release = 0;
-  std::map<int, int> releases;  // in which a list was new, by its number
+  std::map<int, int> releases;  // the latest with a list, by its number
 };
 
 // The number of the list that a game shows, as it says itself. Who never says it shows what held when she
@@ -174,7 +174,6 @@ bool GameServer::KnowsPrices(Session& player) {
   const auto& list = notes.Of<PriceList>();
   const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);
   const auto release = list.releases.find(shown);
-  catalogue.readings.isPaidFor = true;
   return (shown == list.number ||
           (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {

@@ -44,6 +44,8 @@ void TellAll(GameServer& server) {
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
 }
 
+const char* SeatsOf(bool isVip) { return isVip ? "MARRIAGE_ROOM_NUM_VIP" : "MARRIAGE_ROOM_NUM_N"; }
+
 int RentedFor(GameServer& server, bool isVip) {
   return kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
 }
@@ -54,10 +56,11 @@ void Rent(Session& player, Kept::Couple& couple, const CS_PacketRoomCreateReq& r
   const int cost = server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
   Require(request.price != 0 || !cost, kGardenHasClosed);  // she was shown one that is paid
   Prices::RequireShown(request.price, cost);
+  couple.gardenUntil = Now() + RentedFor(server, isVip);
+  server.catalogue.readings.Note(SeatsOf(isVip));
   Wallet::Pay(player, isVip ? MONEYTYPE::MCASH : MONEYTYPE::GCASH, cost,
               ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
   couple.gardenKind = static_cast<int>(request.roomkind);
-  couple.gardenUntil = Now() + RentedFor(server, isVip);
   Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
                 Players::Base(server, couple.partners[0]).nick,
                 Players::Base(server, couple.partners[1]).nick);
@@ -80,7 +83,7 @@ int StageFor(GameServer& server, ROOMKIND kind) {
 // The seats beside the couple stay empty, and so do those that were not paid.
 void CloseSpareSlots(Room& room) {
   const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
-  const int guests = room.server.catalogue.Value(isVip ? "MARRIAGE_ROOM_NUM_VIP" : "MARRIAGE_ROOM_NUM_N");
+  const int guests = room.server.catalogue.Value(SeatsOf(isVip));
   for (int slot = kHosts; slot < std::ssize(room.slots); ++slot)
     if (slot < kDancerSlots || slot >= kDancerSlots + guests)
       room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;

@@ -74,10 +74,10 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
     return ShowDot(player);
   }
   const int cost = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1");
+  const int points = values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
   Prices::RequireShown(shownPrice, cost);
   Wallet::Pay(player, MONEYTYPE::MCASH, cost, ERROR_LOTTERY_NOMONEY);
-  Players::Base(player.server, player.usersn).lottery +=
-      values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
+  Players::Base(player.server, player.usersn).lottery += points;
   Players::TellValues(player.server, player.usersn);
 }
 

@@ -133,7 +133,6 @@ void TellProgress(Session& player, const CS_PacketGuildIconProcessReq& request,
 
 void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_PacketGuildIconRes& answer) {
   const int badge = answer.guildicon = request.guildicon;
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_OPEN_ICON_NODUTY);
   auto& guild = place.guild;
   Require(place.rights.changeicon, ERROR_GUILD_OPEN_ICON_NODUTY);
@@ -143,6 +142,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   Require(badge == next, ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(ProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
   Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   guild.points -= row.cost;
   if (former != guild.badges.end()) guild.badges.erase(former);
   guild.badges.push_back(badge);
@@ -227,7 +227,6 @@ void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& 
 
 void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_PacketGuildExchangeRes& answer) {
   answer.id = request.id;
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Guilds::PlaceOf(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
   const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
                           ERROR_GUILD_EXCHANGE_NOLEVEL);
@@ -235,6 +234,7 @@ void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_Pack
   Require(!Till::HasForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
   Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   mine.points -= row.fragcnt;
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }

@@ -98,11 +98,11 @@ void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEqu
 
 void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvolRes& answer) {
   answer.petuid = request.petuid;
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // it may cost no money, but things
   auto& pet = Own(player, request.petuid);
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);  // it may cost no money, but things
   Require(pet.level >= HighestLevel(player.server, pet), ERROR_PET_EVOL_NOLEVEL);
   Require(pet.feed > 0, ERROR_PET_HUNGRY);
   for (auto [code, count] :

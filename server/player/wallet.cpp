@@ -12,6 +12,8 @@ using enum ret_error_code;
 
 namespace {
 
+constexpr const char* kWealthForADiamond = "WEALTHEXP_EXCHANGE1";
+
 int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
   auto& base = Players::Base(server, usersn);
   auto& character = server.store.Get<Kept::Character>(usersn);
@@ -64,6 +66,7 @@ void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_erro
 }
 
 void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
+  if (money == MONEYTYPE::MCASH) player.server.catalogue.readings.Note(kWealthForADiamond);
   Require(!amount || player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);
@@ -73,7 +76,7 @@ void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64
   const Session* player = server.FindPlayer(usersn);
   const bool isTheTowns = player && player->isInhabitant;  // the money, too
   if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
-  const std::int64_t points = amount * server.catalogue.Value("WEALTHEXP_EXCHANGE1");
+  const std::int64_t points = amount * server.catalogue.Value(kWealthForADiamond);
   IfReadable(server, [&] {
     Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
     PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));

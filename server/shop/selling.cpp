@@ -14,7 +14,6 @@ constexpr int kInDiamonds = 1;
 
 void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSellRes& answer) {
   auto& server = player.server;
-  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(!request.itemcode.empty() && request.itemcode.size() <= Till::kMostLines,
           ERROR_ITEM_SELL_CANNOT_DEL);
   std::int64_t price = 0;
@@ -34,6 +33,7 @@ void Sell(Session& player, const CS_PacketItemSellReq& request, CS_PacketItemSel
     price += proceeds;
     if (proceeds) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, proceeds);
   }
+  Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Prices::RequireShown(request.price, price);
   answer.itemcode = request.itemcode;
 }

@@ -128,10 +128,10 @@ void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
 // The zodiac shop
 
 const ExchangeShopInfo& OnSale(Session& player, int kind, int id) {
-  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   auto& rows = player.server.Rows<ExchangeShopInfo>("exchangeshop");
   const auto row = std::ranges::find(rows, id, &ExchangeShopInfo::shopid);
   Require(row != rows.end() && row->type == kind && row->sale, ERROR_ITEM_EXCHANGE_NOSALE);
+  Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   return *row;
 }
 

@@ -31,6 +31,9 @@
 #include "server/babies/babies.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/pets/pets.hpp"
+#include "server/pets/pets_kept.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
@@ -184,9 +187,11 @@ TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefuse
 
 TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
   constexpr int kRose = 27001, kInDiamonds = 1;
-  Guest ada(server, "Ada");
+  Guest ada(server, "Ada"), ben(server, "Ben");
   int forDiamonds = 0;
   server.Do([&] {
+    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Us");
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
     for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
       Server::Wallet::Give(server, ada.usersn, money, 50'000);
     for (auto* garment : server.catalogue.Items(1))
@@ -194,9 +199,14 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
         forDiamonds = garment->id;
   });
   Release([](Catalogue& all) {
-    ++(*std::ranges::find(all.values, "WEALTHEXP_EXCHANGE1", &CatalogueValue::name))->value;
+    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N"})
+      ++(*std::ranges::find(all.values, name, &CatalogueValue::name))->value;
   });
   Seconds(1.1);
+  const auto garden = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  EXPECT_EQ(garden->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "its seats count, too";
+  server.Do([&] { EXPECT_FALSE(Server::Rooms::Of(*server.FindPlayer(ada.usersn))); });
   EXPECT_EQ(Buys(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
       << "diamonds count for her wealth";
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
@@ -381,6 +391,8 @@ TEST_F(ReleaseAtHome, ABoardThatHidesShowsNoPrice) {
   Tap(buttons + "Interact");
   Tap("InteractWindow/Mask/Board/Background/btn_close");
   Until("that the board hides", [&] { return !Sees("InteractWindow"); });
+  Raise("BLESS_PRICE");
+  EXPECT_FALSE(Sees("/TopUI/Tips/Tip(Clone)")) << "no shop has closed";
   UIManager::OpenWindow("HornWindow");
   Seconds(1);
   UIManager::CloseWindow("HornWindow", true);
@@ -1157,36 +1169,86 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
 }
 
 TEST_F(ReleaseJourney, NobodyPaysOrSellsBeforeHerGameShowsThePrices) {
-  constexpr int kRose = 27001;
-  Guest ada(server, "Ada");
+  constexpr int kRose = 27001, kPup = 24001, kBadge = 1002, kPlenty = 100'000, kGuildGoods = 3;
+  Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
-    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 50'000);
-    Server::Bag::Give(server, ada.usersn, kRose, 1);
+    for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+      Server::Wallet::Give(server, ada.usersn, money, kPlenty);
+    Server::Players::Base(server, ada.usersn).level = 60;
+    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Us");
+    Server::Couples::Grow(server, couple, kPlenty);
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
   });
-  auto shows = [&](int prices) {
-    ada.Send<CS_PacketBinFileUpdateReq>([&](auto& request) { request.prices = prices; });
-  };
-  auto sells = [&] {
-    return ada
-        .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>([](auto& request) { request.itemcode = {kRose}; })
-        ->res;
-  };
-  shows(0);
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
-  EXPECT_EQ(sells(), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
-  const auto badge = ada.Ask<CS_PacketGuildIconRes, CS_PacketGuildIconReq>([](auto&) {});
-  EXPECT_EQ(badge->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "guilds pay in points";
-  const auto goods = ada.Ask<CS_PacketGuildExchangeRes, CS_PacketGuildExchangeReq>([](auto&) {});
-  EXPECT_EQ(goods->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and their members, too";
-  const auto pet = ada.Ask<CS_PacketPetEvolRes, CS_PacketPetEvolReq>([](auto&) {});
-  EXPECT_EQ(pet->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "pets may grow for crystals alone";
-  const auto baby = ada.Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>([](auto&) {});
-  EXPECT_EQ(baby->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and babies for charms";
-  const auto task = ada.Ask<CS_PacketBabyTaskTakeRes, CS_PacketBabyTaskTakeReq>([](auto&) {});
-  EXPECT_EQ(task->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "which tire at their tasks";
-  shows(Lua("return GlobalConfig.values.PRICES").To<int>());
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
-  EXPECT_EQ(sells(), ret_error_code{});
+  ada.Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([](auto& request) { request.name = "Owls"; });
+  const int baby = ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>()->babyinfo->id;
+  const int task = ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo.at(0)->taskid;
+  int goods = 0;
+  server.Do([&] {
+    const int couple = Server::Couples::Of(server, ada.usersn);
+    auto& infant = *Server::Babies::Of(server, couple).front();
+    infant.level = infant.feed = infant.happy = infant.activity = 50;
+    auto& nursery = server.store.Get<Kept::Nursery>(couple);
+    for (int kind : {1, 2})
+      nursery.things.push_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind))),
+          nursery.counts.push_back(kPlenty);
+    auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, ada.usersn));
+    guild.level = 10, guild.points = kPlenty;
+    server.store.Get<Kept::Membership>(ada.usersn).points = kPlenty;
+    for (auto& row : server.Rows<ExchangeShopInfo>("exchangeshop"))
+      if (row.type == kGuildGoods && row.sale) goods = row.shopid;
+    Server::Pets::Give(server, ada.usersn, kPup, 1);
+    auto& pet = *server.store.Get<Kept::Pets>(ada.usersn).pets.front();
+    pet.level = 99, pet.feed = 50;
+    for (auto& row : server.Rows<PetStarUp>("petstarup"))
+      for (int thing : {row.itemcode1, row.itemcode2})
+        if (thing) Server::Bag::Give(server, ada.usersn, thing, 99);
+  });
+  const std::pair<const char*, std::function<ret_error_code()>> kDeeds[] = {
+      {"buys", [&] { return Buys(ada, kRose); }},
+      {"sells",
+       [&] {
+         return ada
+             .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>(
+                 [](auto& request) { request.itemcode = {kRose}; })
+             ->res;
+       }},
+      {"pays in the guild's points",
+       [&] {
+         return ada
+             .Ask<CS_PacketGuildIconRes, CS_PacketGuildIconReq>(
+                 [](auto& request) { request.guildicon = kBadge; })
+             ->res;
+       }},
+      {"pays in her own",
+       [&] {
+         return ada
+             .Ask<CS_PacketGuildExchangeRes, CS_PacketGuildExchangeReq>(
+                 [&](auto& request) { request.id = goods; })
+             ->res;
+       }},
+      {"pays in crystals for her pet",
+       [&] {
+         return ada.Ask<CS_PacketPetEvolRes, CS_PacketPetEvolReq>([](auto& request) { request.petuid = 1; })
+             ->res;
+       }},
+      {"pays in charms for her baby",
+       [&] {
+         return ada
+             .Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = baby; })
+             ->res;
+       }},
+      {"tires it at a task", [&] {
+         return ada
+             .Ask<CS_PacketBabyTaskTakeRes, CS_PacketBabyTaskTakeReq>(
+                 [&](auto& request) { request.babyid = baby, request.taskid = task; })
+             ->res;
+       }}};
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kRose, 1); });
+  for (auto [shown, result] : {std::pair(0, ret_error_code::ERROR_SHOP_BUY_UNKNOWN),
+                               {Lua("return GlobalConfig.values.PRICES").To<int>(), ret_error_code{}}}) {
+    ada.Send<CS_PacketBinFileUpdateReq>([&](auto& request) { request.prices = shown; });
+    for (auto& [name, does] : kDeeds) EXPECT_EQ(does(), result) << name;
+  }
 }
 
 }  // namespace

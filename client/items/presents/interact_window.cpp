@@ -36,10 +36,7 @@ void InteractWindow::OnInit() {
   ItemBoard::OnInit();
   OnTap("Mask/Board/Information/btn_choose", {this, &InteractWindow::onBtnChoosePlayerClicked});
   OnTap("Mask/Board/btn_alone", {this, &InteractWindow::onBtnAloneClicked});
-  Listen(MH_Interact, MA_Show, [this](Args) {  // the room's button, while it hides
-    showWin();
-    callSetItems({});
-  });
+  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button, while it hides
   Listen(MH_Interact, MA_InteractItem, {this, &InteractWindow::setSendItem});
   Listen(MH_Present, MA_PresentSetTarget, {this, &InteractWindow::setTargetPlayer});
   Listen(MH_Room, MA_Audience, {this, &InteractWindow::onAudience});
@@ -56,6 +53,7 @@ void InteractWindow::OnOpen(Args pars) {
 void InteractWindow::showWin() {
   SCRIPTED(InteractWindow, showWin);
   Offer({ShopClassification::SC_Interact});
+  callSetItems({});
   openedAt = Time::Real();
   Root->SetActive(true);
   SlideIn();
@@ -71,7 +69,6 @@ void InteractWindow::SlidOut() {
   currentItemCode = kNoItem;
   GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
   Hide();
-  openedAt = HUGE_VAL;  // it reads all prices anew before it shows any
 }
 
 std::unique_ptr<ItemBoardCell> InteractWindow::MakeCell(Node* root) {

@@ -1,5 +1,5 @@
 -- What the server sells and for how much, which holds over the package's terms (goods.lua) once its tables are there. When
--- they change in a running game, nothing is paid until they are shown.
+-- they change in a running game, nobody pays by what has changed until it is shown.
 
 require 'Lua.items.goods'
 
@@ -66,9 +66,10 @@ local function isRoom(name)
   end
 end
 
+-- Boards that hide read all prices anew when they come back.
 local function isShop(name)
   local window = not kStays[name] and not isRoom(name) and Qm.UIManager.GetWindow(name)
-  return window and window.Root and PriceTag.StandsIn(window.Root)
+  return window and window:IsOpen() and PriceTag.StandsIn(window.Root)
 end
 
 local function openWindows()
