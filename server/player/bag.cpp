@@ -90,8 +90,8 @@ bool HasRoomFor(GameServer& server, int usersn, int code) {
     const auto thing = server.catalogue.Item(code);
     return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;
   };
-  const int places =
-      server.catalogue.Value("BAG_LIMIT") + Pockets(server, usersn) * server.catalogue.Value("BAG_POCKET");
+  int places = server.catalogue.Value("BAG_LIMIT");
+  if (const int pockets = Pockets(server, usersn)) places += pockets * server.catalogue.Value("BAG_POCKET");
   return !takesAPlace(code) || Bag::Find(server, usersn, code) ||
          std::ranges::count_if(Bag::Items(server, usersn),
                                [&](auto& item) { return takesAPlace(item->itemcode); }) < places;
