@@ -81,10 +81,13 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
   Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
           ERROR_BABY_EVOL_CLOSELEVEL);
+  std::vector<std::pair<int, int>> charms;  // and how many
   for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
-    if (const int count = OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()))
-      TakeThing(Babies::Nursery(player), server.catalogue.Value(Format("BABY_CHARM_{0}", kind)), count);
+    charms.emplace_back(server.catalogue.Value(Format("BABY_CHARM_{0}", kind)),
+                        OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
   Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  for (auto [charm, count] : charms)
+    if (count) TakeThing(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;
   if (baby.usersn) Babies::Show(server, baby.usersn);
   Babies::TellPartner(player, answer);

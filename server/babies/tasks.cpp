@@ -120,6 +120,15 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   answer.taskinfo = nursery.tasks;
 }
 
+struct Reward {
+  int growth, gift, gifts;
+};
+Reward RewardOf(GameServer& server, const BabyTaskObj& task) {
+  const int percent = server.catalogue.Value(Format("BABY_TASK_STAR{0}", task.star));
+  return {ValueOf(server, task.taskid, "GROWTH") * percent / kWhole, ValueOf(server, task.taskid, "GIFT"),
+          ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
+}
+
 void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBabyTaskTakeRes& answer) {
   answer.taskid = request.taskid;
   answer.babyid = request.babyid;
@@ -128,15 +137,17 @@ void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBab
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
-  for (auto [what, value] :
-       {std::pair("FEED", &baby.feed), {"HAPPY", &baby.happy}, {"ACTIVITY", &baby.activity}}) {
-    const int cost = ValueOf(server, task.taskid, what);
-    Require(*value >= cost, ERROR_BABY_TASK_TAKE_BABY_NOCONDITION);
-    *value -= cost;
-  }
+  RewardOf(server, task);  // for which she sends it
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
+  const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
+                                        {baby.happy, ValueOf(server, task.taskid, "HAPPY")},
+                                        {baby.activity, ValueOf(server, task.taskid, "ACTIVITY")}};
   Require(server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  for (auto& [value, cost] : costs) {
+    Require(value >= cost, ERROR_BABY_TASK_TAKE_BABY_NOCONDITION);
+    value -= cost;
+  }
   TellPartner(player);
 }
 
@@ -146,6 +157,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
+  RewardOf(player.server, task);  // for which she pays
   Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
               ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();
@@ -170,18 +182,17 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec <= Now(), ERROR_BABY_TASK_GET_NOTTIME);
   WriteWhatIsDone(server, Couples::Of(server, player.usersn));
-  const int percent = server.catalogue.Value(Format("BABY_TASK_STAR{0}", task.star));
+  const auto [growth, thing, count] = RewardOf(server, task);
   auto& nursery = Babies::Nursery(player);
   std::erase_if(nursery.tasks, [&](auto& other) { return other->taskid == request.taskid; });
-  const int growth = ValueOf(server, task.taskid, "GROWTH") * percent / kWhole;
-  answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), ValueOf(server, task.taskid, "GIFT")};
-  answer.itemcnt = {growth, ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
+  answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), thing};
+  answer.itemcnt = {growth, count};
   Babies::Learn(server, Babies::Own(player, task.babyid), growth);
-  const auto gift = server.catalogue.Item(answer.itemcode[1]);
+  const auto gift = server.catalogue.Item(thing);
   if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
-    GiveThing(nursery, gift->id, answer.itemcnt[1]);
+    GiveThing(nursery, thing, count);
   else
-    Bag::Reward(server, player.usersn, answer.itemcode[1], answer.itemcnt[1]);
+    Bag::Reward(server, player.usersn, thing, count);
   TellPartner(player);
 }
 

@@ -141,8 +141,8 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   const int next = former == guild.badges.end() ? badge / 1000 * 1000 + 1 : *former + 1;
   Require(badge == next, ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(ProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
-  Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
   Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
   guild.points -= row.cost;
   if (former != guild.badges.end()) guild.badges.erase(former);
   guild.badges.push_back(badge);
@@ -233,8 +233,8 @@ void Exchange(Session& player, const CS_PacketGuildExchangeReq& request, CS_Pack
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(!Till::HasForGood(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
-  Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
   Require(player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
+  Require(mine.points >= row.fragcnt, ERROR_GUILD_EXCHANGE_NOPOINT);
   mine.points -= row.fragcnt;
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }

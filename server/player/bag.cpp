@@ -161,6 +161,7 @@ void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBag
   Require(Pockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
+  server.catalogue.readings.Note("BAG_POCKET");  // what it holds
   Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }

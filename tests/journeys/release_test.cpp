@@ -199,7 +199,7 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
         forDiamonds = garment->id;
   });
   Release([](Catalogue& all) {
-    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N"})
+    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N", "BAG_POCKET"})
       ++(*std::ranges::find(all.values, name, &CatalogueValue::name))->value;
   });
   Seconds(1.1);
@@ -207,6 +207,8 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
       [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
   EXPECT_EQ(garden->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "its seats count, too";
   server.Do([&] { EXPECT_FALSE(Server::Rooms::Of(*server.FindPlayer(ada.usersn))); });
+  const auto pocket = ada.Ask<CS_PacketItemBuyBagRes, CS_PacketItemBuyBagReq>();
+  EXPECT_EQ(pocket->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and so does what it holds";
   EXPECT_EQ(Buys(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
       << "diamonds count for her wealth";
   EXPECT_EQ(Buys(ada, kRose), ret_error_code{});

@@ -426,6 +426,19 @@ TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
   Until("its people", [] { return Room::CurrentRoom() && room().GetMyRole(); }, 40);
 }
 
+TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
+  Create({.password = "sesame"});
+  const int number = room().RoomInfo->roomno;
+  server.Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
+  server.CutLines();
+  Seconds(3);
+  server.Restore<CS_PacketLoginKeyReq>();
+  Until("the line", [&] { return !Sees("ReconnectServerWindow"); }, 60);
+  Seconds(3);
+  ASSERT_TRUE(Room::CurrentRoom());
+  EXPECT_EQ(room().RoomInfo->roomno, number);
+}
+
 TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
