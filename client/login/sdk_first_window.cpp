@@ -92,7 +92,6 @@ Routine SdkFirstWindow::LoadSwitches() {
 
 void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
-  isSignedIn = false;
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
   if (HasChooser())
     return void(UIManager::OpenWindow("yybLoginWindow",

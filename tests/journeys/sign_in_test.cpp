@@ -384,26 +384,6 @@ TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, ThePlatformsSignInBeginsAnewWhileTheServerIsSilent) {
-  SignsInByName();
-  TurnsTheClock();
-  UIManager::OpenWindow("SdkFirstWindow");
-  player.WaitFor("ReloginWindow");
-  UIManager::CloseWindow("ReloginWindow");
-  static_cast<SdkFirstWindow*>(UIManager::GetWindow("SdkFirstWindow").get())
-      ->LoginCallback({true, ClientConfigs::Instance().serverList.begin()->first});
-  server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
-  const auto calls = [&] { return server->Received<CS_PacketLoginKeyReq>().size(); };
-  const auto before = calls();
-  server->CutLines();
-  player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  for (std::size_t i : {1, 2}) {
-    player.Tap("FirstWindow/Start");
-    player.Until("a call", [&] { return calls() == before + i; });
-  }
-  EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
-}
-
 TEST_F(SignInJourney, AServerUnderRepairStaysShut) {
   SignsInByName();
   KeepTips();

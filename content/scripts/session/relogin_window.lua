@@ -5,8 +5,8 @@ function ReloginWindow:OnOpen(pars)
   self.callback, self.json = pars[5], pars[6] or ''
   local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
   local function connect()
-    Connection.Open(function()
-      if isWaiting() then self:NobodyAnswers() end
+    Connection.Open(function(connected)
+      if not connected and isWaiting() then self:NobodyAnswers() end
     end)
   end
   if not (sdkhelper.Instance:Issdklogin() and self.mode == 1) then return connect() end
