@@ -1,10 +1,11 @@
 #include "client/world/scene/sway.hpp"
 
+#include "engine/base/time.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/objects/node.hpp"
 
 CLASS(Sway, Component);
-FIELDS(Sway, angles, way, seconds, phase, spin, began);
+FIELDS(Sway, angles, way, seconds, phase, spin, time);
 
 void Sway::Wake() {
   place = node->LocalPosition();
@@ -13,10 +14,9 @@ void Sway::Wake() {
 }
 
 void Sway::Update() {
-  const double now = Time::Real() - began;  // it may have begun long ago
-  const auto share =
-      static_cast<float>(std::sin(glm::two_pi<double>() * (phase + now / std::max(seconds, 0.01f))));
-  const Vector3 turned = glm::mod(glm::dvec3(spin) * now, 360.0);
+  time += Time::Frame();
+  auto now = static_cast<float>(time);
+  float share = std::sin(glm::two_pi<float>() * (phase + now / std::max(seconds, 0.01f)));
   if (way != Vector3(0)) node->SetLocalPosition(place + way * share);
-  node->SetLocalRotation(rotation * FromEuler(angles * share + turned));
+  node->SetLocalRotation(rotation * FromEuler(angles * share + spin * now));
 }

@@ -132,6 +132,6 @@ function Room:UpdateQiuQian(swing)
   local step = math.max(0, math.min(self.nextqiuqianspeed[swing + 1], 3))
   self.currentqiuqianspeed[swing + 1], self.SwingStartTime[swing + 1] = step, Time.Game()
   local sway = node:GetComponent 'Sway' or node:AddComponent 'Sway'
-  sway.angles, sway.seconds, sway.began = Vector3(step * kDegreesPerStep, 0, 0), kCycleSeconds, Time.Real()
+  sway.angles, sway.seconds, sway.time = Vector3(step * kDegreesPerStep, 0, 0), kCycleSeconds, 0
   self:UpdateQiuqianPlayers(swing)
 end

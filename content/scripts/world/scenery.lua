@@ -22,9 +22,6 @@ local function start(node, count)
     for field, value in pairs(kind) do sway[field] = value end
     count[kind] = (count[kind] or 0) + 1
     sway.phase = count[kind] * 0.37 % 1  -- not all at once
-    -- Alike for all who look on, to a second or so, whenever they came.
-    sway.began = math.floor(Time.Real()) - Client.Instance:ServerTime()
-    if sway:IsActive() then sway:Update() end  -- before it is seen
   end
   if effects[node.name] then PrefabManager.Load(effects[node.name], node) end
   for i = 0, node:ChildCount() - 1 do start(node:Child(i), count) end
