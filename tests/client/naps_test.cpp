@@ -96,3 +96,13 @@ TEST_F(Naps, WhatCountsByItselfGoesByTheClock) {
   wait(20 * 60);
   EXPECT_EQ(minutes(), first + 20) << Text(age);
 }
+
+TEST_F(Naps, LeaveTheCarouselWhereOthersSeeIt) {
+  constexpr float kDegreesPerSecond = 9;
+  Node* carousel = World::Find("muma1");
+  const Quaternion before = carousel->LocalRotation();
+  Sleep(10);
+  Frames(1);
+  EXPECT_NEAR(glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation())),
+              10 * kDegreesPerSecond, kDegreesPerSecond);
+}

@@ -69,4 +69,18 @@ TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
 }
 
+TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
+  Seconds(15);
+  Restart();  // she comes much later than he
+  remi.Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 0).node:GetComponent('SceneSeat'):Use()");
+  remi.Until("his ride", "RoleManager.Instance:Self().seat ~= nil");
+  auto him = [&] { return RoleManager::Instance().GetRole(remi.usersn); };
+  Until("him on it", [&] { return him() && him()->node->Parent() != RoleManager::Instance().RoleRoot(); });
+  auto there = [&](const std::string& axis) {
+    return std::stof(remi.Lua("return RoleManager.Instance:Self():GetPosition()." + axis));
+  };
+  const Vector3 place(there("x"), him()->GetPosition().y, there("z"));
+  EXPECT_LT(glm::distance(place, him()->GetPosition()), 1) << "their clocks tell whole seconds";
+}
+
 }  // namespace

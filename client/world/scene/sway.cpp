@@ -15,8 +15,9 @@ void Sway::Wake() {
 
 void Sway::Update() {
   time += Time::Frame();
-  auto now = static_cast<float>(time);
-  float share = std::sin(glm::two_pi<float>() * (phase + now / std::max(seconds, 0.01f)));
+  const auto share =
+      static_cast<float>(std::sin(glm::two_pi<double>() * (phase + time / std::max(seconds, 0.01f))));
+  const Vector3 turned = glm::mod(glm::dvec3(spin) * time, 360.0);
   if (way != Vector3(0)) node->SetLocalPosition(place + way * share);
-  node->SetLocalRotation(rotation * FromEuler(angles * share + spin * now));
+  node->SetLocalRotation(rotation * FromEuler(angles * share + turned));
 }

@@ -8,7 +8,7 @@ class Sway : public Component {
   float seconds = 4;          // there and back
   float phase = 0;            // 0 to 1
   Vector3 spin{0};            // degrees a second
-  double time = 0;            // seconds since it began
+  double time = 0;            // seconds since it began, which may be long ago
   void Wake() override;
   void Update() override;
 

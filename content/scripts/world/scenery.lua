@@ -13,24 +13,35 @@ local movements = {
 
 local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Effect/Town/fountain' }
 
-local function start(node, count)
+local function start(node, moves)
   local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
   -- In a room, its people move these.
   local isRide = kind == movements.swing or kind == movements.muma1 or kind == movements.horse
   if kind and not (isRide and Room.CurrentRoom()) then
-    local sway = node:AddComponent 'Sway'
+    local sway, alike = node:AddComponent 'Sway', moves[kind] or {}
     for field, value in pairs(kind) do sway[field] = value end
-    count[kind] = (count[kind] or 0) + 1
-    sway.phase = count[kind] * 0.37 % 1  -- not all at once
+    moves[kind] = alike
+    alike[#alike + 1] = sway
+    sway.phase = #alike * 0.37 % 1  -- not all at once
+    sway.time = Client.Instance:ServerTime()  -- so all who look on see it alike, to a second or so
+    if sway:IsActive() then sway:Update() end  -- before it is seen
   end
   if effects[node.name] then PrefabManager.Load(effects[node.name], node) end
-  for i = 0, node:ChildCount() - 1 do start(node:Child(i), count) end
+  for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves) end
 end
 
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
   local controller = SceneManager.Instance:CurrentController()
   if controller and not controller.moves then
-    controller.moves = true
-    start(controller.node, {})
+    controller.moves = {}
+    start(controller.node, controller.moves)
+  end
+end)
+
+-- It went on while the game slept.
+Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
+  local controller = SceneManager.Instance:CurrentController()
+  for _, alike in pairs(controller and controller.moves or {}) do
+    for _, sway in ipairs(alike) do sway.time = sway.time + pars[1] end
   end
 end)

@@ -116,9 +116,10 @@ TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
   const Vector3 eye = Camera::Main()->node->Position();
   Vector3 legs(1000);
   for (int i = 0; i < 6; ++i) {
-    const Value horse =
-        Lua(Format("return FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, {0}).node:Parent():Position()", i));
-    const Vector3 below = horse.To<Vector3>() + Vector3(0, 0.5f, 0);
+    const std::string seat = Format("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, {0})", i);
+    if (Lua("return People.Taken(" + seat + ")").To<bool>()) continue;  // a tap would greet the rider
+    const Vector3 below =
+        Lua("return " + seat + ".node:Parent():Position()").To<Vector3>() + Vector3(0, 0.5f, 0);
     if (glm::distance(below, eye) < glm::distance(legs, eye)) legs = below;
   }
   Shot("horses");
