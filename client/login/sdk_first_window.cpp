@@ -92,6 +92,7 @@ Routine SdkFirstWindow::LoadSwitches() {
 
 void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
+  isSignedIn = false;
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
   if (HasChooser())
     return void(UIManager::OpenWindow("yybLoginWindow",

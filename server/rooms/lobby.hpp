@@ -4,7 +4,9 @@
 
 namespace Server::Lobby {
 
-constexpr double kPlaceIsKept = 15;  // seconds, in a room or at home, for one who loses the line
+// In a room or at home, for one who loses the line: seconds in which a game notices that, waits in vain for
+// one answer, and signs in again.
+constexpr double kPlaceIsKept = 20;
 
 struct PutOutBy {  // of a player
   std::set<int> hosts;

@@ -331,4 +331,24 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   EXPECT_EQ(server.Received<CS_PacketEnterGameReq>().back()->gsid, 3) << "the one that she chose";
 }
 
+TEST_F(PayJourney, WhoTapsAgainWhileTheServerIsSlowBeginsAnew) {
+  constexpr double kLate = 9;  // seconds: the first key comes while the platform signs her in once more
+  edition = "vivo";
+  Launch();
+  SignIn();
+  server.Replace<CS_PacketLoginKeyReq>([](Session& caller, const auto&) {
+    caller.server.After(kLate, [to = caller.weak_from_this()] {
+      if (auto waiting = to.lock()) waiting->ChangeKeys();
+    });
+  });
+  server.CutLines();
+  Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  Tap("FirstWindow/Start");
+  Until("that she may tap again", [&] { return Reaches("FirstWindow/Start"); });
+  server.Restore<CS_PacketLoginKeyReq>();
+  Tap("FirstWindow/Start");
+  MakeAnAvatar(*this);
+  for (auto& login : server.Received<CS_PacketLoginLoginReq>()) EXPECT_EQ(login->username, "sol");
+}
+
 }  // namespace

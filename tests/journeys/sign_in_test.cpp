@@ -7,6 +7,7 @@
 #include "client/login/server_state.hpp"
 #include "client/login/start_window.hpp"
 #include "client/model/platform/sdkhelper.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -270,6 +271,7 @@ TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
 }
 
 TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
+  TurnsTheClock();
   std::function<void()> sendList;
   server->Do([&] {
     server->between = [&](Session& session, const std::string& body) {
@@ -468,7 +470,7 @@ TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the call", [&] { return !server->Received<CS_PacketLoginKeyReq>().empty(); });
   UIManager::CloseWindow("ReloginWindow");
-  Time::Turn(10);
+  Time::Turn(AnswerWatch::kPatience);
   player.Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
 }
 

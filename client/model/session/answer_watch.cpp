@@ -4,8 +4,9 @@
 #include "client/net/client.hpp"
 
 CLASS(AnswerWatch, LuaObjectBase);
+METHODS(AnswerWatch, AwaitMessage, Stop);
 
-void AnswerWatch::Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers) {
+void AnswerWatch::AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers) {
   Stop();
   this->nobodyAnswers = std::move(nobodyAnswers);
   end = Time::Game() + kPatience;

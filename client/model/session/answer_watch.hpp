@@ -8,15 +8,15 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
  public:
   template <class Answer>
   void Await(MethodCallback1 nobodyAnswers) {
-    Await(Answer::kFamily, Answer::kMessage, std::move(nobodyAnswers));
+    AwaitMessage(Answer::kFamily, Answer::kMessage, std::move(nobodyAnswers));
   }
+  void AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
   void Stop();
   bool IsWaiting() const { return static_cast<bool>(nobodyAnswers); }
 
-  static constexpr float kPatience = 15;  // seconds for each answer
+  static constexpr float kPatience = 10;  // seconds for each answer
 
  private:
-  void Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
   void Look(Args = nullptr);
   MethodCallback1 nobodyAnswers;
   double end = 0;  // by Time::Game: a phone that sleeps does not wait

@@ -258,7 +258,8 @@ void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
 
 void GameNetHandler::NoWayIn() {
-  if (!CheckIsConnect()) return;  // the next way into the server asks anew
+  if (isInGame) Client::Instance().tcpClient->Close();  // she comes back once more, as after any lost line
+  if (!CheckIsConnect()) return;                        // the next way into the server asks anew
   LogError("The server has fallen silent on the way into the game.");
   TablesFailed();
 }

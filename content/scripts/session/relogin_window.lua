@@ -3,10 +3,11 @@
 function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
+  Connection.Forget()
   local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
   local function connect()
-    Connection.Open(function(connected)
-      if not connected and isWaiting() then self:NobodyAnswers() end
+    Connection.Open(function()
+      if isWaiting() then self:NobodyAnswers() end
     end)
   end
   if not (sdkhelper.Instance:Issdklogin() and self.mode == 1) then return connect() end

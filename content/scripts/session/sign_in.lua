@@ -2,46 +2,26 @@
 
 Connection = {}
 
-local kPatience = 10  -- seconds for the answer with the new key
-
-local finish  -- of the attempt that runs
-local ears = Ears()
-
-local function nobodyAnswers()
+-- Ends an attempt that is under way: its key would be taken for that of the next.
+function Connection.Forget()
+  AnswerWatch.Instance:Stop()
   Client.Instance.tcpClient:Close()
-  finish(false)
 end
 
--- In each frame: a server that has no room for her hangs up at once.
-local function mindTheLine()
-  if not Client.Instance.tcpClient:IsConnected() then return nobodyAnswers() end
-  TimerManager.Instance:AddFarmeTimer(1, mindTheLine, {})
-end
-
--- Tries the servers' addresses in order. `done` learns whether one has answered and a new key holds; an attempt that was
--- under way is forgotten.
-function Connection.Open(done)
+-- Tries the servers' addresses in order, and asks the first that answers for a new key: whoever signs in hears it.
+function Connection.Open(nobodyAnswers)
   local configs, client = ClientConfigs.Instance, Client.Instance.tcpClient
-  local timers = TimerManager.Instance
-  if finish then finish() end
-
-  function finish(connected)
-    finish = nil
-    ears:Stop()
-    timers:DelTimer(nobodyAnswers)
-    timers:DelTimer(mindTheLine)
-    if connected ~= nil then done(connected) end
-  end
-
+  local key = Messages.New 'CS_PacketLoginKeyRes'
   local function try(i)
     local address, port = configs.server_ips[i], configs.server_ports[i]
-    if not (address and port) then return finish(false) end
+    if not (address and port) then return nobodyAnswers() end
     client:Connect(address, port, function(connected)
       if not connected then return try(i + 1) end
-      ears:Listen('CS_PacketLoginKeyRes', function() finish(true) end)
-      timers:AddTimer(kPatience, nobodyAnswers, {})
       GameNetHandler.Instance:LoginKeyReq()
-      mindTheLine()
+      AnswerWatch.Instance:AwaitMessage(key.id1, key.id2, function()
+        client:Close()
+        nobodyAnswers()
+      end)
     end)
   end
   try(1)

@@ -23,6 +23,7 @@
 #include "engine/graphics/screen.hpp"
 #include "server/babies/babies.hpp"
 #include "server/couples/couples.hpp"
+#include "server/rooms/lobby.hpp"
 #include "tests/client/no_place_comes.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -235,7 +236,6 @@ TEST_F(HouseForTwo, ASecondWithoutALineChangesNothingAtHome) {
 }
 
 TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
-  constexpr int kLongerThanHerPlaceIsKept = 20;  // seconds
   Marry();
   Adopt();
   GoHome();
@@ -244,7 +244,7 @@ TEST_F(HouseForTwo, WhoWalksOnWithoutALineIsSeenWhereSheHasGone) {
   Seconds(0.4);
   ada.Heard<CS_PacketBabyWalkRes>();  // the goal
   server.CutLines();
-  for (int second = 0; second < kLongerThanHerPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
+  for (int second = 0; second <= Server::Lobby::kPlaceIsKept; ++second) Time::Turn(1), server.Do([] {});
   Until(
       "the end of her way, for her partner",
       [&] {

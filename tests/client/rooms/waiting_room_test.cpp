@@ -6,7 +6,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/toggle.hpp"
 #include "server/player/players.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/lobby.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
@@ -32,7 +32,7 @@ struct WaitingRoom : InRoom {
   // So long that nobody waits for her any more.
   void CutLinesForLong() {
     server.CutLines();
-    Time::Turn(16);
+    Time::Turn(Server::Lobby::kPlaceIsKept + 1);
     server.Do([] {});
   }
   void WaitForReturn() {
@@ -429,14 +429,21 @@ TEST_F(WaitingRoom, WhoseLineDiesOnTheWayInFindsAWayOut) {
 TEST_F(WaitingRoom, OneLostAnswerOnTheWayBackDoesNotCostHerPlace) {
   Create({.password = "sesame"});
   const int number = room().RoomInfo->roomno;
-  server.Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
   server.CutLines();
-  Seconds(3);
-  server.Restore<CS_PacketLoginKeyReq>();
-  Until("the line", [&] { return !Sees("ReconnectServerWindow"); }, 60);
-  Seconds(3);
-  ASSERT_TRUE(Room::CurrentRoom());
-  EXPECT_EQ(room().RoomInfo->roomno, number);
+  WaitForReturn();  // whoever has just come back notices the next loss as late as can be
+  auto loseOne = [&]<class Request>(const Request&) {
+    server.Replace<Request>([](Session&, const auto&) {});
+    const auto asked = server.Received<Request>().size();
+    server.CutLines();
+    Until("a request", [&] { return server.Received<Request>().size() > asked; });
+    server.Restore<Request>();
+    WaitForReturn();
+    EXPECT_TRUE(Room::CurrentRoom() && room().RoomInfo->roomno == number) << typeid(Request).name();
+  };
+  loseOne(CS_PacketLoginKeyReq());
+  loseOne(CS_PacketLoginLoginReq());
+  loseOne(CS_PacketEnterGameReq());
+  loseOne(CS_PacketBinFileVerReq());
 }
 
 TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {

@@ -88,7 +88,7 @@ TEST_F(AtHome, WhoLosesTheLineHasTheOldPlaceOnANewOneForAWhile) {
     EXPECT_TRUE(people[0]->pos == POS_HOUSE_BED && people[0]->posx == 0);
   }
   loseLine();
-  Seconds(16);
+  Seconds(Server::Lobby::kPlaceIsKept + 1);
   EXPECT_TRUE(hasGone());
   server.Do([&] {
     server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) { request.inRoom = true; });

@@ -416,9 +416,9 @@ TEST_F(Weddings, TheCeremonyOfTwoGoesOnWhenBothLinesDropAtOnce) {
   server.Do([&] {
     for (Guest* each : {&ada, &ben}) server.Leave(*server.FindPlayer(each->usersn));
   });
-  Seconds(10);
+  Seconds(Lobby::kPlaceIsKept - 1);
   EXPECT_TRUE(IsOpen());
-  Seconds(10);
+  Seconds(2);
   EXPECT_FALSE(IsOpen());
 }
 

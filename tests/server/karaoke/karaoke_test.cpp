@@ -310,7 +310,7 @@ TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndIts
   EXPECT_EQ(Start(ada), ERROR_NONE);
 
   DropLine(ada);
-  Seconds(16);
+  Seconds(Server::Lobby::kPlaceIsKept + 1);
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "nobody waits longer";
   EXPECT_EQ(Base(ben).mcash, 50);
 }

@@ -5,7 +5,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/lobby.hpp"
 #include "tests/server/guest.hpp"
 
 // A server with its tables and three guests. Inhabitants stay out of rooms with a password.

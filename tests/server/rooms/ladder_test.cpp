@@ -113,7 +113,7 @@ TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
       if (step >= Loading) Seconds(3), ada.Send<CS_PacketGameSyncReq>();
       if (step == Dancing) rival.Send<CS_PacketGameSyncReq>(), Hit(rival);
       byLine ? LoseLine(rival) : Leave(rival);
-      Seconds(18);
+      Seconds(Server::Lobby::kPlaceIsKept + 3);
       EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), step == Dancing);
       EXPECT_EQ(ada.Heard<CS_PacketKickOutRoomRes>().size(), step != Dancing);
       EXPECT_EQ(Points(ada), before + (step == Dancing ? 30 : 0));

@@ -186,9 +186,9 @@ TEST_F(Rounds, ALineMayDropForAWhile) {
   Finish(ben);
   Seconds(10);
   DropLine(ada);
-  Seconds(10);
+  Seconds(Server::Lobby::kPlaceIsKept - 1);
   EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveNoticeRes>().empty());
-  Seconds(6);
+  Seconds(2);
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().at(0)->record.size(), 1u);
   EXPECT_EQ(Info().mastersn, ben.usersn);
 }

@@ -30,6 +30,10 @@ class GameNetHandlerTest : public testing::Test {
         "end",
         "test");
     handler = &GameNetHandler::Instance();
+    Script::Run(
+        "Ears():Listen('CS_PacketLoginKeyRes', function() GameNetHandler.Instance:LoginAutoRegisterReq() "
+        "end)",
+        "test");
     ClientConfigs::Instance().server_ips = {"127.0.0.1"};
     ClientConfigs::Instance().server_ports = {server->Port()};
   }
@@ -56,9 +60,7 @@ class GameNetHandlerTest : public testing::Test {
 
   void AskToEnterAsGuest() {
     Client::Instance().SetServerTime(0);
-    Script::Run(
-        "Connection.Open(function(done) if done then GameNetHandler.Instance:LoginAutoRegisterReq() end end)",
-        "test");
+    Script::Run("Connection.Open(function() end)", "test");
     ASSERT_TRUE(Soon([&] { return Client::Instance().ServerTime() > 1'000'000'000; })) << "signed in";
     handler->GsListReq();
     ASSERT_TRUE(Soon([&] { return !ClientConfigs::Instance().serverList.empty(); }));
@@ -96,8 +98,8 @@ TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
 
 TEST_F(GameNetHandlerTest, AnAddressWithoutAPortLeadsNowhere) {
   ClientConfigs::Instance().server_ports.clear();
-  Script::Run("Connection.Open(function(connected) outcome = tostring(connected) end)", "test");
-  EXPECT_TRUE(Soon([] { return Script::Global("outcome").To<std::string>() == "false"; }));
+  Script::Run("Connection.Open(function() outcome = 'nobody' end)", "test");
+  EXPECT_TRUE(Soon([] { return Script::Global("outcome").To<std::string>() == "nobody"; }));
 }
 
 TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
