@@ -13,7 +13,7 @@ local movements = {
 
 local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Effect/Town/fountain' }
 
-local function start(node, moves)
+local function start(node, moves, time)
   local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
   -- In a room, its people move these.
   local isRide = kind == movements.swing or kind == movements.muma1 or kind == movements.horse
@@ -23,18 +23,19 @@ local function start(node, moves)
     moves[kind] = alike
     alike[#alike + 1] = sway
     sway.phase = #alike * 0.37 % 1  -- not all at once
-    sway.time = Client.Instance:ServerTime()  -- so all who look on see it alike, to a second or so
+    sway.time = time
     if sway:IsActive() then sway:Update() end  -- before it is seen
   end
   if effects[node.name] then PrefabManager.Load(effects[node.name], node) end
-  for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves) end
+  for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves, time) end
 end
 
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
   local controller = SceneManager.Instance:CurrentController()
   if controller and not controller.moves then
     controller.moves = {}
-    start(controller.node, controller.moves)
+    -- By the server's clock all who look on see it alike, to a second or so. The first update adds this frame.
+    start(controller.node, controller.moves, Client.Instance:ServerTime() - Time.Frame())
   end
 end)
 
