@@ -92,7 +92,6 @@ Routine SdkFirstWindow::LoadSwitches() {
 
 void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
-  isSignedIn = false;
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
   if (HasChooser())
     return void(UIManager::OpenWindow("yybLoginWindow",
@@ -104,7 +103,11 @@ void SdkFirstWindow::SignIn() {
   UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, Settings::GetText(kAccountKind)});
 }
 
+// Only the platform may keep silent for good: once it has replied, the server is called, and that ends by
+// itself.
 void SdkFirstWindow::AllowAnother(Args) {
+  const auto& line = *Client::Instance().tcpClient;
+  if (line.IsConnecting() || line.IsConnected()) return;
   ReloginWindow::StepAside();
   AllowStart(true);
 }

@@ -331,23 +331,30 @@ TEST_F(PayJourney, WhomThePlatformOrTheServerLeavesAloneTapsAgain) {
   EXPECT_EQ(server.Received<CS_PacketEnterGameReq>().back()->gsid, 3) << "the one that she chose";
 }
 
-TEST_F(PayJourney, WhoTapsAgainWhileTheServerIsSlowBeginsAnew) {
-  constexpr double kLate = 9;  // seconds: the first key comes while the platform signs her in once more
+TEST_F(PayJourney, WhoTapsStartWheneverSheCanComesInOverASlowLine) {
   edition = "vivo";
-  Launch();
-  SignIn();
+  constexpr double kLate = 9, kSlow = 4;  // seconds, for the key and for each further answer
   server.Replace<CS_PacketLoginKeyReq>([](Session& caller, const auto&) {
     caller.server.After(kLate, [to = caller.weak_from_this()] {
       if (auto waiting = to.lock()) waiting->ChangeKeys();
     });
   });
-  server.CutLines();
-  Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
-  Tap("FirstWindow/Start");
-  Until("that she may tap again", [&] { return Reaches("FirstWindow/Start"); });
-  server.Restore<CS_PacketLoginKeyReq>();
-  Tap("FirstWindow/Start");
-  MakeAnAvatar(*this);
+  server.Do([&] {
+    server.between = [](Session& session, const std::string& body) {
+      session.server.After(kSlow, [to = session.weak_from_this(), body] {
+        if (auto waiting = to.lock()) waiting->SendBody(body);
+      });
+    };
+  });
+  Launch();
+  Until(
+      "the making of an avatar",
+      [&] {
+        if (Reaches("FirstWindow/Start") && WaitFor("FirstWindow/Start")->Get<Button>()->IsEnabled())
+          Tap("FirstWindow/Start");
+        return Sees("CreateRoleWindow");
+      },
+      kLong);
   for (auto& login : server.Received<CS_PacketLoginLoginReq>()) EXPECT_EQ(login->username, "sol");
 }
 

@@ -253,20 +253,24 @@ TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
 
 // On a slow line a second tap was a second question, and its refusal threw the player out of the game.
 TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
+  constexpr double kSlow = 7;  // seconds for each answer
   TurnsTheClock();
   GuessesWrong();
   server->Do([&] {
     server->between = [](Session& session, const std::string& body) {
-      session.server.After(0.5, [to = session.weak_from_this(), body] {
+      session.server.After(kSlow, [to = session.weak_from_this(), body] {
         if (auto there = to.lock()) there->SendBody(body);
       });
     };
   });
   player.Tap("LoginWindow/Board/Guest");
-  player.Until("the making of an avatar", [&] {
-    if (player.Reaches("LoginWindow/Board/Guest")) player.Tap("LoginWindow/Board/Guest");
-    return Script::Global("opened").To<std::string>() == "CreateRoleWindow";
-  });
+  player.Until(
+      "the making of an avatar",
+      [&] {
+        if (player.Reaches("LoginWindow/Board/Guest")) player.Tap("LoginWindow/Board/Guest");
+        return Script::Global("opened").To<std::string>() == "CreateRoleWindow";
+      },
+      60);
   EXPECT_EQ(server->Received<CS_PacketEnterGameReq>().size(), 1u);
 }
 

@@ -11,6 +11,8 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
     AwaitMessage(Answer::kFamily, Answer::kMessage, std::move(nobodyAnswers));
   }
   void AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
+  // When the server has said something on the way to its answer.
+  void BeginAnew() { end = Time::Game() + kPatience; }
   void Stop();
   bool IsWaiting() const { return static_cast<bool>(nobodyAnswers); }
 
