@@ -96,27 +96,24 @@ void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadge
   Raise(player, LooksChanged{});
 }
 
-// The longer they have lived here, the more they have and show. Each is best at something else.
-void DecorateInhabitants(GameServer& server) {
-  constexpr int kLevelsForAGrade = 8, kLevelsToWearOne = 12, kKinds = 3;
-  std::vector<Deed> deeds;
-  auto& badges = server.Rows<BadgeInfo>("badge");
-  for (auto& badge : badges)
-    if (auto task = TaskOf(server, badge.badgeid); task && !std::ranges::count(deeds, task->deed))
-      deeds.push_back(task->deed);
-  for (Session* one : Inhabitants::All(server)) {
-    auto& base = Players::Base(server, one->usersn);
-    auto& owned = one->My<Kept::Badges>().owned;
-    if (!owned.empty() || deeds.empty()) continue;
-    for (int kind = 0; kind < kKinds; ++kind) {
-      const Deed deed = deeds[static_cast<std::size_t>(one->usersn + kind * kKinds) % deeds.size()];
-      int grades = base.level / kLevelsForAGrade - kind, best = 0;
-      for (auto& badge : badges)
-        if (auto task = TaskOf(server, badge.badgeid); task && task->deed == deed && grades-- > 0)
-          owned.push_back(best = badge.badgeid);
-      if (best && kind < base.level / kLevelsToWearOne) base.badgeid.push_back(best);
+// The town's people have what they can claim, and wear the best badge of some kinds.
+void DecorateInhabitant(Session& me, const WhatWaits&) {
+  constexpr int kLevelsToWearOne = 12;
+  auto& server = me.server;
+  std::map<Deed, int> best;
+  auto& owned = me.My<Kept::Badges>().owned;
+  owned.clear();  // in earlier towns there were some for nothing
+  for (auto& badge : server.Rows<BadgeInfo>("badge"))
+    if (CanClaim(server, me.usersn, badge.badgeid)) {
+      owned.push_back(badge.badgeid);
+      best[TaskOf(server, badge.badgeid)->deed] = badge.badgeid;
     }
-  }
+  auto& base = Players::Base(server, me.usersn);
+  std::vector<int> worn;
+  for (auto [deed, badge] : best) worn.push_back(badge);
+  if (!worn.empty()) std::ranges::rotate(worn, worn.begin() + me.usersn % std::ssize(worn));
+  worn.resize(std::min(worn.size(), static_cast<std::size_t>(base.level / kLevelsToWearOne)));
+  if (std::exchange(base.badgeid, worn) != worn) Raise(me, LooksChanged{});
 }
 
 void UpdateDot(GameServer& server, int usersn, Deed, int) {
@@ -124,7 +121,7 @@ void UpdateDot(GameServer& server, int usersn, Deed, int) {
 }
 
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
-                       Starts(DecorateInhabitants)};
+                       When(DecorateInhabitant)};
 const DeedListener kProgress{{.counted = UpdateDot}};
 
 }  // namespace

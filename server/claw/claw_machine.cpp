@@ -2,6 +2,8 @@
 // once: when the client claims it, or else when the player is next heard of.
 #include "client/protocol/messages/claw_machine.hpp"
 
+#include <numeric>
+
 #include "client/config/rows/rankings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
@@ -15,6 +17,7 @@
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/lives.hpp"
 
 namespace Server {
 
@@ -70,13 +73,18 @@ void Refill(GameServer& server, Kept::ClawMachine& machine) {
   }
 }
 
-void CountCatch(GameServer& server, int usersn, int toy) {
+void Collect(GameServer& server, int usersn, int toy) {
   auto& caught = server.store.Get<Kept::CaughtToys>(usersn);
   const auto place = static_cast<std::size_t>(std::ranges::find(caught.codes, toy) - caught.codes.begin());
   if (place == caught.codes.size()) caught.codes.push_back(toy), caught.counts.push_back(0);
   ++caught.counts[place];
-  for (auto type : {RANK_TYPE::RANK_TYPE_WAWA, RANK_TYPE::RANK_TYPE_WAWA_WEEK})
-    Rankings::Add(server, type, usersn, server.catalogue.Item(toy)->value);
+  Rankings::Add(server, RANK_TYPE::RANK_TYPE_WAWA, usersn, server.catalogue.Item(toy)->value);
+}
+
+void CountCatch(GameServer& server, int usersn, int toy) {
+  Collect(server, usersn, toy);
+  Rankings::Add(server, RANK_TYPE::RANK_TYPE_WAWA_WEEK, usersn, server.catalogue.Item(toy)->value);
+  Deeds::Count(server, usersn, Deed::WinToy);
 }
 
 // Gives the toy, or 0 when none is held.
@@ -88,7 +96,6 @@ int HandOut(Session& player) {
   machine.given = toy;
   Bag::Reward(server, player.usersn, toy, 1);
   CountCatch(server, player.usersn, toy);
-  Deeds::Count(server, player.usersn, Deed::WinToy, 1);
   const auto& nick = Players::Base(server, player.usersn).nick;
   if (Room* room = Rooms::Of(player))
     room->Tell<CS_PacketClawToyBroadcastRes>(
@@ -134,6 +141,15 @@ void LetTheTownPlay(GameServer& server) {
   if (town.empty() || !TurnToToday(server.notes.Of<TownsLuck>().day)) return;
   for (int i = 0; i < kCatchesOfTheTown; ++i)
     CountCatch(server, AnyOf(town)->usersn, AnyOf(Kinds(server)).item_id);
+}
+
+void Remember(Session& me, const Life& life) {
+  auto& kinds = Kinds(me.server);
+  for (int i = 0; i < life.toys && !kinds.empty(); ++i)
+    Collect(me.server, me.usersn, kinds[static_cast<std::size_t>(me.usersn + i) % kinds.size()].item_id);
+  auto& counts = me.My<Kept::CaughtToys>().counts;
+  const int won = std::accumulate(counts.begin(), counts.end(), 0);  // earlier towns did not count them all
+  Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
@@ -225,9 +241,9 @@ void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
   Bag::Reward(server, player.usersn, code, server.catalogue.Item(code)->isTimed ? Bag::kForEver : 1);
 }
 
-const Handlers kClawMachine{Answer(Describe),    Answer(BuyTokens),  Answer(Grab),
-                            Answer(Decide),      Answer(Claim),      Answer(ListToys),
-                            Answer(ListRewards), Answer(TakeReward), Leaves(LoseLine)};
+const Handlers kClawMachine{Answer(Describe), Answer(BuyTokens), Answer(Grab),        Answer(Decide),
+                            Answer(Claim),    Answer(ListToys),  Answer(ListRewards), Answer(TakeReward),
+                            Leaves(LoseLine), When(Remember)};
 
 }  // namespace
 

@@ -1,10 +1,15 @@
 // The inhabitants' guilds. Their heads take everybody in, and who is free joins a new one.
+#include <ranges>
+
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/names.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/levels.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/lives.hpp"
 
 namespace Server {
 
@@ -17,7 +22,7 @@ constexpr int kJoinANewOne = 3;
 
 struct Club {
   const char* text;  // its name and its notice, parted by "|"
-  int level;
+  int level, days;   // since it was founded
   bool isOpen;
   std::vector<int> badges;          // the last one is worn
   std::vector<const char*> people;  // head and deputy first
@@ -26,32 +31,76 @@ struct Club {
 const Club kClubs[] = {
     {"server_guild_bells",
      8,
+     200,
      false,
      {1002, 3003},
      {"Kofimbo", "Zolimba", "Runalo", "Omarko", "Devimo", "Imanilu", "Dalimba", "Malikko"}},
     {"server_guild_soles",
      6,
+     110,
      false,
      {1002, 2002},
      {"Ravolo", "Brunko", "Jossaro", "Ivolo", "Meilodi", "Kaialu", "Cembalo"}},
     {"server_guild_kites",
      5,
+     80,
      false,
      {1002},
      {"Junjolo", "Inolli", "Freyolin", "Bombolu", "Tovelli", "Nikkeo"}},
     {"server_guild_street",
      3,
+     40,
      true,
      {1001, 3001},
      {"Darimo", "Mikuli", "Sambolo", "Wrenlo", "Felko", "Piri"}},
-    {"server_guild_sparks", 1, true, {1001, 2001}, {"Ottomi", "Theolo", "Noorli", "Albanjo"}},
+    {"server_guild_sparks", 1, 12, true, {1001, 2001}, {"Ottomi", "Theolo", "Noorli", "Albanjo"}},
 };
+
+int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
+  int all = guild.exp;
+  for (auto& level : server.Rows<GuildLevellist>("guildlevellist") | std::views::take(guild.level - 1))
+    all += level.exp;
+  return all;
+}
+
+// The time before anybody came: what its people gave adds up to the guild's experience, and they have danced
+// and sung together since it was founded.
+void Remember(GameServer& server, const Club& club, int number) {
+  auto& guild = *Guilds::Find(server, number);
+  const bool isOurs = guild.members.front()->usersn == Inhabitants::Named(server, club.people[0]).usersn;
+  if (!isOurs || std::exchange(guild.hasLived, true)) return;
+  guild.founded -= club.days * kDay;
+  for (auto& line : guild.log)
+    if (line->oper == GUILD_OPER::GUILD_OPER_CREATE) line->date = guild.founded;
+  int left = ExperienceOf(server, guild), levels = 0;
+  std::vector<std::pair<Kept::GuildMember*, int>> givers;
+  for (auto& member : guild.members) {
+    Session* one = server.FindPlayer(member->usersn);
+    if (!one || !one->isInhabitant) {
+      left -= member->given;
+      continue;
+    }
+    const Life life = Life::Of(*one);
+    const int days = std::min(club.days, life.days);
+    member->joined -= days * kDay;
+    guild.dances += life.dances * days / life.days;
+    guild.songs += life.songs * days / life.days;
+    levels += givers.emplace_back(member.get(), Players::Base(server, one->usersn).level).second;
+  }
+  for (auto [member, level] : givers) {
+    member->given = static_cast<int>(std::int64_t{std::max(left, 0)} * level / levels);
+    left -= member->given, levels -= level;
+    auto& mine = server.store.Get<Kept::Membership>(member->usersn);
+    mine.level = 1, mine.exp = 0;
+    Climb(mine.level, mine.exp, member->given, server.Rows<int>("contributelevellist"));
+  }
+}
 
 void Gather(GameServer& server, const Club& club) {
   const std::string text = server.catalogue.Text(club.text);
   const auto words = Split(text, '|');
   const std::string name(words[0]);
-  if (Names::Owner<Kept::Guild>(server.store, name)) return;
+  if (const int kept = Names::Owner<Kept::Guild>(server.store, name)) return Remember(server, club, kept);
   auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
   for (auto* nick : club.people)
     if (Guilds::Of(server, numberOf(nick))) return;  // a player's guild has got one of them meanwhile
@@ -66,9 +115,8 @@ void Gather(GameServer& server, const Club& club) {
   guild.room = levels.at(static_cast<std::size_t>(guild.level - 1)).maxuser;
   guild.badges = club.badges;
   guild.icon = club.badges.back();
-  constexpr int kDeepest = 1600;
-  for (int given = club.level * kDeepest; auto& member : guild.members)
-    member->given = std::exchange(given, given * 3 / 4);
+  guild.exp = levels.at(static_cast<std::size_t>(guild.level - 1)).exp / 2;
+  Remember(server, club, number);
 }
 
 void Begin(GameServer& server) {

@@ -8,6 +8,7 @@
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/social/rankings.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -121,6 +122,8 @@ void PutUp(GameServer& server) {
     auto& kept = server.store.Get<Kept::Upload>(id);  // the file may be a newer one
     kept.md5 = upload.md5;
     kept.goals = upload.goals;
+    Rankings::Report(server, isSong ? RANK_TYPE::RANK_TYPE_KSONG : RANK_TYPE::RANK_TYPE_DANCE, owner->usersn,
+                     one.goals);
   }
 }
 

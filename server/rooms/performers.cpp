@@ -4,6 +4,7 @@
 #include "engine/base/random.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
+#include "server/rooms/skill.hpp"
 
 namespace Server {
 
@@ -24,25 +25,24 @@ double Opening(const Room& room) {
 
 class Performance {
  public:
-  Performance(const Session& me, const ChartOutline& chart) : chart(chart) {
-    // Always the same for one inhabitant, but for the form of the day; lower in harder charts.
-    constexpr int kWeakest = 45, kRange = 47, kForm = 5, kForEachDifficulty = 4;
-    skill = kWeakest + me.usersn % kRange * 16 % kRange + Random(0, kForm) -
+  Performance(Session& me, const ChartOutline& chart) : chart(chart) {
+    // Beginners win a little more than half of their first fights on the ladder, and practised players two
+    // in three of all.
+    constexpr int kWeakest = 48, kRange = 42, kForm = 5, kForEachDifficulty = 4;
+    skill = kWeakest + static_cast<int>(std::lround(kRange * Skill(me))) + Random(0, kForm) -
             kForEachDifficulty * (chart.diff - Choices::kEasy);
   }
 
   std::vector<Performers::Report> Plan() {
-    enum Kind { Note, Hold, Roll, Show };
+    enum Kind { Note, Hold, Show };
     std::multimap<int, Kind> events;
     for (int time : chart.notes) events.emplace(time, Note);
     for (int time : chart.holds) events.emplace(time, Hold);
-    for (int time : chart.rolls) events.emplace(time, Roll);
     for (int time : chart.shows) events.emplace(time, Show);
     for (auto [time, kind] : events) {
       if (time >= reportsAt) Report(reportsAt, false);
       if (kind == Note) Judge(time, Aim());
       if (kind == Hold && combo) Judge(time, PERFECT);
-      if (kind == Roll) Add(time, TAIKO_HIT, skill / 6);
       if (kind == Show) ShowOff(time);
     }
     const int end = events.empty() ? 0 : events.rbegin()->first + kSecond;
@@ -62,17 +62,13 @@ class Performance {
     return Chance(skill) ? GREAT : chart.mode == kClassic || Chance(skill) ? GOOD : BAD;
   }
 
-  void Add(int time, PANJUNG judgement, int count = 1) {
-    if (pending.empty()) reportsAt = (time / kSecond + 1) * kSecond;
-    pending.insert(pending.end(), count, judgement);
-  }
-
   // Classic steps are reported one by one, a stumble at once, all else once a second.
   void Judge(int time, PANJUNG judgement) {
     constexpr int kBetweenStumbles = 3 * kSecond, kPerfectsToShow = 5;
     const int comboToShow = chart.mode == kFalling ? 100 : 50;
     const bool isStep = chart.mode == kClassic, missed = judgement == MISS;
-    Add(time, judgement);
+    if (pending.empty()) reportsAt = (time / kSecond + 1) * kSecond;
+    pending.push_back(judgement);
     combo = missed || (isStep && judgement != PERFECT) ? 0 : combo + 1;
     lastMissed = missed;
     const bool stumbles = missed && chart.mode != kFalling && time - stumbledAt > kBetweenStumbles;

@@ -1,5 +1,5 @@
 #pragma once
-// How inhabitants dance: each with a skill of its own, reporting as a client would.
+// How inhabitants dance: each with his skill, reporting as a client would.
 #include "client/config/rows/outlines.hpp"
 #include "server/core/session.hpp"
 

@@ -8,6 +8,7 @@
 #include "server/shop/presents.hpp"
 #include "server/social/friend_lists.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/lives.hpp"
 
 namespace Server {
 
@@ -27,17 +28,18 @@ std::string OneOf(GameServer& server, const char* text, int number) {
 }
 
 // Everything follows from the number, so that they are the same on every server.
-void WritePage(GameServer& server, int usersn, int number) {
+void WritePage(Session& me, const Life& life, int number) {
+  auto& server = me.server;
+  const int usersn = me.usersn;
   auto& base = Players::Base(server, usersn);
   const int sign = number * 5 % kStarSigns;
   base.costellation = sign + 1;
   base.birthday = kFirstBirthday + number % 9 * kYear + sign * (kYear / kStarSigns) + number % 17 * kDay;
   base.location = OneOf(server, "server_cities", number);
-  base.sign = OneOf(server, "server_mottoes", number);
   Experience::Give(server, usersn, base.level);
-  Experience::GiveCharm(server, usersn, base.level * (3 + number * 7 % 23));
-  Experience::GivePopularity(server, usersn, base.level * (4 + number * 11 % 31));
-  Experience::GiveSpending(server, usersn, base.level * (1 + number * 5 % 13));
+  Experience::GiveCharm(server, usersn, life.charm);
+  Experience::GivePopularity(server, usersn, life.popularity);
+  Experience::GiveSpending(server, usersn, life.diamonds * server.catalogue.Value("WEALTHEXP_EXCHANGE1"));
   auto& presents = server.store.Get<Kept::Presents>(usersn);
   for (int kind = 0; kind < std::min(2 + base.level / 5, kPresents); ++kind) {
     presents.codes.push_back(kFirstPresent + kind);
@@ -58,10 +60,11 @@ void Settle(GameServer& server) {
     const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
     me.notes.Of<Whereabouts>().place = way * Vector2(std::cos(turn), std::sin(turn));
     auto& base = Players::Base(server, me.usersn);
+    base.sign = OneOf(server, "server_mottoes", number);  // earlier towns had other ones
     if (base.birthday) continue;
-    WritePage(server, me.usersn, number);
-    for (int fan = 1; fan <= 1 + base.level / 2; ++fan)
-      Relations::Link(server, at(number + fan)->usersn, me.usersn);
+    const Life life = Life::Of(me);
+    WritePage(me, life, number);
+    for (int fan = 1; fan <= life.fans; ++fan) Relations::Link(server, at(number + fan)->usersn, me.usersn);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "server/shop/presents.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds_kept.hpp"
+#include "server/town/lives.hpp"
 
 namespace Server {
 
@@ -80,7 +81,21 @@ void CountDiamonds(GameServer& server, int usersn, int diamonds) {
   Deeds::Count(server, usersn, Deed::SpendDiamond, diamonds);
 }
 
-const Handlers kDeeds{When(CountFollow), When(CountPresent)};
+// The town's people have followed each other since before it was counted.
+void Remember(Session& me, const Life& life) {
+  auto& total = me.My<Kept::Deeds>().total;
+  const int followed = static_cast<int>(Relations::Followed(me.server, me.usersn).size());
+  const std::pair<Deed, int> done[] = {{Deed::Dance, life.dances},
+                                       {Deed::DanceWithoutMiss, life.flawless},
+                                       {Deed::Sing, life.songs},
+                                       {Deed::GivePresent, life.presents},
+                                       {Deed::Buy, life.purchases},
+                                       {Deed::SpendDiamond, life.diamonds},
+                                       {Deed::Follow, std::max(followed - Read(total, Deed::Follow), 0)}};
+  for (auto [deed, times] : done) Add(total, deed, times);
+}
+
+const Handlers kDeeds{When(CountFollow), When(CountPresent), When(Remember)};
 const PlayerListener kGrowth{{.rises = CountLevels, .spends = CountDiamonds, .buys = CountPurchase}};
 const RoomListener kRounds{{.roundEnds = CountRound}};
 

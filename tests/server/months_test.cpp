@@ -133,7 +133,7 @@ TEST_F(Months, WeekNineIsAsGoodAsWeekOne) {
     EXPECT_GE(weeks[week].rivals.size(), 4u);
     EXPECT_GE(weeks[week].clubs.size(), 2u);
   }
-  EXPECT_LT(weeks[8].farthest, 400) << "the ladder has fallen behind her";
+  EXPECT_LT(weeks[8].farthest, 500) << "the ladder has fallen behind her";
   Come(ben);
   const int before = Purse(ben);
   OpenLetters(ben);

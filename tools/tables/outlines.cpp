@@ -44,8 +44,7 @@ void OutlineNotes(ChartOutline& chart, const DanceSongData& song, const NotesInf
   for (auto& note : notes.shortNotes) chart.notes.push_back(Milliseconds(song, note->Line()));
   for (auto& head : notes.longNotes) {
     if (head->NoteNum() == kRollNote && chart.mode == static_cast<int>(Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO)) {
-      chart.rolls.push_back(Milliseconds(song, head->EndLine()));
-      chart.shows.push_back(chart.rolls.back() + kRollToShow);
+      chart.shows.push_back(Milliseconds(song, head->EndLine()) + kRollToShow);
       continue;
     }
     chart.notes.push_back(Milliseconds(song, head->StartLine()));
@@ -134,7 +133,7 @@ void MakeOutlines(Build& build) {
   auto inputs = build.Files("songs/charts", "");
   for (auto& music : build.Files("songs/music", ".mp3")) inputs.push_back(music);
   inputs.push_back(file);
-  if (!build.Changed("outlines of charts", inputs, "3")) return;
+  if (!build.Changed("outlines of charts", inputs, "4")) return;
   const auto table = TableText::Read(Build::ReadText(file), file.string());
   Qm::ChartOutlines all;
   for (std::size_t i = 0; i < table.rows.size(); ++i) try {

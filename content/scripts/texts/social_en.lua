@@ -76,7 +76,7 @@ Texts.Add('en', {
   server_cities = 'Lantern Quay|Bell Harbour|Drum Hill|Jingle Bay|Maraca Falls|Old Tramway|Ribbon Row|Sunset Pier|Tin Market',
   server_mottoes = 'Two left feet, both of them fast.|Here for the drums.|Ask me for a dance, I never say no.|' ..
     'One more song, then bed.|I sing in the tram.|Collecting hats and friends.|Slow songs are my secret.|' ..
-    'Meet me at the fountain.|Full combo or it did not happen.|New in town, be kind!|Dancing since breakfast.',
+    'Meet me at the fountain.|Full combo or it did not happen.|My shoes know the way.|Dancing since breakfast.',
 
   -- Boards
   boards_owned = 'Yours',

@@ -9,6 +9,7 @@
 #include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
+#include "server/rooms/skill.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -55,21 +56,17 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   return 0;
 }
 
-// Many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
-// inhabitants in a row, so neighbours stand far apart: else whole rungs would be busy. Each season finds
-// others on top.
+// By their skill, many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
+// inhabitants in a row, whose levels go up and down: so no whole rung is busy.
 void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
-  auto& all = Inhabitants::All(server);
+  if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
   for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
     top = std::max<double>(top, rung.needpoint2);
   constexpr int kRoundTo = 5;
-  constexpr double kStride = 0.618034;  // spreads any stretch of the row evenly
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    const double turn = static_cast<double>(i) + ladder.season;
-    const double height = std::pow(std::fmod(turn * kStride, 1), 3);
-    Stand(server, ladder, all[i]->usersn, static_cast<int>(top * height) / kRoundTo * kRoundTo);
-  }
+  for (Session* one : Inhabitants::All(server))
+    Stand(server, ladder, one->usersn,
+          static_cast<int>(top * std::pow(Skill(*one), 3)) / kRoundTo * kRoundTo);
 }
 
 void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRewardlist& reward) {
@@ -97,11 +94,12 @@ Kept::Ladder& Current(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
   const int days = server.catalogue.Value("LADDER_SEASON_DAYS");
   Shorten(ladder.ends, (days + 1) * kDay);
-  if (ladder.ends > Now()) return ladder;
-  if (ladder.season) EndSeason(server, ladder);
+  if (ladder.ends <= Now()) {
+    if (ladder.season) EndSeason(server, ladder);
+    ++ladder.season;
+    ladder.ends = Midnight(days);
+  }
   SeatInhabitants(server, ladder);
-  ++ladder.season;
-  ladder.ends = Midnight(days);
   return ladder;
 }
 

@@ -231,15 +231,16 @@ TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
 
 TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   using enum RANK_TYPE;
+  constexpr int kBest = 90000;  // the town's singers have less
   server.Do([&] {
-    Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, 900);
-    Rankings::Report(server, RANK_TYPE_KSONG, ben.usersn, 900);
+    Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, kBest);
+    Rankings::Report(server, RANK_TYPE_KSONG, ben.usersn, kBest);
     Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, 100);
     Experience::GiveCharm(server, ada.usersn, 1000000);
     Experience::GiveCharm(server, ben.usersn, 1);
   });
   EXPECT_EQ(Ranking(ada, RANK_TYPE_KSONG)->myrank, 1);
-  EXPECT_EQ(Ranking(ben, RANK_TYPE_KSONG)->rankinfo.at(1)->ksong, 900);
+  EXPECT_EQ(Ranking(ben, RANK_TYPE_KSONG)->rankinfo.at(1)->ksong, kBest);
   auto charm = Ranking(ben, RANK_TYPE_CHARM);
   EXPECT_EQ(charm->rankinfo.front()->usersn, ada.usersn);
   EXPECT_EQ(charm->rankinfo.back()->rank, charm->myrank);  // far below the best
