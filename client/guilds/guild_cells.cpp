@@ -4,6 +4,7 @@
 #include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/model/session/asked_once.hpp"
 #include "client/pieces/picture.hpp"
@@ -20,7 +21,7 @@ FIELDS(GuildMemberInfo, Data);
 MAY_BE_NONE(GuildMemberInfo, Data);
 
 namespace {
-constexpr int kApply = 150, kJoin = 5000, kNow = 1105;
+constexpr int kApply = 150, kNow = 1105;
 }  // namespace
 
 void GuildEmblem::Show(Image* image, int badge) {
@@ -45,7 +46,7 @@ void GuildInfo::SetData(std::shared_ptr<Qm::GuildLiteInfo> data, int rank) {
   write("Content/lab_name", data->name);
   write("Content/lab_level", Format("Lv.{0}", data->level));
   write("lab_member", Format("{0}/{1}", data->curuser, data->maxuser));
-  write("Functions/btn_apply/Label", Helper::GetLanguage(data->needacp ? kApply : kJoin));
+  write("Functions/btn_apply/Label", Helper::GetLanguage(data->needacp ? kApply : Texts::kJoin));
   GuildEmblem::Show(GetChildComponent<Image>("Content/Icon"), data->icon);
 }
 

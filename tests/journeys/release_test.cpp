@@ -441,7 +441,7 @@ TEST_F(ReleaseAtHome, WhatIsPaidInGoldNowSaysSo) {
   Type("BannerWindow/Mask/Input", "Good night!");
   Tap("BannerWindow/Mask/Button/BtnSend");
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
-            "You have no Ribbon banner. Send one for 500 gold?");
+            "You have no Ribbon Banner. Send one for 500 gold?");
   Tap(kYes);
   Until("the payment", [&] { return gold() == before - kPrice; });
   Open("SeparateWindow");
@@ -496,8 +496,8 @@ TEST_F(SoldInTens, WhatSheNeedsInTownComesWithTheRestOfItsPack) {
   Seconds(0.5);
   Shot("banner_pack");
   EXPECT_EQ(Text(question),
-            "You have no Ribbon banner. Send one for 300 gold?\n"
-            "You buy Ribbon banner ×10 and keep 9.");
+            "You have no Ribbon Banner. Send one for 300 gold?\n"
+            "You buy Ribbon Banner ×10 and keep 9.");
   Tap(kYes);
   Expect(kRibbon, 9);
 

@@ -156,7 +156,7 @@ void LoversTreeMgr::AskWhetherToPart() {
              NoticeMsgMgr::Ins().Forget(NoticeClassName::CS_PacketCoupleSeprateRes);
              Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
            },
-           {"part"});
+           {"couple_break_up", "couple_stay"});
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {

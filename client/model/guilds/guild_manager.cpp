@@ -277,14 +277,15 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
   if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
   const auto words = Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname);
-  Box::Ask(invitation->guildname, words, [guild = invitation->guildid](bool yes) {
+  const auto answer = [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
     if (yes) return Accept(guild);
     // Else the next start would bring it again. Of several only the latest comes, perhaps of the same guild.
     const auto waiting = NoticeMsgMgr::Ins().NoticeMsgDic();
     if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
       Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
-  });
+  };
+  Box::Ask(invitation->guildname, words, answer, {Texts::kJoin, "lobby_not_now"});
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {

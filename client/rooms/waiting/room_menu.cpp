@@ -16,8 +16,8 @@ constexpr int kRideAlong = 8400, kOfferRide = 8402, kLetOff = 8403;
 
 int RoomMenu::Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 
-MenuButton RoomMenu::Entry(int text, std::function<void(Room&)> act) {
-  return {Helper::GetLanguage(text), [act](Value) {
+MenuButton RoomMenu::Entry(const Box::Text& text, std::function<void(Room&)> act) {
+  return {text.words, [act](Value) {
             if (auto room = Room::CurrentRoom()) act(*room);
           }};
 }

@@ -96,7 +96,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   std::vector<MenuButton> menu;
   if (room->RoomInfo->mastersn == Self() &&
       (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
-    menu.push_back(Entry(Texts::kHandOver, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
+    menu.push_back(Entry("room_make_host", [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
   if (_canClick) {
     menu.push_back(Entry(Texts::kLook, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
     menu.push_back(Entry(Texts::kWhisper, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));

@@ -21,7 +21,7 @@ local garments = {
   { 'puffs', 'Puffs', kHair, row = 12, gold = 500 }, { 'ringlets', 'Ringlets', kHair, row = 11, gold = 800 },
   { 'bear_hood', 'Bear Hood', kHair, row = 10, diamonds = 20 }, { 'bunny_hood', 'Bunny Hood', kHair, row = 14, diamonds = 20 },
   { 'dungarees', 'Dungarees', kBody, row = 8, covers = short, gold = 500 },
-  { 'sailor', 'Sailor', kBody, row = 5, covers = short, gold = 800 },
+  { 'sailor', 'Sailor Suit', kBody, row = 5, covers = short, gold = 800 },
   { 'strawberry', 'Strawberry', kBody, row = 4, covers = bare, gold = 1000 },
   { 'bear_suit', 'Bear Suit', kBody, row = 10, covers = whole, diamonds = 30 },
   { 'bee_suit', 'Bee Suit', kBody, row = 2, covers = whole, diamonds = 30 },

@@ -202,7 +202,8 @@ function BagWindow:ShowChosen()
     item ~= nil and Glitter.Suits(item) and (glitter ~= nil or #Glitter.Owned(BagDataManager.Instance) > 0))
   self:Part('Label', 'Right/Act/Face/Label').text =
     Text(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
-  local button, face = self:Part('Button', 'Right/Act'), caption == 'bag_take_off' and 'button_plain' or 'button_sun'
+  local isOff = caption == 'bag_take_off' or caption == 'bag_put_away'
+  local button, face = self:Part('Button', 'Right/Act'), isOff and 'button_plain' or 'button_sun'
   button:SetNormalSprite(face)
   button.pressedSprite = face .. '_pressed'
   button:SetIsEnabled(caption ~= nil)

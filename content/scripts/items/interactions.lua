@@ -10,7 +10,7 @@ local interactions = {
   { 'Hug', 'hug', 4, 1, 0, 'Good after a round, and before one.' },
   { 'Hooray', 'wedding_cheer', 4, 2, 50, 'Some joys take two to cheer.' },
   { 'Peck', 'peck', 4, 3, 80, 'A quick one, on the cheek.' },
-  { 'Confession', 'confess', 5, 3, 150, 'Say it with your whole heart.' },
+  { 'I Like You', 'confess', 5, 3, 150, 'Say it with your whole heart.' },
 }
 for i, interaction in ipairs(interactions) do
   local name, clips, seconds, quality, gold, tip = table.unpack(interaction)

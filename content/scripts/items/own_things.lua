@@ -105,6 +105,7 @@ local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', 
 -- What can be done with a thing in the bag: the name of a text, and the deed, which gets the thing and the bag's window.
 -- None for what is used elsewhere.
 function OwnThings.Deed(item)
+  if item.Type == big.BIGTYPE_QICHONG then return OwnThings.IsOn(item) and 'bag_put_away' or Texts.kUse, equip end
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
   if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or Texts.kUse, equip end
   if ItemDataManager.Instance:IsPropItem(item.ID) then return Texts.kUse, liftRoom end

@@ -1,6 +1,6 @@
 Texts.Add('en', {
   [118] = 'Take off',
-  [2144] = 'Look',
+  [2144] = 'View',
   [2288] = 'Wear',
   [9121] = 'Wear',
   [2496] = 'You have no badge yet. The badge hall shows how to earn your first.',

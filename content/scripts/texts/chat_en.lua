@@ -7,16 +7,16 @@ Texts.Add('en', {
   [351] = 'Room',
   [13] = 'Guild',
   [2022] = 'System',
-  [9005] = 'You may talk again at {0}.',
+  [9005] = 'You can chat again at {0}.',
   [9006] = 'yyyy-MM-dd HH:mm',
   [9008] = 'Welcome to the town!',
-  [4197] = 'You may talk in the lobby from level {0}.',
+  [4197] = 'You can chat in the lobby from level {0}.',
 
   -- In a room. {0} and {1} are the colours of names and of news.
   [4116] = ' has come in.',
   [4117] = ' has left.',
-  [449] = '[{0}]{3}[-][{1}] was shown the door by [-][{0}]{2}[-][{1}].[-]',
-  [450] = '[{0}]{2}[-][{1}] has struck a song of [-][{0}]{3}[-][{1}].[-]',
+  [449] = '[{0}]{3}[-][{1}] was removed by [-][{0}]{2}[-][{1}].[-]',
+  [450] = "[{0}]{2}[-][{1}] has removed [-][{0}]{3}[-][{1}]'s song from the queue.[-]",
   [451] = '[{0}]{2}[-][{1}] has skipped the song.[-]',
   [454] = '[{0}]{2}[-][{1}] has made [-][{0}]{3}[-][{1}] the host.[-]',
   [455] = '[{0}]{2}[-][{1}] is the host now.[-]',
@@ -44,7 +44,7 @@ Texts.Add('en', {
 
   -- Inhabitants. The sentences of a topic take turns; {0} is a nick, and none is longer than CHAT_MAX_NUM.
   server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.',
-  server_talk_remark = 'Who has the beat today?|There are free places in the Dance Hall.|I could watch this sunset forever.'
+  server_talk_remark = 'Who has the beat today?|There is room in the Dance Hall.|I could watch this sunset forever.'
     .. '|Any tips for the falling notes? [:(12)]|Karaoke, anyone? I only sing a little flat.|One more round, then home.',
   server_talk_advice = 'Tap a face in the chat to whisper to them or follow them.|A big horn is heard all over the town.'
     .. '|Whispers to somebody who is away wait until they are back.',
@@ -54,7 +54,7 @@ Texts.Add('en', {
   server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]',
   server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.',
   server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!',
-  server_talk_idler = 'We start, {0}! Tap Dance when you are back.',
+  server_talk_idler = "We're starting, {0}! Tap Dance when you are back.",
   server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
   server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]',
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?|That chorus stays with me all day. [:(12)]',
@@ -65,7 +65,7 @@ ResultCodes.Add {
   ERROR_CHAT_NOTICE = 'Somebody has said something.',
   ERROR_CHAT_OFFLINE = 'They are away, and will read it when they are back.',
   ERROR_CHAT_NOLEVEL = 'You need a higher level to talk here.',
-  ERROR_CHAT_BANTALK = 'You may not talk for a while.',
+  ERROR_CHAT_BANTALK = 'You are muted for a while.',
   ERROR_CHAT_XIAOLABA_NOMONEY = 'You have no small horn.',
   ERROR_CHAT_DALABA_NOMONEY = 'You have no big horn.',
   ERROR_CHAT_HENGFU_NOMONEY = 'You cannot pay for this banner.',

@@ -22,7 +22,7 @@ Texts.Add('en', {
   claw_grab = 'Grab',
   claw_week = 'This week',
   claw_ever = 'All time',
-  claw_my_place = 'My place',
+  claw_my_place = 'My rank',
   claw_my_points = 'My points',
   claw_nobody = 'Nobody has caught a toy yet.',
   claw_prizes = 'Toys',

@@ -32,10 +32,10 @@ Texts.Add('en', {
   battle_rivals = 'Your rivals',
   battle_runs = 'Runs',
   battle_points = 'Points',
-  battle_no_dancers = 'Nobody of this guild has danced yet.',
+  battle_no_dancers = 'Nobody in this guild has danced yet.',
   battle_no_guilds = 'No guild has signed up yet.',
   battle_own_place = 'Place of your guild',
-  battle_join_one = 'You are in no guild yet. Join one, and dance for it!',
+  battle_join_one = 'You are not in a guild yet. Join one, and dance for it!',
   -- For developers
   battle_test_1 = 'Open a battle room',
   battle_test_2 = 'Pack the last run',
@@ -60,7 +60,7 @@ Texts.Add('en', {
   [4274] = 'A secret',
   [4277] = 'Not signed up',
   [4283] = 'Your guild has signed up!',
-  [4284] = 'Nobody of your guild has danced this song yet.',
+  [4284] = 'Nobody in your guild has danced this song yet.',
   [4293] = 'Battle ends in',
   [4303] = 'Dancers of your guild',
   [4304] = 'Dancers of your rivals',
@@ -83,5 +83,5 @@ ResultCodes.Add {
   ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME = 'The line-up stands once the battle has begun.',
   ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN = 'The battle has not begun yet.',
   ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY = 'You do not have enough diamonds.',
-  ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED = 'You have had all tries at this song.',
+  ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED = 'You have used all your tries at this song.',
 }

@@ -5,7 +5,7 @@ Texts.Add('en', {
   [8288] = 'Your first baby has to be all grown up before a second one comes.',
   [8301] = 'The shop for babies opens soon.',
   [8319] = 'You two have no such baby yet.',
-  [8321] = 'Tasks make a baby hungry. Bottles, fruit and porridge fill it up again.',
+  [8321] = 'Tasks make babies hungry. Bottles, fruit and porridge fill them up again.',
   [8322] = "Tasks take some of a baby's joy. Toys bring it back.",
   [8323] = 'Take your baby out with you: each dance makes it more active. Tasks need that.',
   [8414] = 'Not while somebody rides with you.',

@@ -28,7 +28,7 @@ Texts.Add('en', {
   karaoke_join = 'Join the queue',
   [2223] = 'Choose a song first.',
   [2224] = 'Get this song first.',
-  karaoke_fetching = 'Fetching',
+  karaoke_fetching = 'Loading',
   [9173] = 'The download failed.',
 
   -- A recording as an MP3 file
@@ -42,7 +42,7 @@ Texts.Add('en', {
   anchor_price = 'Price',
   anchor_price_title = 'Your price',
   anchor_slow_line = 'Your connection is slow.',
-  [842000] = 'The host has left, and the room is closed. Songs that were not sung are paid back.',
+  [842000] = 'The host has left, and the room is closed. You get your money back for songs that were not sung.',
   [478] = 'From {0} to {1} {1:diamond|diamonds} a request',
   [479] = 'Each song earns you {0} popularity.',
   [480] = 'Times sung: {0}',

@@ -4,7 +4,7 @@ Texts.Add('en', {
   ladder_season_days = '{0}, {1} {1:day|days} left',
   ladder_season_hours = '{0}, ends within {1} h',
   ladder_points = 'Ladder points',
-  ladder_place = 'My place',
+  ladder_place = 'My rank',
   ladder_this_season = 'This season',
   ladder_last_season = 'Last season',
   ladder_fights = 'My fights',
@@ -26,7 +26,7 @@ Texts.Add('en', {
   ladder_rung_up = 'From {0} to {1}',
   ladder_rung_reward = 'Its reward, once a season: {0}',
   ladder_rewards = 'Rewards',
-  ladder_rewards_note = 'Each reward comes once a season. The first three must have won a fight in it. At its end points are halved.',
+  ladder_rewards_note = 'You get each reward once a season. The top three must have won a fight. When the season ends, points are halved.',
   [4201] = 'Your rival has left. The fight is off, and costs you nothing.',
   [4221] = 'Your rival has left.',
 })

@@ -1,7 +1,7 @@
 Texts.Add('en', {
   [1] = 'OK',
   [16] = 'Good to know', box_question = 'A question', box_late = 'One moment',
-  [504] = 'Everything is here. The game starts again to use it.',
+  [504] = 'Everything is here. The game restarts to use it.',
   [508] = 'The repair did not help. Please install the game again.',
   [9175] = 'Unpacking',
   [9176] = 'This happens only once',

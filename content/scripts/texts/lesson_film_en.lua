@@ -1,7 +1,7 @@
 Texts.Add('en', {
   [860000] = 'Learn to dance',
   [860001] = 'Choose a dance. Watch a round, or try it with the teacher.',
-  [860002] = 'How it goes',
+  [860002] = 'How to play',
   [860003] = 'Try it',
   [860004] = 'Watch',
   [860005] = 'First steps',

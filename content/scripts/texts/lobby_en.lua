@@ -24,7 +24,7 @@ Texts.Add('en', {
   lobby_cancel = 'Cancel',
   lobby_channels = 'Channels',
   [9150] = 'No channel is open just now.',
-  [9152] = 'Here you are.',
+  [9152] = "You're here!",
 
   -- A new room
   lobby_open_room = 'Open the room',
@@ -55,13 +55,13 @@ Texts.Add('en', {
   [293] = 'They are dancing in there. Try again after the song.',
   [294] = 'Enter the number of a room.',
   [303] = 'No room is free just now.',
-  [363] = 'This player is in no room.',
+  [363] = 'This player is not in a room.',
   [376] = 'No room was free. Why not open your own?',
   [473] = 'You have no room among the singers.',
   [1129] = 'Enter the password first.',
   [4115] = 'This player is not here just now.',
   [4227] = 'You are in this room already.',
-  [4300] = 'Nobody else gets in there just now. You can join when they are free again.',
+  [4300] = 'Nobody else can join right now. Try again later.',
   [9170] = 'This player is elsewhere: at home, or on another server.',
 
   -- Players

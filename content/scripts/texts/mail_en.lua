@@ -20,8 +20,8 @@ Texts.Add('en', {
   mail_take = 'Collect it all',
   mail_pay = 'Pay',
   mail_refuse = 'Say no',
-  mail_visit = 'Visit',
-  mail_throw_away = 'Throw away',
+  mail_visit = 'Profile',
+  mail_throw_away = 'Delete',
 
   mail_news = 'News from the festival',
   mail_reward = 'Something for you',
@@ -35,15 +35,15 @@ Texts.Add('en', {
   mail_gift_text = 'I saw this and thought of you.',
   mail_wish = '{0} made your wish come true',
   mail_wish_text = 'Your wish has come true.',
-  mail_parted = '{0} has parted from you',
+  mail_parted = '{0} has broken up with you',
   mail_answer = 'An answer from {0}',
   mail_no_couple_text = '{0} has read your letter, and would rather stay friends.',
   mail_no_gift_text = '{0} cannot buy you that present this time.',
 
   server_welcome_title = '{0} says welcome',
-  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. {1}Then take these roses, and throw one to ' ..
+  server_welcome_letter = 'Hello {0}! Good to see a new face on the square. {1}These roses are for you: throw one to ' ..
       'somebody whose dancing you like. See you in the hall!',
-  server_welcome_code = 'Remember the gift code {0}: among the events it brings you a little more. ',
+  server_welcome_code = 'Enter the gift code {0} under Events for a little extra. ',
 })
 
 ResultCodes.Add {

@@ -10,7 +10,7 @@ Texts.Add('en', {
   [2283] = '{0}0K',  -- ten thousands
   amount_in_millions = '{0}M',
   [2397] = 'You do not have enough gold.',
-  [9301] = 'A discount card takes diamonds off a purchase.',
+  [9301] = 'A coupon takes diamonds off a purchase.',
   [9351] = 'Buy {0} {0:token|tokens} for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
   riches_buy_gold = 'Buy {1} gold for {0} {0:diamond|diamonds}',
@@ -23,7 +23,7 @@ Texts.Add('en', {
   pay_double = 'Double',
   pay_all = 'All offers and VIP',
   pay_other_ways = 'Other ways to pay',
-  pay_first_doubled = 'Your first purchase of each brings its diamonds twice.',
+  pay_first_doubled = 'Double diamonds the first time you buy each.',
   pay_offers = 'Offers',
   pay_no_offers = 'There are no offers right now.',
   pay_waiting = 'Waiting for the store',

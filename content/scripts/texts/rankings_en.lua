@@ -1,8 +1,8 @@
 Texts.Add('en', {
   ranking_charm = 'Charm',
-  ranking_charm_about = 'Fine clothes, best owned forever',
+  ranking_charm_about = 'Fine clothes, more if kept forever',
   ranking_popularity = 'Popularity',
-  ranking_popularity_about = 'Presents by hand, liked songs',
+  ranking_popularity_about = 'Presents in person, liked songs',
   ranking_riches = 'Riches',
   ranking_riches_about = 'Diamonds spent',
   ranking_level = 'Level',

@@ -18,7 +18,7 @@ Texts.Add('en', {
   result_save = 'Save',
   result_share = 'Share',
   result_ok = 'OK',
-  [212] = 'Saved! You find it in the Library, under "Mine".',
+  [212] = 'Saved! It is in the Library, under "Mine".',
   [379] = '{0} drum {0:hit|hits}',
   [2327] = '{0}', -- seconds until the results close
   [8050] = 'Karaoke',

@@ -8,5 +8,5 @@ Texts.Add('en', {
   settings_invitations = 'Invitations to rooms',
   settings_orders = 'Requests for presents',
   settings_love_letters = 'Love letters',
-  settings_shake = 'Shake at a miss',
+  settings_shake = 'Shake on a miss',
 })

@@ -23,7 +23,7 @@ Texts.Add('en', {
   [310] = 'Any song',
   [311] = 'Any stage',
   [312] = 'Any mode',
-  [325] = 'Send this player out of the room?',
+  [325] = 'Remove this player from the room?',
   [362] = 'Only the host can invite.',
   [367] = 'Not so fast!',
   [415] = 'This wedding stage is not yours yet.',
@@ -42,7 +42,7 @@ Texts.Add('en', {
   leave_round_and_room = 'The others dance on, and you leave the room, too. Do you want to leave?',
 
   -- What a box's button says in OK's place
-  leave = 'Leave', delete = 'Delete', send_out = 'Send out', part = 'Part',
+  leave = 'Leave', delete = 'Delete', send_out = 'Remove',
   recording_delete = 'Delete this recording forever?',
 
   back = 'Back',

@@ -50,7 +50,7 @@ Texts.Add('en', {
   page_date = '{0} {1}',
   page_months = 'Jan|Feb|March|April|May|June|July|Aug|Sept|Oct|Nov|Dec',
   page_star_signs = 'Aquarius|Pisces|Aries|Taurus|Gemini|Cancer|Leo|Virgo|Libra|Scorpio|Sagittarius|Capricorn',
-  page_charm_about = 'Every piece of clothing that you get brings charm, and the finer it is, the more. One for some days brings a fifth.',
+  page_charm_about = 'Each piece of clothing adds charm: the finer, the more. One that you rent for some days adds a fifth.',
   page_gifts = 'Presents',
   page_gift_log = 'From whom?',
   page_no_gifts = 'No presents yet. A rose is a good start.',
@@ -75,7 +75,7 @@ Texts.Add('en', {
   [9149] = ', Sunday',
   server_cities = 'Lantern Quay|Bell Harbour|Drum Hill|Jingle Bay|Maraca Falls|Old Tramway|Ribbon Row|Sunset Pier|Tin Market',
   server_mottoes = 'Two left feet, both of them fast.|Here for the drums.|Ask me for a dance, I never say no.|' ..
-    'One more song, then bed.|I sing in the tram.|Collecting hats and friends.|Slow songs are my secret.|' ..
+    'One more song, then bed.|I sing on the tram.|Collecting hats and friends.|Slow songs are my secret.|' ..
     'Meet me at the fountain.|Full combo or it did not happen.|My shoes know the way.|Dancing since breakfast.',
 
   -- Boards
@@ -118,7 +118,7 @@ Texts.Add('en', {
   -- Rankings
   ranks_rewards = 'Rewards',
   ranks_rewards_about = 'Every Monday, for all who came that week',
-  ranks_empty = 'Nobody is here yet. The first place is free!',
+  ranks_empty = 'Nobody is here yet. First place could be yours!',
   ranks_place = 'Place {0}',
   ranks_places = 'Places {0} to {1}',
   server_rank_charm = 'Charm ranking',
@@ -126,8 +126,8 @@ Texts.Add('en', {
   server_rank_consume = 'Riches ranking',
   server_rank_level = 'Level ranking',
   server_rank_friend = 'Friendship ranking',
-  server_rank_couple = 'Ranking of couples',
-  server_rank_prize = '{1}: you ended the week in place {0}. This is for you!',
+  server_rank_couple = 'Couple ranking',
+  server_rank_prize = '{1}: you finished the week at number {0}. This is for you!',
 })
 
 ResultCodes.Add {

@@ -4,12 +4,12 @@ require 'Lua.core.texts'
 require 'Lua.core.result_codes'
 
 Texts.Add('en', {
-  task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Time here',
+  task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Play time',
   task_achievements = 'Badges', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
   task_worth = '+{0} {0:point|points}', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
   task_right_here = 'You can do that right here.',
   task_sign_in = 'Collect the daily gift', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
-  task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
+  task_sing_one = 'Sing or listen to a song', task_sing = 'Sing or listen to {0} songs', task_stars = 'Earn {0} stars',
   task_chat = 'Say {0} things in the chat', task_present = 'Give somebody a present', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Earn {0} task points', task_minutes = 'Stay {0} minutes today',
@@ -22,7 +22,7 @@ Texts.Add('en', {
   task_learn_falling = 'Take the falling notes lesson',
 
   sign_title = 'Daily gift', sign_button = 'Collect', sign_day = 'Day {0} is waiting for you',
-  sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Twice as much from VIP {0} on',
+  sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Double from VIP {0}',
 
   event_seven = 'New tasks and a prize each day.', event_jigsaw = 'Each task uncovers a piece.',
   event_sign = 'A gift for each day you come by.', event_claw = 'Steer the claw and take a toy home.',
@@ -32,7 +32,7 @@ Texts.Add('en', {
   code_title = 'Gift code', event_code = 'Have you got one? It brings a gift.',
   code_about = 'Capitals or small letters: both will do.', code_none = 'Enter your code first.',
 
-  seven_title = 'Your first week', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
+  seven_title = 'Your first week', seven_prize = "The day's grand prize", [2506] = 'Ends in', [9166] = 'Day {0}',
   [9155] = '0', [9156] = '1', [9157] = '2', [9158] = '3', [9159] = '4', [9160] = '5', [9161] = '6', [9162] = '7',
   [9163] = '8', [9164] = '9', [9165] = '10',
 

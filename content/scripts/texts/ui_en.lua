@@ -10,7 +10,7 @@ Texts.Add('en', {
   news_minutes = '{0} min ago',
   news_hours = '{0} h ago',
   news_days = '{0} {0:day|days} ago',
-  news_System = 'News of the festival',
+  news_System = 'News from the festival',
   news_CoupleApp = '{0} asks to be your partner',
   news_Present = '{0} has a present for you: {1}',
   news_Zan = '{0} likes your photo',

@@ -10,7 +10,7 @@ Texts.Add('en', {
   [8417] = 'For {0}',
   [9001] = 'The bag is full.',
   [9049] = 'Come and dance!',
-  [812000] = 'That place could not be fetched. Please try again later.',
+  [812000] = 'That place did not load. Please try again later.',
 
   avatar_birthday = 'Birthday',
   avatar_boy = 'Boy',
@@ -43,7 +43,7 @@ Texts.Add('en', {
   level_up_title = 'Level up!',
   menu_events = 'Events',
   menu_friends = 'Friends',
-  menu_lucky = 'Reels',
+  menu_lucky = 'Spin',
   menu_mail = 'Mail',
   menu_me = 'Me',
   menu_more = 'More',

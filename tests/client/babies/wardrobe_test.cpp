@@ -135,7 +135,7 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
   WaitFor(kNo);
   Shot("question");
-  EXPECT_EQ(Text(kYes) + Text(kNo), "KeepDrop") << "both go on";
+  EXPECT_EQ(Text(kYes) + Text(kNo), "KeepDiscard") << "both go on";
   Tap(kNo);
   Seconds(0.5);
   Shot("growth");

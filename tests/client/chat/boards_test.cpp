@@ -415,8 +415,8 @@ TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
   const std::string ann = "Ann";
   const std::regex tag(R"(\[.*?\])");
   const std::tuple<MsgAction, Args, std::string> cases[] = {
-      {MA_DeleteSong, {ada.usersn}, "Juno has struck a song of Ada."},
-      {MA_KickOut, {true, ann}, "Ann was shown the door by System."},
+      {MA_DeleteSong, {ada.usersn}, "Juno has removed Ada's song from the queue."},
+      {MA_KickOut, {true, ann}, "Ann was removed by System."},
       {MA_ChangeMaster, {ann}, "Ann is the host now."},
       {MA_ChangeMaster, {ann, std::string("Ben")}, "Ann has made Ben the host."},
       {MA_WaitRoomMasterStart10s, {10}, "All are ready. In 10 seconds the host is asked to start."},

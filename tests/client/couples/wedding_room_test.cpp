@@ -465,7 +465,7 @@ TEST_F(WeddingRoom, TheChatSaysWhichOfTheTwoItWas) {
     request.slot = Room::CurrentRoom()->IDSlot(ben.usersn);
     request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
-  Until("who it was", [] { return InRoom::Tells("Ben was shown the door by Ada."); });
+  Until("who it was", [] { return InRoom::Tells("Ben was removed by Ada."); });
 }
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then

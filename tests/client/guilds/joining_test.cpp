@@ -38,7 +38,7 @@ TEST_F(Joining, AGuildIsFoundByItsNameAndItsRefusalComesByLetter) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Łódź Cats");
   Tap(kHouse);
-  EXPECT_EQ(Text(kAll + "Bottom/btn_search_guild"), "By name");
+  EXPECT_EQ(Text(kAll + "Bottom/btn_search_guild"), "Search");
   Tap(kAll + "Bottom/btn_search_guild");
   EXPECT_EQ(Text(kAll + "Center/Mask/Ribbon"), "Apply by name or number");
   Type(kTyped, "dogs");

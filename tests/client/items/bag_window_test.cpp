@@ -162,7 +162,7 @@ TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
     Tap(yes);
     HearThat(*this, "One moment");
   });
-  HearThat(*this, "Your bag holds 20 more kinds of things now.");
+  HearThat(*this, "Your bag holds 20 more kinds of items now.");
   EXPECT_EQ(server.Received<Qm::CS_PacketItemBuyBagReq>().size(), 2);
 }
 
@@ -191,7 +191,7 @@ TEST_F(Playing, WhatIsSoldComesOffAndBringsWhatWasPromised) {
   Until("the dress", [&] { return me->Avatar[0] != 0; });
   Tap("BagWindow/Right/Sell");
   Shot("sell");
-  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Sell your Moss Sundress for 80 gold?");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Sell your Green Sundress for 80 gold?");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the sale", [&] { return me->Avatar[0] == 0 && me->Gold == gold + 80; });
 }

@@ -201,7 +201,7 @@ TEST_F(InLove, WhatIsNotForSaleHasNoPriceAndNoButtonToBuyIt) {
   const std::string buy = "ItemPurchaseMessageBox/Board/OK";
   Open("ItemPurchaseMessageBox", {"You have no Name Card.", 100030});
   Shot("missing_unsold");
-  EXPECT_EQ(Text(buy + "/Face/Label"), "Sold no more");
+  EXPECT_EQ(Text(buy + "/Face/Label"), "Not for sale");
   EXPECT_FALSE(WaitFor(buy)->Get<Button>()->IsEnabled());
 }
 

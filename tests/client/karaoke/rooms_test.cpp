@@ -257,7 +257,7 @@ TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
       ada.Send<CS_PacketAchorDelsongReq>(
           [&](auto& request) { request.usersn = usersn, request.musicid = song; });
     Until("the empty queue", [] { return room().anchorSongList.empty(); });
-    EXPECT_EQ(Tells("Ada has struck a song of Juno."), !isHerOwn);
+    EXPECT_EQ(Tells("Ada has removed Juno's song from the queue."), !isHerOwn);
   }
 }
 

@@ -262,7 +262,7 @@ TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndJoinsInWhenTheyCome) {
   Listen();
   Until(
       "the end of all tries",
-      [&] { return Reads("The song has not come yet. You join in as soon as it is here."); }, 60);
+      [&] { return Reads("The song is still loading. You join in as soon as it is here."); }, 60);
   Shot("no_song");
   updates.faults.failEvery = 0;
   PlayUntil(12);

@@ -120,5 +120,5 @@ INSTANTIATE_TEST_SUITE_P(
                                                 {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
                                                 "Bought! You will find it in your bag."),
                     By<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
-                                               "Your bag holds 20 more kinds of things now.")),
+                                               "Your bag holds 20 more kinds of items now.")),
     [](auto& info) { return info.param.window; });

@@ -34,7 +34,7 @@ struct ShownPrices : AtKaraoke {
       changes();
       Tap(button);
     }
-    HearThat(*this, "Prices have just changed. Try again, or open this anew.");
+    HearThat(*this, "Prices have just changed. Try again, or reopen this page.");
   }
   // Her finger is down already when she hears of it.
   template <class Request>

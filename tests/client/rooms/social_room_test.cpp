@@ -435,7 +435,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
   Until("Ada's catch", [&] { return !first->IsActive(); });
   EXPECT_TRUE(second->IsActive()) << "one each";
   EXPECT_EQ(Owns(ada.usersn, kIceCream), 1);
-  EXPECT_TRUE(Tells("Ada has caught a tumbler."));
+  EXPECT_TRUE(Tells("Ada has caught a roly-poly."));
 
   auto tap = [&](Node* tumbler) {
     me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera

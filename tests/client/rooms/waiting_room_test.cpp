@@ -81,7 +81,7 @@ TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Tap(kCells + "player_1_02/ButtonKick");
   Tap(kYes);
   Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
-  EXPECT_TRUE(Tells(name + " was shown the door by Juno."));
+  EXPECT_TRUE(Tells(name + " was removed by Juno."));
 
   Input::PostKey(Key::Escape);  // the list is still open
   Seconds(1);
@@ -153,7 +153,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
     ada.Send<CS_PacketOperateSlotReq>(
         [&](auto& request) { request.slot = slot, request.operate = operation; });
   Until("the closed place", [this] { return Text(kPlates + "3") == "Closed"; });
-  EXPECT_TRUE(Tells("Ben was shown the door by Ada."));
+  EXPECT_TRUE(Tells("Ben was removed by Ada."));
   Tap(PointOf(WaitFor(kPlates + "3")));  // not hers to open
   Tap(kButtons + "Ready");
   Shot("guest");
@@ -525,8 +525,8 @@ TEST_F(WaitingRoom, InTheTownWhoDoesNothingWatchesAndMayDanceAgain) {
   WaitFor(kButtons + "Ready");
   Shot("dances_again");
   const auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0);
-  EXPECT_TRUE(
-      std::ranges::any_of(lines, [](auto& line) { return line->content.starts_with("We start, Juno!"); }));
+  EXPECT_TRUE(std::ranges::any_of(
+      lines, [](auto& line) { return line->content.starts_with("We're starting, Juno!"); }));
 }
 
 TEST_F(WaitingRoom, ItsNextRoundIsWrittenInFull) {

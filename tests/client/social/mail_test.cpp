@@ -129,7 +129,7 @@ TEST_F(Mailbox, WhoPartsSignsHisLetterWhateverHeWrites) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
   WaitFor(Latest());
-  EXPECT_EQ(Text(Latest() + "/background/title"), "Ben has parted from you");
+  EXPECT_EQ(Text(Latest() + "/background/title"), "Ben has broken up with you");
   EXPECT_TRUE(Sees(Latest() + "/background/head/player/textureIcon"));
   Shot("mail_parted");
 }
@@ -213,7 +213,7 @@ TEST_F(Mailbox, WhatIsSoldNoMoreCannotBePaidAndTheNextLetterCan) {
   const std::string button = kGift + "RewardPrayContainer/btnAccept";
   Lua(Format("local of = Prices.Of function Prices.Of(id) if id ~= {0} then return of(id) end end", kGone));
   Guest ada(server, "Ada");
-  for (auto& [offer, words] : {std::pair{kGone, "Sold no more"}, {kSold, "Pay"}}) {
+  for (auto& [offer, words] : {std::pair{kGone, "Not for sale"}, {kSold, "Pay"}}) {
     ada.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
       request.targetsn = usersn;
       request.shopbatch = std::make_shared<ShopBatch>();

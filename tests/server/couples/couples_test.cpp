@@ -157,7 +157,7 @@ TEST_F(Lovers, TheClosestAreBothPaidAtTheEndOfTheWeek) {
   Seconds(1);
   for (auto* guest : {&ada, &ben, &cleo}) {
     const auto letters = guest->Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
-    EXPECT_EQ(std::ranges::count(letters, "Ranking of couples", &PacketNoteInfoLite::titile), guest != &cleo);
+    EXPECT_EQ(std::ranges::count(letters, "Couple ranking", &PacketNoteInfoLite::titile), guest != &cleo);
   }
 }
 

@@ -148,8 +148,8 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   Seconds(15);
   EXPECT_EQ(ben.Heard<CS_PacketGameStartRes>().size(), 1u);
   const auto words = ada.Heard<CS_PacketChatRoomRes>();
-  EXPECT_TRUE(
-      std::ranges::any_of(words, [](auto& line) { return line->content.starts_with("We start, Ada!"); }));
+  EXPECT_TRUE(std::ranges::any_of(
+      words, [](auto& line) { return line->content.starts_with("We're starting, Ada!"); }));
 }
 
 TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {

@@ -517,7 +517,7 @@ TEST_F(Lobby, AFriendIsFollowedToAnotherChannelsSquareAlsoOutOfARoom) {
       return RoleManager::Instance().Channel == channel && !Room::CurrentRoom() &&
              RoleManager::Instance().GetRole(ada.usersn) && Sees("CommunityWindow");
     });
-    EXPECT_TRUE(Tips("Here you are."));
+    EXPECT_TRUE(Tips("You're here!"));
     Shot("on_her_square");
     Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
     Arrive();
