@@ -19,11 +19,16 @@ void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketCha
   Talk::CheckCrowd(player);
   const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
   // Residents stand on every channel's square.
-  const bool isEverywhere = !player.channel && Square::Has(player);
-  for (Session* other : player.server.Players()) {
-    const bool isNear = isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player);
-    if (isNear && Talk::Reaches(player.usersn, *other)) other->SendNews(*line);
-  }
+  const Session* asked =
+      player.server.FindPlayer(std::exchange(player.notes.Of<AnswersOnSquare>().usersn, 0));
+  const bool isEverywhere = !asked && !player.channel && Square::Has(player);
+  const Place place = Place::Of(asked ? *asked : player);
+  auto isNear = [&](Session& other) {
+    if (other.isInhabitant) return Square::Has(other) && !player.isInhabitant;
+    return isEverywhere ? other.channel != 0 : Place::Of(other) == place;
+  };
+  for (Session* other : player.server.Players())
+    if (isNear(*other) && Talk::Reaches(player.usersn, *other)) other->SendNews(*line);
 }
 
 void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {

@@ -1,8 +1,13 @@
-// What inhabitants say: a greeting on the square, a word now and then, a few in rooms, and an answer to a
-// whisper. They never answer each other. Between their remarks the town has a piece of advice.
+// When inhabitants talk: a greeting on the square, a word now and then, a few in rooms, and an answer to
+// whoever talks to them, also at home and in the guild. They never answer each other. Between their remarks
+// the town has a piece of advice.
 #include "client/protocol/messages/chat.hpp"
+#include "engine/base/look.hpp"
+#include "server/chat/answers.hpp"
 #include "server/chat/crier.hpp"
+#include "server/chat/talk.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/rooms/regulars.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
@@ -29,28 +34,22 @@ struct Talkative {
 struct Town : Talkative {
   bool remarks = false;
   int rounds = 0;
-  std::map<std::string, std::size_t> said;  // by topic
+  Heard heard;
 };
 struct Greeted {
   bool already = false;
 };
 
-// A topic's sentences stand in one text, parted by "|", and take turns.
-std::string Sentence(GameServer& server, const std::string& topic, const std::string& nick = "") {
-  const std::string all = server.catalogue.Text(topic, "{0}");
-  const auto sentences = Split(all, '|');
-  return Format(sentences[server.notes.Of<Town>().said[topic]++ % sentences.size()], nick);
-}
-
 template <class Request>
 void Say(Session& me, double seconds, const std::string& topic, int to = 0) {
   me.Ask<Request>(seconds, [&](Request& request) {
-    request.content = Sentence(me.server, topic, to ? Players::Base(me.server, to).nick : "");
+    request.content = Sentence(me.server, me.server.notes.Of<Town>().heard, topic,
+                               to ? Players::Base(me.server, to).nick : "");
     if constexpr (requires { request.targetsn; }) request.targetsn = to;
   });
 }
 
-Session* Whoever(const std::vector<Session*>& people, bool (*fits)(Session&)) {
+Session* Whoever(const std::vector<Session*>& people, const std::function<bool(Session&)>& fits) {
   std::vector<Session*> found;
   for (Session* each : people)
     if (each && each->isInhabitant && fits(*each)) found.push_back(each);
@@ -70,7 +69,7 @@ bool IsInhabitant(GameServer& server, int usersn) {
 void Remark(GameServer& server) {
   Town& town = server.notes.Of<Town>();
   if (town.rounds++ % kRoundsToAdvice == 0)
-    Crier::Announce(server, Sentence(server, "server_talk_advice"));
+    Crier::Announce(server, Sentence(server, town.heard, "server_talk_advice"));
   else if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
     Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
 }
@@ -92,11 +91,78 @@ void Greet(Session& visitor, const Square::Arrived&) {
     Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "server_talk_greeting", visitor.usersn);
 }
 
+// A person who has said something; nobody when it was one of the town.
+template <class Line>
+Session* SpeakerOf(GameServer& server, const Line& line) {
+  Session* speaker = server.FindPlayer(line.sourcesn);
+  return line.res == ret_error_code::ERROR_CHAT_NOTICE && speaker && !speaker->isInhabitant ? speaker
+                                                                                            : nullptr;
+}
+
 void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
-  if (line.res != ret_error_code::ERROR_CHAT_NOTICE || IsInhabitant(me.server, line.sourcesn)) return;
-  if (me.Allows(Format("whisper {0}", line.sourcesn), 1, kTyping))
-    Say<CS_PacketChatPrivateReq>(me, kTyping, line.type ? "server_talk_voice" : "server_talk_whisper",
-                                 line.sourcesn);
+  Session* speaker = SpeakerOf(me.server, line);
+  if (!speaker || !me.Allows(Format("whisper {0}", line.sourcesn), 1, kTyping)) return;
+  me.Ask<CS_PacketChatPrivateReq>(kTyping, [&](auto& request) {
+    request.targetsn = line.sourcesn;
+    request.content = AnswerTo(*speaker, me, line.content, line.type);
+  });
+}
+
+struct Partner {   // of a player
+  int usersn = 0;  // who has answered her last
+};
+
+// Of those who hear a player's line: whom she names, else who has just talked with her, else anybody. People
+// who are among themselves get no answer unasked, but for now and then in a room.
+template <class Request, class Line>
+void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
+            Talkative* inCompany = nullptr) {
+  Session* speaker = SpeakerOf(server, line);
+  if (!speaker) return;
+  std::erase_if(there, [&](Session* each) { return !each || !Talk::Reaches(each->usersn, *speaker); });
+  auto& partner = speaker->notes.Of<Partner>().usersn;
+  Session* me = Whoever(there, [&, said = SmallLetters(line.content)](Session& each) {
+    bool isNamed = false;
+    IfReadable(server, [&] {
+      isNamed = said.find(SmallLetters(Players::Base(server, each.usersn).nick)) != said.npos;
+    });
+    return isNamed;
+  });
+  const bool isAlone =
+      std::ranges::none_of(there, [&](Session* each) { return each != speaker && !each->isInhabitant; });
+  if (!me && !isAlone && !(inCompany && inCompany->MayTalk(kQuietInRoom))) return;
+  if (!me) me = Whoever(there, [&](Session& each) { return each.usersn == partner; });
+  if (!me) me = Whoever(there, [](Session&) { return true; });
+  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // all the others hear it, too
+  partner = me->usersn;
+  auto request = Message::New<Request>();
+  request->content = AnswerTo(*speaker, *me, line.content, line.type);
+  me->After(kTyping, [request, to = speaker->usersn](Session& me) {
+    if constexpr (std::is_same_v<Request, CS_PacketChatLobbyReq>) me.notes.Of<AnswersOnSquare>().usersn = to;
+    me.Ask(0, *request);
+  });
+}
+
+void AnswerOnSquare(Session& me, const CS_PacketChatLobbyRes& line) {
+  const Session* speaker = me.server.FindPlayer(line.sourcesn);
+  auto there = me.server.Players();
+  std::erase_if(there, [&](Session* each) {
+    return each->isInhabitant ? !Square::Has(*each) || !Inhabitants::IsFree(*each)
+                              : !speaker || Place::Of(*each) != Place::Of(*speaker);
+  });
+  Answer<CS_PacketChatLobbyReq>(me.server, line, there);
+}
+
+// Nobody types while he dances.
+template <class Listens, class Request, class Line>
+void AnswerInCircle(Session& me, const Line& line) {
+  std::vector<int> players;
+  Raise(me, Listens{players});
+  std::vector<Session*> there;
+  for (int usersn : players)
+    if (Session* one = me.server.FindPlayer(usersn))
+      if (Room* room = Rooms::Of(*one); !one->isInhabitant || !room || room->Waits()) there.push_back(one);
+  Answer<Request>(me.server, line, there);
 }
 
 void Excuse(Session& me, const Invited& invitation) {
@@ -124,19 +190,30 @@ void Entered(Room& room, Session& who) {
     SayInRoom(room, kTyping, "server_talk_joins", 0, &who);
 }
 
-void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
+// Nobody praises his own song.
+void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   constexpr double kResultShows = 12;
-  const char* topic = Rankings::IsSung(room) ? "server_talk_song" : "server_talk_round";
-  if (HasPlayers(room)) SayInRoom(room, kResultShows, topic, 0);
+  const bool isSung = Rankings::IsSung(room);
+  Session* me = Whoever(room.sessions, [&](Session& each) {
+    return !isSung || !std::ranges::count(records, each.usersn, [](auto& record) { return record->usersn; });
+  });
+  if (me && HasPlayers(room))
+    SayInRoom(room, kResultShows, isSung ? "server_talk_song" : "server_talk_round", 0, me);
 }
 
 void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
-  Room* room = Rooms::Of(me);
-  if (room && line.res == ret_error_code::ERROR_CHAT_NOTICE && !IsInhabitant(me.server, line.sourcesn))
-    SayInRoom(*room, kTyping, "server_talk_agrees", line.sourcesn);
+  if (Room* room = Rooms::Of(me))
+    Answer<CS_PacketChatRoomReq>(me.server, line, room->sessions, &room->notes.Of<Talkative>());
 }
 
-const Handlers kSmallTalk{When(Greet), When(Excuse), Hears(AnswerWhisper), Hears(AnswerInRoom)};
+const Handlers kSmallTalk{
+    When(Greet),
+    When(Excuse),
+    Hears(AnswerWhisper),
+    Hears(AnswerInRoom),
+    Hears(AnswerOnSquare),
+    Hears(AnswerInCircle<GuildListens, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+    Hears(AnswerInCircle<HouseListens, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
 const RoomListener kRoomTalk{{.entered = Entered, .roundEnds = RoundEnds}};
 
 }  // namespace

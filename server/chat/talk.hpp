@@ -20,6 +20,11 @@ struct HouseListens {
   std::vector<int>& players;
 };
 
+// Of a resident, who stands on every channel's square: whom he answers just now, on hers alone.
+struct AnswersOnSquare {
+  int usersn = 0;
+};
+
 namespace Talk {
 
 constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // also of banners

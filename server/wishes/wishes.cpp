@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/strangers.hpp"
+#include "engine/base/calendar.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
@@ -136,6 +137,12 @@ WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std
 
 // The inhabitants
 
+bool HasBirthdaySoon(GameServer& server, int usersn) {
+  constexpr int kSoon = 7, kYear = 365;  // days
+  auto dayOfYear = [](std::int64_t seconds) { return Date::Utc(seconds * 1000).dayOfYear; };
+  return (dayOfYear(Players::Base(server, usersn).birthday) - dayOfYear(Now()) + kYear) % kYear <= kSoon;
+}
+
 // In turn, so that each day has others with other wishes.
 void LetInhabitantsWish(GameServer& server) {
   constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
@@ -160,7 +167,9 @@ void LetInhabitantsWish(GameServer& server) {
       goods.shopid.push_back(presents[(turn + good) % presents.size()]);
       goods.buycnt.push_back(1);
     }
-    auto& wish = Post(server, wisher->usersn, goods, std::string(titles[turn % titles.size()]));
+    auto& wish = Post(server, wisher->usersn, goods,
+                      HasBirthdaySoon(server, wisher->usersn) ? server.catalogue.Text("server_wish_birthday")
+                                                              : std::string(titles[turn % titles.size()]));
     wish.lastsec -= (kWishers - wishers++) * kHour;
   }
 }

@@ -41,24 +41,6 @@ Texts.Add('en', {
   [4226] = 'Go to their room',
   [9168] = 'That can wait until the song is over.',
   [9169] = 'The chat opens again when the song is over.',
-
-  -- Inhabitants. The sentences of a topic take turns; {0} is a nick, and none is longer than CHAT_MAX_NUM.
-  server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.',
-  server_talk_remark = 'Who has the beat today?|There is room in the Dance Hall.|I could watch this sunset forever.'
-    .. '|Any tips for the falling notes? [:(12)]|Karaoke, anyone? I only sing a little flat.|One more round, then home.',
-  server_talk_advice = 'Tap a face in the chat to whisper to them or follow them.|A big horn is heard all over the town.'
-    .. '|Whispers to somebody who is away wait until they are back.',
-  server_talk_whisper = 'Hello {0}! Good to hear from you. [:(1)]|I am still humming that last song.'
-    .. '|Open a room, and I may drop in.|My secret? I listen more than I look. [:(3)]|Ha, tell me about it! [:(2)]',
-  server_talk_busy = 'Not just now, {0}. Later?|I am in the middle of something. Later?',
-  server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]',
-  server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.',
-  server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!',
-  server_talk_idler = "We're starting, {0}! Tap Dance when you are back.",
-  server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
-  server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]',
-  server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?|That chorus stays with me all day. [:(12)]',
-  server_talk_agrees = 'Fine by me!|Ha! [:(2)]|You said it, {0}.',
 })
 
 ResultCodes.Add {

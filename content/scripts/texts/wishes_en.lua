@@ -20,7 +20,9 @@ Texts.Add('en', {
   wish_shop = 'To the shop', wish_words = 'A few words, if you like', wish_pin = 'Pin it to the top for {0} diamonds',
   wish_cost = 'A wish costs {0} gold.', wish_made = 'Your wish is in the pool. When it comes true, look into your mail.',
   wish_to_pool = 'To the pool', wish_fine = 'Fine',
-  server_wishes = 'Something sweet after practice?|It is my birthday soon!|For our next party.|I lost a bet. Help!|Just because.',
+  server_wishes = 'Something sweet after practice?|For our next party.|I lost a bet. Help!|Just because.'
+    .. '|I danced all week for this.|I would share it. A little.',
+  server_wish_birthday = 'It is my birthday soon!',
 })
 
 ResultCodes.Add {

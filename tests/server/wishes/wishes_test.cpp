@@ -82,6 +82,27 @@ TEST(Wishes, OfTheTownAreOthersTheNextDay) {
   for (int usersn : today) EXPECT_FALSE(tomorrow.contains(usersn)) << usersn;
 }
 
+TEST(Wishes, SpeakOfABirthdayWhenItIsNear) {
+  constexpr int kYear = 365, kDays = 120;
+  Time::Turn(0);
+  GameServer server;
+  Guest ada(server, "Ada");
+  int celebrated = 0;
+  for (int day = 0; day < kDays; ++day) {
+    const auto pool = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>();
+    for (auto& wish : pool->wishinfo)
+      server.Do([&] {
+        const auto birthday = Date::Utc(std::int64_t{Players::Base(server, wish->usersn).birthday} * 1000);
+        const int until = (birthday.dayOfYear - Date::Utc(Time::Utc()).dayOfYear + kYear) % kYear;
+        const bool isNamed = wish->title == server.catalogue.Text("server_wish_birthday");
+        EXPECT_EQ(isNamed, until <= 7) << wish->nick << ", in " << until << " days";
+        celebrated += isNamed;
+      });
+    Time::Turn(WallClocks::kDay);
+  }
+  EXPECT_GT(celebrated, 0);
+}
+
 TEST(Wishes, OfTheTownNameWhatTheHostSells) {
   constexpr int kPresent = 25003;
   for (const bool sellsNothing : {false, true}) {

@@ -1,0 +1,68 @@
+#include "server/chat/answers.hpp"
+
+#include "engine/base/look.hpp"
+#include "server/core/chance.hpp"
+#include "server/core/days.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+namespace {
+
+struct Acquaintance : Heard {
+  int greetedOn = 0;  // that day
+};
+struct Acquaintances {  // of an inhabitant
+  std::map<int, Acquaintance> by;
+};
+
+// Small letters in single blanks, none of them twice in a row: "Byeee!!" is " bye ".
+std::string Plain(const std::string& line) {
+  std::string plain = " ";
+  for (char letter : SmallLetters(Replace(line, "'", ""))) {
+    const bool isLetter = static_cast<signed char>(letter) < 0 || (letter >= 'a' && letter <= 'z');
+    if (const char next = isLetter ? letter : ' '; plain.back() != next) plain += next;
+  }
+  return plain.back() == ' ' ? plain : plain + ' ';
+}
+
+bool Has(GameServer& server, const std::string& line, const char* words) {
+  const std::string all = server.catalogue.Text(words);
+  return std::ranges::any_of(Split(all, '|'),
+                             [&](auto phrase) { return line.find(Plain(std::string(phrase))) != line.npos; });
+}
+
+const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
+  constexpr std::ptrdiff_t kGreeting = 2;  // words
+  const std::string plain = Plain(line);
+  auto has = [&](const char* words) { return Has(server, plain, words); };
+  if (has("server_heard_how")) return "server_talk_how";
+  if (line.find('?') != line.npos && std::ssize(Words(plain)) > kGreeting) return "server_talk_question";
+  if (has("server_heard_bye")) return "server_talk_bye";
+  if (has("server_heard_thanks")) return "server_talk_thanks";
+  if (has("server_heard_hello"))
+    return TurnToToday(her.greetedOn) ? "server_talk_hello" : "server_talk_again";
+  return line.find('?') != line.npos ? "server_talk_question" : "server_talk_any";
+}
+
+}  // namespace
+
+std::string Sentence(GameServer& server, Heard& heard, const std::string& topic, const std::string& nick) {
+  const std::string all = server.catalogue.Text(topic, "{0}");
+  const auto sentences = Split(all, '|');
+  auto& said = heard.said[topic];
+  if (said.size() >= sentences.size()) said = {said.back()};
+  std::vector<std::size_t> others;
+  for (std::size_t i = 0; i < sentences.size(); ++i)
+    if (!std::ranges::count(said, i)) others.push_back(i);
+  said.push_back(others.empty() ? 0 : AnyOf(others));
+  return Format(sentences[said.back()], nick);
+}
+
+std::string AnswerTo(Session& speaker, Session& me, const std::string& line, bool isVoice) {
+  auto& her = me.notes.Of<Acquaintances>().by[speaker.usersn];
+  return Sentence(me.server, her, isVoice ? "server_talk_voice" : TopicOf(me.server, her, line),
+                  Players::Base(me.server, speaker.usersn).nick);
+}
+
+}  // namespace Server

@@ -1,0 +1,138 @@
+// Whoever talks to the town's people gets an answer that fits, wherever she does.
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "server/chat/talk.hpp"
+#include "server/couples/couples.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+
+struct SmallTalk : Hall {
+  SmallTalk() {
+    server.Do([&] {
+      for (Guest* one : {&ben, &cleo}) server.Leave(*server.FindPlayer(one->usersn));
+      husband = Inhabitants::Named(server, "Felko").usersn;
+    });
+    ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+    Seconds(30);  // the town's greeting
+  }
+  bool IsOf(const std::string& topic, const std::string& line) {
+    bool found = false;
+    server.Do([&] {
+      const std::string all = server.catalogue.Text(topic, "Ada");
+      found = std::ranges::count(Split(all, '|'), line);
+    });
+    return found;
+  }
+  // What she hears from others within five seconds.
+  template <class Request, class Line>
+  std::vector<std::string> Answers(Guest& who, const std::string& text, int to = 0) {
+    who.Heard<Line>();
+    Say<Request>(who, [&](auto& request) {
+      request.content = text;
+      if constexpr (requires { request.targetsn; }) request.targetsn = to;
+    });
+    Seconds(5);
+    std::vector<std::string> answers;
+    for (auto& line : who.Heard<Line>())
+      if (line->sourcesn && line->sourcesn != who.usersn) answers.push_back(line->content);
+    return answers;
+  }
+  auto Whisper(const std::string& text) {
+    return Answers<CS_PacketChatPrivateReq, CS_PacketChatPrivateRes>(ada, text, husband);
+  }
+  auto OnSquare(Guest& who, const std::string& text) {
+    return Answers<CS_PacketChatLobbyReq, CS_PacketChatLobbyRes>(who, text);
+  }
+  int husband = 0;
+};
+
+}  // namespace
+
+TEST_F(SmallTalk, AnAnswerFitsWhatWasSaidAndNobodyGreetsTwiceADay) {
+  const std::pair<const char*, const char*> talk[] = {
+      {"bye!!", "bye"},
+      {"my dog died", "any"},
+      {"Hiii [:(1)]", "hello"},
+      {"Hello?", "again"},
+      {"hi, how are you?", "how"},
+      {"Thanks a lot!", "thanks"},
+      {"lol", "any"},
+      {"Hi! Where is the shop?", "question"},
+      {"What a night!", "any"},
+      {"good night", "bye"},
+      {"HEY", "again"},
+      {"It's Chi-chi", "any"},
+      {"Why?", "question"},
+      {"\xe4\xbd\xa0\xe5\xa5\xbd", "any"},
+  };
+  for (auto [said, topic] : talk) {
+    const auto answers = Whisper(said);
+    ASSERT_EQ(answers.size(), 1u) << said;
+    EXPECT_TRUE(IsOf(Format("server_talk_{0}", topic), answers[0])) << said << ": " << answers[0];
+  }
+  Time::Turn(25 * 3600);
+  EXPECT_TRUE(IsOf("server_talk_hello", Whisper("hello").at(0)));
+}
+
+TEST_F(SmallTalk, TheSameIsSaidAgainOnlyWhenAllElseIsSaid) {
+  std::vector<std::string> heard;
+  for (int i = 0; i < 14; ++i) heard.push_back(Whisper("hm").at(0));
+  EXPECT_EQ(std::set(heard.begin(), heard.end()).size(), heard.size());
+  EXPECT_NE(Whisper("hm").at(0), heard.back());
+}
+
+TEST_F(SmallTalk, SheIsAnsweredOnTheSquareInHerGuildInARoomAndAtHome) {
+  EXPECT_EQ(OnSquare(ada, "Hello!").size(), 1u);
+  EXPECT_EQ(OnSquare(ada, "Nice evening").size(), 1u);
+  server.Do([&] {
+    Guilds::Enroll(server, Guilds::Of(server, Inhabitants::Named(server, "Ravolo").usersn), ada.usersn);
+    const int couple = Couples::Join(server, ada.usersn, husband, "Ours");
+    Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  });
+  EXPECT_EQ((Answers<CS_PacketChatGuildReq, CS_PacketChatGuildRes>(ada, "Hello!").size()), 1u);
+  ada.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true; });
+  Seconds(20);
+  for (auto* line : {"Home at last", "Tired?", "I love you"})
+    EXPECT_EQ((Answers<CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>(ada, line).size()), 1u) << line;
+  ada.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>();
+  Create(ada, "");
+  Seconds(30);
+  EXPECT_EQ((Answers<CS_PacketChatRoomReq, CS_PacketChatRoomRes>(ada, "Ready?").size()), 1u);
+}
+
+TEST_F(SmallTalk, PeopleAmongThemselvesAreAnsweredOnlyWhenTheyNameSomebody) {
+  Guest dora(server, "Dora"), emil(server, "Emil");
+  dora.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+  server.Do([&] { server.FindPlayer(emil.usersn)->channel = 7; });
+  Seconds(30);
+  emil.Heard<CS_PacketChatLobbyRes>();
+  EXPECT_TRUE(OnSquare(ada, "Shall we dance, Dora?").empty());
+  EXPECT_EQ(OnSquare(ada, "Evening, mikuli").size(), 1u);
+  EXPECT_TRUE(emil.Heard<CS_PacketChatLobbyRes>().empty()) << "in another channel";
+  EXPECT_EQ(OnSquare(emil, "Is nobody here?").size(), 1u);
+}
+
+TEST_F(SmallTalk, EachSentenceIsALineThatMayBeSaid) {
+  const std::string longest(12, 'M');
+  for (auto* topic : {"greeting", "remark", "hello", "again", "bye", "how", "thanks", "question", "any",
+                      "voice", "busy", "welcome", "joins", "round", "song", "idler", "passed_over"}) {
+    std::string all;
+    server.Do([&] { all = server.catalogue.Text(Format("server_talk_{0}", topic), longest); });
+    for (auto sentence : Split(all, '|')) {
+      Time::Turn(10);
+      server.Do([&] {
+        EXPECT_NO_THROW(Talk::Check(*server.FindPlayer(ada.usersn), std::string(sentence), 0)) << sentence;
+      });
+    }
+  }
+}
