@@ -1,4 +1,4 @@
--- The chat's channels, lines and boards, and what the inhabitants say.
+-- The chat's channels, lines and boards.
 Texts.Add('en', {
   [9002] = 'Big horn',
   [9003] = 'Lobby',
