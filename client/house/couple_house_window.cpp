@@ -6,13 +6,13 @@
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/ui/boxes/box.hpp"
-#include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
 #include "engine/input/input.hpp"
@@ -385,8 +385,7 @@ void CoupleHouseWindow::CheckInput() {
       state = LocalTouchState::TOUCH_NONE;
     } else if (touch.phase == TouchPhase::Began ||
                (touch.phase == TouchPhase::Moved && state == LocalTouchState::TOUCH_NONE)) {
-      const Ref<Node> widget = InterfaceCamera::TopMost(touch.position);
-      const bool isScene = (!widget || widget->Get<TouchCheck>()) && !SecondTaps::MeansOther(touch.finger);
+      const bool isScene = SceneInputReceiver::Hears(touch.position) && !SecondTaps::MeansOther(touch.finger);
       state = isScene ? LocalTouchState::TOUCH_EMPTY : LocalTouchState::TOUCH_UI;
       if (isScene && touch.phase == TouchPhase::Began) begun = &touch;
     }

@@ -18,6 +18,8 @@ METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixe
         GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, SetAnchor, AnchorNow, WorldCenter, IsVisible,
         GetPanel, Invalidate, MarkChanged, ResizeBox);
 
+static constexpr Vector3 kNotGiven{1};  // the size of a touch box
+
 bool ReadText(std::string_view text, Anchor& value) {
   auto parts = Words(text);
   auto last = parts.empty() || parts.size() > 2 ? std::nullopt : ToNumber<float>(parts.back());
@@ -57,16 +59,27 @@ std::uint32_t Geometry::Packed(const Color& color) {
   return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | byte(color.a) << 24;
 }
 
+// A touch box that was given a size keeps what it reaches beyond its widget; all others fit theirs.
+static void TakeBoxAlong(Widget& widget, const Rect& before) {
+  const auto box = widget.node ? widget.Box() : nullptr;
+  if (!box) return;
+  if (box->size == kNotGiven) return widget.ResizeBox();
+  const Rect now = widget.LocalRect();
+  box->center += Vector3(now.Center() - before.Center(), 0);
+  box->size += Vector3(now.width - before.width, now.height - before.height, 0);
+}
+
 // Size, colour, depth
 
 void Widget::SetSize(int newWidth, int newHeight) {
   newWidth = std::max(newWidth, 0), newHeight = std::max(newHeight, 0);
   if (newWidth == width && newHeight == height) return;
+  const Rect before = LocalRect();
   width = newWidth;
   height = newHeight;
   changed = true;
   spot.moves = 0;
-  if (resizesBox && node) ResizeBox();
+  TakeBoxAlong(*this, before);
   onSizeChanged.Run("size change");
 }
 
@@ -125,9 +138,10 @@ Rect Widget::LocalRect() const {
 
 void Widget::SetPivot(Pivot value) {
   if (pivot == value) return;
+  const Rect before = LocalRect();
   pivot = value;
   changed = true;
-  if (resizesBox && node) ResizeBox();
+  TakeBoxAlong(*this, before);
 }
 
 // Anchors
@@ -328,7 +342,7 @@ Node* Widget::AddChild(Node* parent, const Node* original) {
 
 void Widget::Wake() {
   AnchorNow();
-  if (resizesBox) ResizeBox();
+  if (const auto own = Box(); own && own->size == kNotGiven) ResizeBox();
 }
 
 void Widget::OnEnable() {

@@ -55,9 +55,8 @@ std::optional<Vector2> PointInPlace(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};
   Vector3 point = camera->WorldToScreen(collider.node->ToWorld(collider.center));
-  Ref<Node> front =
-      point.z > 0 && OnScreen(Vector2(point)) ? InterfaceCamera::TopMost(Vector2(point)) : nullptr;
-  return front && front->Get<TouchCheck>() ? std::optional(Vector2(point)) : std::nullopt;
+  const bool hears = point.z > 0 && OnScreen(Vector2(point)) && SceneInputReceiver::Hears(Vector2(point));
+  return hears ? std::optional(Vector2(point)) : std::nullopt;
 }
 
 Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {

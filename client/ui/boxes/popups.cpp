@@ -106,7 +106,6 @@ void SpaceEdgeClose::Start() {
   if (!widget) return;
   if (!node->Get<BoxCollider>()) {
     node->Add<BoxCollider>();
-    widget->resizesBox = true;
     widget->ResizeBox();
   }
   Listener::Get(node)->onClick.Set({this, &SpaceEdgeClose::OnTap});

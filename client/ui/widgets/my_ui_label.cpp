@@ -72,7 +72,6 @@ void MyUILabel::Wake() {
   UILabel::Wake();
   for (Node* child : node->Children())
     if (const auto sprite = child->Get<Sprite>()) sprites.push_back(sprite);
-  resizesBox = true;
   if (needCollider && !Box()) {
     node->Add<BoxCollider>()->isTrigger = true;
     ResizeBox();

@@ -4,10 +4,12 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "client/world/scene/person_tap.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/drawn.hpp"
 #include "engine/widgets/interface.hpp"
 
 CLASS(SceneInputReceiver, LuaBehaviour);
@@ -17,9 +19,25 @@ FIELDS(UnopenBuilding, budingName);
 
 constexpr int kNotOpenYet = 448;
 
+// Tips, effects and the finger's own ring pass by: nothing in them takes a touch.
+static bool IsWindows(const Panel& panel) {
+  if (SceneInputReceiver::IsScene(panel.node)) return false;
+  const Node* window = panel.node;
+  for (const Node* above = window->Parent(); above; above = above->Parent()) {
+    if (above->Get<InterfaceRoot>() || above->Get<InterfaceCamera>()) break;
+    window = above;
+  }
+  return window->GetInChildren<Collider>().get();
+}
+
+bool SceneInputReceiver::Hears(Vector2 screenPoint) {
+  const auto top = InterfaceCamera::TopMost(screenPoint);
+  return (!top || top->Get<TouchCheck>()) && !Drawn::At(screenPoint, IsWindows);
+}
+
 void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
-  if (!camera || !camera->IsActive()) return;
+  if (!camera || !camera->IsActive() || !Hears(screenPoint)) return;
   auto hit = Physics::Pick(*camera, screenPoint);
   int person = PersonTap::Named(screenPoint);
   if (!person) person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
