@@ -6,7 +6,7 @@ TownNews = {}
 local kFresh = 60  -- seconds
 local kAfterTheAnswer = 2  -- likewise: "The reward is yours" comes right behind what the town has to say of it
 local kDiamonds, kGold = 700000, 700001
-local amounts = {}
+local amounts, news = {}, {}
 
 -- A round is not disturbed.
 local function say(words)
@@ -18,9 +18,12 @@ end
 
 local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
 
--- What ran out while she was away is told when she comes back, however long ago it was. Of more than that, only the latest.
-function DynamicActivityMgr:CheckMessageType(news)
-  local key, latest = 'TownNews' .. RoleManager.Instance:UID(), 0
+-- What ran out while she was away is told when she comes back, however long ago it was, and once. Of more than that, only
+-- the latest. At a sign-in the news come before the game knows whose they are: then it tells them with her own record.
+function TownNews.Tell()
+  local player = RoleManager.Instance:UID()
+  if player == 0 then return end
+  local key, latest = 'TownNews' .. player, 0
   local last, now = Settings.GetInt(key, 0), Client.Instance:ServerTime()
   for _, entry in ipairs(news) do
     if isOurs(entry) then latest = math.max(latest, entry.id) end
@@ -33,7 +36,12 @@ function DynamicActivityMgr:CheckMessageType(news)
     end
   end
   Settings.SetInt(key, latest)
-  return body(DynamicActivityMgr, 'CheckMessageType')(self, news)
+end
+
+function DynamicActivityMgr:CheckMessageType(list)
+  news = list
+  TownNews.Tell()
+  return body(DynamicActivityMgr, 'CheckMessageType')(self, list)
 end
 
 -- What a reward has really brought: the thing, or money, when it was hers forever already.

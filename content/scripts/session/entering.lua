@@ -51,6 +51,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   end
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
   OwnThings.Take(info.iteminfo)
+  TownNews.Tell()
   DanceMovieMgr.Instance:MinePacketUserInfoRecv(info)
   ShowOwnName()
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'

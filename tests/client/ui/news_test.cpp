@@ -117,6 +117,9 @@ TEST_F(Playing, WhatRanOutInHerAbsenceIsToldWhenSheIsBackWithItsOwnTime) {
   for (Node* row : WaitFor("DynamicActivityWindow/Board/News/View/board")->Children())
     if (row->Active()) times += row->Need("Row/Since")->Get<Label>()->Text() + ", ";
   EXPECT_EQ(times, "Just now, 21 days ago, ") << "the welcome comes first";
+  Restart();
+  Seconds(4);
+  EXPECT_FALSE(Sees("/TopUI/Tips/Tip(Clone)")) << "once";
 }
 
 TEST_F(Playing, TheShopOpensAtWhateverRunsOut) {
