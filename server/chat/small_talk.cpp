@@ -165,12 +165,15 @@ void AnswerInCircle(Session& me, const Line& line) {
   Answer<Request>(me.server, line, there);
 }
 
+// His partner may have called him away from what he did.
 void Excuse(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
-  if (me.isInhabitant && !Inhabitants::IsFree(me) && !Regulars::IsOnTheWay(me, invitation.room) &&
-      !IsInhabitant(me.server, invitation.by) &&
-      me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))
-    Say<CS_PacketChatPrivateReq>(me, kTyping, "server_talk_busy", invitation.by);
+  if (!me.isInhabitant || IsInhabitant(me.server, invitation.by)) return;
+  me.After(0, [invitation](Session& me) {
+    if (!Inhabitants::IsFree(me) && !Regulars::IsOnTheWay(me, invitation.room) &&
+        me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))
+      Say<CS_PacketChatPrivateReq>(me, kTyping, "server_talk_busy", invitation.by);
+  });
 }
 
 void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {

@@ -4,6 +4,7 @@
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/singles.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/rooms/regulars.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
@@ -89,12 +90,13 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; })) LetGo(me);
 }
 
-// Dancing together brings two closer, so whoever is in love takes the other one along, who comes as soon as
-// he can. Whoever has been sent away is invited no longer.
+// Dancing together brings two closer, so whoever is in love takes the other one along into open rooms, who
+// comes as soon as he can. Once she has sent him away, he waits until she invites him herself.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
-  if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL)
+  if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL ||
+      !room.password.empty() || me->notes.Of<Lobby::PutOutBy>().hosts.contains(player.usersn))
     return;
   if (room.Waits()) {
     if (room.SlotOf(partner) < 0) me->After(0, Regulars::ComeAway);
@@ -107,6 +109,12 @@ void ComeAlong(Room& room, Session& player) {
   });
 }
 
+void HearInvitation(Session& me, const Invited& invitation) {
+  if (!me.isInhabitant || invitation.by != Couples::PartnerOf(me.server, me.usersn)) return;
+  me.notes.Of<Lobby::PutOutBy>().hosts.erase(invitation.by);
+  Regulars::ComeAway(me);
+}
+
 // The room is full of people: he stays away, until somebody invites him anew.
 void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
   Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
@@ -115,7 +123,8 @@ void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
 }
 
 const Handlers kSweethearts{Starts(PairOff),     When(AnswerWhatWaits), Hears(ReadLetter),
-                            Hears(HearProposal), Hears(HearWishToPart), Hears(GiveUp)};
+                            Hears(HearProposal), Hears(HearWishToPart), Hears(GiveUp),
+                            When(HearInvitation)};
 const RoomListener kCompany{{.entered = ComeAlong}};
 
 }  // namespace

@@ -1,4 +1,5 @@
-// Inhabitants give a player in their room a small present now and then, and thank for one.
+// Inhabitants give a player in their room a small present now and then, and thank for one. Nothing flies over
+// the notes of a song: what falls due then waits for its end.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"
@@ -16,16 +17,17 @@ constexpr int kMostPopularity = 10;                        // of what they give
 constexpr int kWaysToThank = 4, kThinkSeconds = 2, kThanksPause = 15;
 
 struct Admired {  // of a room
-  bool hasBegun = false;
+  bool hasBegun = false, isDue = false;
 };
 
 void Admire(Room& room) {
+  if (room.notes.Of<Admired>().isDue = !room.Waits()) return;
   std::vector<Session*> givers, players;
   for (Session* each : room.sessions)
     if (each) (each->isInhabitant ? givers : players).push_back(each);
   auto presents = room.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_LIWU));
   std::erase_if(presents, [](auto* each) { return each->value > kMostPopularity; });
-  if (!room.IsOpen() || givers.empty() || players.empty() || presents.empty()) return;
+  if (givers.empty() || players.empty() || presents.empty()) return;
   Session& giver = *AnyOf(givers);
   const int present = AnyOf(presents)->id, target = AnyOf(players)->usersn;
   Bag::Reward(room.server, giver.usersn, present, 1);
@@ -39,6 +41,10 @@ void Admire(Room& room) {
 void Begin(Room& room, Session& player) {
   if (!player.isInhabitant && !std::exchange(room.notes.Of<Admired>().hasBegun, true))
     room.Every([](Room&) -> double { return Random(kShortestPause, kLongestPause); }, Admire);
+}
+
+void GiveWhatIsDue(Room& room) {
+  if (room.Waits() && room.notes.Of<Admired>().isDue) room.After(0, Admire);
 }
 
 void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
@@ -58,7 +64,7 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
 }
 
 const Handlers kThanks{Hears(Thank)};
-const RoomListener kAdmirers{{.entered = Begin}};
+const RoomListener kAdmirers{{.entered = Begin, .changesState = GiveWhatIsDue}};
 
 }  // namespace
 

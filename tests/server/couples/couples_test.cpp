@@ -1,6 +1,7 @@
 #include "server/couples/couples.hpp"
 
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -515,26 +516,51 @@ TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   });
 }
 
-TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
+TEST_F(Lovers, AnInhabitantInLoveComesAlongIntoOpenRoomsUntilHeIsSentAway) {
   int theo = 0;
   server.Do([&] {
     theo = Inhabitants::Named(server, "Theolo").usersn;
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
-  const auto isAlong = [&] { return Slots(ada)[1]->baseinfo && Slots(ada)[1]->baseinfo->usersn == theo; };
-  Create(ada);
-  Seconds(5);
-  ASSERT_TRUE(isAlong());
+  const auto slotOfHim = [&] {
+    const auto slots = Slots(ada);
+    const auto his = std::ranges::find_if(
+        slots, [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == theo; });
+    return his == slots.end() ? -1 : static_cast<int>(his - slots.begin());
+  };
+  Create(ada, "");
+  Seconds(8);
+  ASSERT_GE(slotOfHim(), 0);
   Leave(ada);
-  Create(ada);  // while he still waits in the first room
+  Create(ada, "");  // while he still waits in the first room
   Seconds(30);
-  ASSERT_TRUE(isAlong());
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) {
-    request.slot = 1;
+  ASSERT_GE(slotOfHim(), 0);
+  Say<CS_PacketOperateSlotReq>(ada, [slot = slotOfHim()](auto& request) {
+    request.slot = slot;
     request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
   Seconds(15);
-  EXPECT_FALSE(isAlong()) << "whoever is sent away stays away";
+  EXPECT_LT(slotOfHim(), 0);
+  Leave(ada);
+  Create(ada, "");
+  Seconds(15);
+  EXPECT_LT(slotOfHim(), 0) << "nor does he come into her next room";
+  Leave(ada);
+  Create(ada);
+  ada.Heard<CS_PacketChatPrivateRes>();
+  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {theo}; });
+  Seconds(8);
+  EXPECT_GE(slotOfHim(), 0) << "but when she invites him";
+  EXPECT_TRUE(ada.Heard<CS_PacketChatPrivateRes>().empty()) << "without an excuse";
+  Leave(ada);
+  Seconds(20);
+  Create(ada);
+  Seconds(15);
+  EXPECT_LT(slotOfHim(), 0) << "whoever locks her room is alone";
+  Leave(ada);
+  Create(ada, "");
+  Seconds(15);
+  EXPECT_GE(slotOfHim(), 0);
 }
 
 TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
@@ -549,7 +575,7 @@ TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
   });
   EXPECT_EQ(Enter(ben, ""), kYes);
   const int his = number;
-  Create(ada);
+  Create(ada, "");
   Seconds(8);
   EXPECT_TRUE(std::ranges::any_of(
       Slots(ada), [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == host; }));
@@ -564,7 +590,7 @@ TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
     theo = Inhabitants::Named(server, "Theolo").usersn;
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
-  Create(ada);
+  Create(ada, "");
   const auto slots = static_cast<int>(Slots(ada).size());
   for (int slot = 1; slot < slots; ++slot)
     Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) {

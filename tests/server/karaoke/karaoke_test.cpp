@@ -8,6 +8,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -81,6 +82,27 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
             (std::array{ben.usersn, kLines * 1000, 3, 1}));
   EXPECT_EQ(ben.Heard<CS_PacketStarInfoRes>().size(), 1u);
   EXPECT_EQ(Songs(), std::vector{kOtherSong});
+}
+
+TEST_F(KaraokeRules, NoPresentFliesOverTheNotesAndWhatWasDueComesBehindTheSong) {
+  constexpr int kSongs = 12, kLength = 60;
+  ada.Send<CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomname = "Ours";
+    request.roomkind = ROOMKIND::ROOMKIND_KTV;
+  });
+  Seconds(5);  // and the town's people come
+  std::size_t behind = 0;
+  for (int i = 0; i < kSongs; ++i) {
+    Queue(ada, kSong);
+    ASSERT_EQ(Start(ada), ERROR_NONE);
+    ada.Heard<CS_PacketItemSendPresentRes>();
+    for (int line = 0; line < kLines; ++line) Rate(ada, 1), Seconds(kLength / kLines);
+    EXPECT_TRUE(ada.Heard<CS_PacketItemSendPresentRes>().empty());
+    End(ada);
+    Seconds(1);
+    behind += ada.Heard<CS_PacketItemSendPresentRes>().size();
+  }
+  EXPECT_GT(behind, 1u);
 }
 
 TEST_F(KaraokeRules, AWordOverTheSongReachesNobodyWhoHasBlockedItsWriter) {
