@@ -4,6 +4,7 @@
 
 #include <unistd.h>
 
+#include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -82,6 +83,17 @@ TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
             (std::array{ben.usersn, kLines * 1000, 3, 1}));
   EXPECT_EQ(ben.Heard<CS_PacketStarInfoRes>().size(), 1u);
   EXPECT_EQ(Songs(), std::vector{kOtherSong});
+}
+
+TEST_F(KaraokeRules, ASongIsNewForSingersAndDancersAlike) {
+  constexpr int kNew = 2;  // among the marks of dances
+  server.Do([&] {
+    for (auto& song : server.Rows<KSongInfo>("ksong")) {
+      auto& dances = server.Rows<DanceSongInfo>("dancesong");
+      const auto dance = std::ranges::find(dances, song.id, &DanceSongInfo::id);
+      if (dance != dances.end()) EXPECT_EQ(song.new_ > 0, dance->bq == kNew) << song.name;
+    }
+  });
 }
 
 TEST_F(KaraokeRules, NoPresentFliesOverTheNotesAndWhatWasDueComesBehindTheSong) {

@@ -6,6 +6,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/prices.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -123,6 +124,17 @@ TEST_F(Circles, NothingThatIsBoughtBringsMoreThanItCosts) {
                     2 * Worth(kForTheCouple, 1) + kHelpers * Worth(kForAHelper, 1)});
 
   for (auto& trade : trades) EXPECT_LE(trade.brings, trade.costs) << trade.what;
+}
+
+TEST_F(Circles, AMysteryOfferCostsTheShareOfTheShopsPriceThatItNames) {
+  for (auto& row : Rows<ShenmiShopDetail>("shenmishop")) {
+    const bool isTimed = server.catalogue.Item(row.itemcode)->isTimed;
+    const auto offer =
+        isTimed ? Prices::ForDays(server, row.itemcode, row.itemcnt) : server.catalogue.OfferOf(row.itemcode);
+    if (!offer || offer->costType != static_cast<int>(row.moneytype)) continue;
+    const int full = offer->cost * (isTimed ? 1 : row.itemcnt);
+    EXPECT_NEAR(100.0 * row.moneycost / full, row.discount, 1) << row.name;
+  }
 }
 
 }  // namespace
