@@ -133,8 +133,11 @@ void CoupleRankWindow::OnRefresh() {
   SCRIPTED(CoupleRankWindow, OnRefresh);
   MoveInterface::OnRefresh();
   setConfessNum();
+  // Who has a partner may write no love letters, and nobody else has a page for two.
   const bool isSingle = !RoleManager::Instance().SelfData()->CoupleID;
-  GetChild("br/bottom/ButtonConfess")->SetActive(isSingle);  // others may write no love letters
+  GetChild("br/bottom/ButtonConfess")->SetActive(isSingle);
+  for (auto* part : {"br/bottom/ButtonToMyLoveTree", "br/bottom/ButtonToMyLoveTree2"})
+    GetChild(part)->SetActive(!isSingle);
 }
 
 void CoupleRankWindow::beginMoveWork() {

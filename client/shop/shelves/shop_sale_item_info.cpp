@@ -6,6 +6,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -95,7 +96,7 @@ void ShopSaleItemInfo::ShowPrices() {
       offer.orgcost > 0 ? std::floor(10.0 * offer.moneycost / offer.orgcost + 0.5) : kFullPrice;
   Discount->SetActive(isFlash && tenths < kFullPrice);
   DiscountLabel->SetText(tenths < 1 ? Helper::GetLanguage(kSteal)
-                                    : Format(Helper::GetLanguage(kShareToPay), tenths));
+                                    : Format(Helper::GetLanguage(kShareToPay), tenths, kFullPrice - tenths));
   for (auto& icon : {goldIcon1, goldIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::GCASH);
   for (auto& icon : {diamondIcon1, diamondIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::MCASH);
   oldCostLabel->SetText(std::to_string(offer.orgcost));
@@ -149,7 +150,10 @@ void ShopSaleItemInfo::onBuyClicked() {
     return TopUI::Instance().ShowTip(kWouldNotFit);
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
-  Box::Ask("shop_sale", kAskToBuy, {this, &ShopSaleItemInfo::OnConfirmed});
+  const auto money = _ShopData->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
+  Box::Ask("shop_sale",
+           Format(Helper::GetLanguage(kAskToBuy), _ItemData->Name, _ShopData->moneycost, Prices::NameOf(money)),
+           {this, &ShopSaleItemInfo::OnConfirmed});
 }
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {

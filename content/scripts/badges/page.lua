@@ -2,7 +2,7 @@
 
 require 'Lua.social.page'
 
-PersonalTabs.Add { type = PersonalTabs.badges, icon = 'sign_trophy', name = 'badges_badges', template = 'UI/badges/BadgesTab',
+PersonalTabs.Add { type = PersonalTabs.badges, icon = 'sign_medal', name = 'badges_badges', template = 'UI/badges/BadgesTab',
                    make = PersonalBadge,
   feed = function(tab, data)
     tab:SetData(data)

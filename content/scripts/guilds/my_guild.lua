@@ -26,6 +26,10 @@ function GuildWindow:showMyGuildInfo()
   end)
   lead('Info/guild_info/btn_notice', 'ModifyGuildWindow', rights.notice)
   lead('buttons/btn_battle', 'DanceGameArenaStageWindow', true)
+  for button, may in pairs { btn_setting = rights.FamSetting, btn_examine_application = rights.JoinPermission,
+                             btn_invite = rights.Invite } do
+    self:Part('Button', kPage .. 'buttons/' .. button):SetDisabledLook(not may)  -- a tap says why
+  end
   write('buttons/btn_checkin/Face/Label', Text(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
   self:Part('Button', kPage .. 'buttons/btn_checkin'):SetIsEnabled(not manager.IsSignedToday)
 end

@@ -2,15 +2,29 @@
 
 CommonRewardWindow = class(WindowScript)
 
-local kInRow, kCell = 4, 108
+local kInRow, kWide, kHigh, kWords = 4, 124, 148, 22  -- a thing stands so much above the middle of its cell
 
 function CommonRewardWindow:OnInit()
   self.grid = self.window:GetChild 'Board/Things/View/Grid'
+  self.board, self.ribbon = self:Part('Sprite', 'Board'), self.window:GetChild 'Board/Ribbon'
+  self.ok = self.window:GetChild 'Board/Ok'
+  self.high, self.top, self.low = self.board.height, self.ribbon.localPosition.y, self.ok.localPosition.y
   self.things = Choices.New(self.window:GetChild 'Board/Thing', self.grid,
-    function(cell, thing) ItemCell.Show(cell, thing.code, thing.count) end,
+    function(cell, thing)
+      ItemCell.Show(cell, thing.code, thing.count)
+      cell:Part('Label', 'Name').text = ItemCell.ThingOf(thing.code).Name
+    end,
     function() return false end,
     function(thing) ItemCell.ShowTip(thing.code) end)
   self:On('Board/Ok', function() Qm.UIManager.CloseWindow('CommonRewardWindow', true) end)
+end
+
+-- The board is made for two rows; a single one makes it lower.
+function CommonRewardWindow:FitTo(rows)
+  local less = rows > 1 and 0 or kHigh / 2
+  self.board.height = self.high - 2 * less
+  self.ribbon:SetLocalPosition(Vector3(0, self.top - less, 0))
+  self.ok:SetLocalPosition(Vector3(0, self.low + less, 0))
 end
 
 function CommonRewardWindow:OnOpen(pars)
@@ -27,7 +41,9 @@ function CommonRewardWindow:OnOpen(pars)
   self.things:Show(things)
   -- A single row stands in the middle. What fits is no list: that would pull it up at a touch.
   local across = math.min(#things, kInRow)
-  self.grid:SetLocalPosition(Vector3(-(across - 1) * kCell / 2, #things > kInRow and kCell / 2 or 0, 0))
+  local rows = #things > kInRow and 2 or 1
+  self.grid:SetLocalPosition(Vector3(-(across - 1) * kWide / 2, kWords + (rows - 1) * kHigh / 2, 0))
+  self:FitTo(rows)
   self:Part('ScrollView', 'Board/Things/View'):SetEnabled(#things > 2 * kInRow)
   if BagDataManager.Instance:RewardIsInMail() then TopUI.Instance:ShowTip(Text 'reward_in_mail', 2, nil) end
 end

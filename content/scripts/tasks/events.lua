@@ -27,7 +27,7 @@ local kEvents = {
   { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven',
     hasReward = function() return SevenBatMgr.Instance:HasReward() end,
     isOn = function() return not SevenBatMgr.Instance:IsTimeOut() end },
-  { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw',
+  { window = 'PinTuWindow', icon = 'menu_jigsaw', name = 'jigsaw_title', about = 'event_jigsaw',
     hasReward = function() return pieceWaits end,
     isOn = function() return not isJigsawDone end },
   { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },

@@ -17,7 +17,7 @@ Texts.Add('en', {
   sing_lag = 'Your connection is slow',
   sing_room = 'Room {0:000}',
   sing_combo = 'Combo',
-  sing_voice = 'Voice',
+  sing_voice = 'Singer',
   sing_stop = 'Stop',
   sing_say = 'Say',
   sing_stage = 'No stage', -- short, since one line is free below the pads
