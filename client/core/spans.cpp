@@ -3,6 +3,8 @@
 #include "client/core/helper.hpp"
 #include "client/core/texts.hpp"
 
+CLASS(TimeLeft, Object);
+
 std::string Spans::OnClock(const std::string& text, std::int64_t seconds) {
   auto digits = [](std::int64_t number) { return Format("{0:00}", number); };
   const Clock clock(seconds);
@@ -24,4 +26,27 @@ std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText,
   if (seconds >= kHour)
     return Format(Helper::GetLanguage(hoursText), seconds / kHour, seconds % kHour / kMinute);
   return Format(Helper::GetLanguage(minutesText), std::max<std::int64_t>(seconds, 0) / kMinute + 1);
+}
+
+namespace {
+constexpr std::pair<int, const char*> kUnits[] = {
+    {Spans::kDay, "time_days"}, {Spans::kHour, "time_hours"}, {Spans::kMinute, "time_minutes"}};
+
+std::string InLargestUnit(std::int64_t seconds) {
+  for (auto& [unit, text] : kUnits)
+    if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit);
+  return InLargestUnit(Spans::kMinute);
+}
+}  // namespace
+
+std::string TimeLeft::ToKeep(std::int64_t seconds) {
+  SCRIPTED_STATIC(TimeLeft, ToKeep, seconds);
+  return InLargestUnit(seconds);
+}
+
+std::string TimeLeft::ToWait(std::int64_t seconds) {
+  SCRIPTED_STATIC(TimeLeft, ToWait, seconds);
+  for (const int unit : {Spans::kMinute, Spans::kHour, Spans::kDay})  // 59 minutes and a half are an hour
+    if (seconds > unit || unit == Spans::kMinute) seconds = (seconds + unit - 1) / unit * unit;
+  return InLargestUnit(seconds);
 }

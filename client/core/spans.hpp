@@ -1,8 +1,7 @@
 #pragma once
-#include <cstdint>
 #include <initializer_list>
-#include <string>
-#include <utility>
+
+#include "engine/common.hpp"
 
 // How long something lasts, or how long ago it was, as the game's texts say it. By a clock that has run ahead
 // it may lie in the future, and is then new.
@@ -34,3 +33,11 @@ std::string UnitOfDays(std::int64_t days);
 std::string InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);
 
 }  // namespace Spans
+
+// A time to come, in the largest unit that it fills: "2 d", "23 h", "5 min". It promises nothing that does
+// not hold, so what one still has is rounded down and a wait up; the last minute is one.
+class TimeLeft : public Object {
+ public:
+  static std::string ToKeep(std::int64_t seconds);
+  static std::string ToWait(std::int64_t seconds);
+};

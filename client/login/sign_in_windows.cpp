@@ -9,6 +9,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/calendar.hpp"
+#include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -36,6 +37,11 @@ void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string
 void Remember(std::string_view account) {
   Settings::SetInt("GUEST", account.empty());
   if (!account.empty()) Settings::SetText("USERNAME", std::string(account));
+}
+
+// She may write at once; on a phone the keyboard would lie over the other ways in.
+void Begin(Found<InputField> field) {
+  if (!Device::IsPhone()) field->SetFocus(true);
 }
 
 }  // namespace
@@ -74,6 +80,7 @@ void LoginWindow::OnOpen(Args pars) {
   GetChild("Board")->SetActive(guest.empty());
   Dress("Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would begin anew
   Dress("SignIn", account.empty() ? "button_lagoon" : "button_sun");
+  if (guest.empty()) Begin(Field(account.empty() ? "Account" : "Password"));
 }
 
 void LoginWindow::Dress(const char* name, const std::string& look) {
@@ -85,6 +92,7 @@ void LoginWindow::Dress(const char* name, const std::string& look) {
 void LoginWindow::ShowForm() {
   GetChild("Welcome")->SetActive(false);
   GetChild("Board")->SetActive(true);
+  Begin(Field("Account"));
 }
 
 Found<InputField> LoginWindow::Field(const char* name) {
@@ -151,6 +159,12 @@ void RegisterAccountWindow::OnInit() {
   OnTap("Board/Back", {this, &RegisterAccountWindow::OnBack});
   GetChildComponent<InputField>("Board/Again/Input")->onSubmit.Set({this, &RegisterAccountWindow::OnCreate});
   Listen<CS_PacketLoginLoginRes>({this, &RegisterAccountWindow::LoginLoginRes});
+}
+
+void RegisterAccountWindow::OnOpen(Args pars) {
+  SCRIPTED(RegisterAccountWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  Begin(GetChildComponent<InputField>("Board/Account/Input"));
 }
 
 std::string RegisterAccountWindow::Written(const char* name) {

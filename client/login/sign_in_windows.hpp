@@ -33,6 +33,7 @@ class LoginWindow : public UIWindow {
 class RegisterAccountWindow : public UIWindow {
  public:
   void OnInit() override;
+  void OnOpen(Args pars) override;
   void OnCreate();
   void OnBack();
   void LoginLoginRes(const Bytes& stream);

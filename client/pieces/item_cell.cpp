@@ -18,7 +18,7 @@ bool IsTimed(const Item& item) { return item.BagType == static_cast<unsigned>(Ba
 std::string Amount(const Item& item, std::int64_t count) {
   if (!count) return {};
   if (!IsTimed(item)) return std::to_string(std::max<std::int64_t>(count, 1));
-  return count < 0 ? Helper::GetLanguage(Texts::kForEver) : Format(Helper::GetLanguage("item_days"), count);
+  return count < 0 ? Helper::GetLanguage(Texts::kForEver) : Format(Helper::GetLanguage("time_days"), count);
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/core/spans.hpp"
-#include "client/core/texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -65,7 +64,6 @@ FIELDS(WishPoolWindow, TogAllWish, TogGuyWish, TogMyWish, LabColdTime, mywishman
        CurWishType, PreWishType, MyWishLst, GuyWishLst, AllWishLst, CDTIME, manager);
 
 namespace {
-constexpr int kHours = 2175, kMinutes = 2176;
 const std::string kBox = "Container/Mask/Wish/Box/", kView = kBox + "WishPool/DragablePanel";
 constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170,
               kFirstStockWish = 2190, kStockWishes = 3;
@@ -144,10 +142,7 @@ void WishPoolWindow::UpateCDTime() {
 
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
-  using namespace Spans;
-  const auto [count, text] = InOneUnit(NearestInt(std::int64_t{seconds}),
-                                       {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
-  return count ? Format(Helper::GetLanguage(text), count) : "";
+  return TimeLeft::ToWait(seconds);
 }
 
 void WishPoolWindow::OnWishTyeChange() {
@@ -217,7 +212,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   const bool isOpen = !wish->payersn && wish->remainsec >= 1;
   const int left = std::max(CDTIME - wish->lastsec, 0);
   show("cdTime", isOpen && left > 0);
-  write("cdTime", Format(Helper::GetLanguage(kTimeLeft), GetTimeText(left)));
+  write("cdTime", Format(Helper::GetLanguage(kTimeLeft), TimeLeft::ToKeep(left)));
   show("wishDone", wish->payersn && !manager);
   show("SprIsInpool", isOwn && isOpen && !manager);
   show("OnLineSpr", CurWishType == WISH_TYPE::GUY_WISH && !isOwn && wish->online);

@@ -1,6 +1,7 @@
 #include "engine/widgets/label.hpp"
 
 #include "engine/widgets/interface.hpp"
+#include "engine/widgets/legible.hpp"
 #include "engine/widgets/text_layout.hpp"
 #include "engine/widgets/unseen.hpp"
 
@@ -241,6 +242,11 @@ void Label::OnFill(Geometry& geometry) {
   const float scale = static_cast<float>(size) / static_cast<float>(drawnSize);
   const Vector2 offset = TextOffset();
   const Color& base = GetColor();
+  std::vector<Color> marked;  // of the styles
+  for (auto& style : layout.styles)
+    marked.push_back(!style.colored                  ? base
+                     : effect == TextEffect::Outline ? style.color
+                                                     : Legible(style.color, base));
   auto snapped = [&](float value) { return std::round(value / pixel) * pixel; };
 
   auto draw = [&](float outline, Vector2 shift, const Color* flat) {
@@ -260,8 +266,8 @@ void Label::OnFill(Geometry& geometry) {
       for (auto i = line.first; i < line.end; ++i) {
         auto& item = layout.items[i];
         auto& style = layout.styles[static_cast<std::size_t>(item.style)];
-        Color color = flat ? *flat : style.colored ? style.color : base;
-        color.a = (flat ? flat->a * base.a : style.colored ? style.color.a * base.a : base.a) * style.alpha;
+        Color color = flat ? *flat : marked[static_cast<std::size_t>(item.style)];
+        color.a = (flat || style.colored ? color.a * base.a : base.a) * style.alpha;
         float x = offset.x + layout.LineX(line) + item.x + stretched;
         if (!blanks || item.character == ' ') stretched += stretch;
         if (item.symbol >= 0) {

@@ -224,6 +224,7 @@ void ChatWindow::OnAutoLaba(Args pars) {
 
 void ChatWindow::OnAutoLabaStop(Args pars) {
   SCRIPTED(ChatWindow, OnAutoLabaStop, pars);
+  if (sendLabaCount->Value() == "0") sendLabaCount->SetValue("1");  // so many the button blows now
   btnStartAutoLaba->SetActive(true);
   btnStopAutoLaba->SetActive(false);
 }

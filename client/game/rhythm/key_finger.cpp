@@ -4,22 +4,43 @@
 #include "engine/input/keyboard.hpp"
 #include "engine/widgets/widgets.hpp"
 
-constexpr int kSpace = 814001;
+namespace {
+Key KeyNamed(const std::string& name) {
+  return name.size() == 1 ? static_cast<Key>(name[0]) : reflect::ValueOf<Key>(name).value();
+}
+}  // namespace
+
+// A drawn key with its label: it says what this keyboard calls the first of its keys, which go by their
+// place. Phones hide it.
+class KeyCap : public Component {
+ public:
+  std::vector<std::string> keys;
+  Ref<Label> label;
+
+  void Wake() override { node->SetActive(!Device::IsPhone()); }
+  void Update() override {
+    label->SetText(Caption(KeyNamed(keys.at(0))));
+  }  // she may change to another keyboard
+
+ private:
+  static std::string Caption(Key key) {
+    constexpr int kSpace = 814001;
+    static const std::map<Key, std::string> arrows{
+        {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
+    if (key == Key::Space) return Helper::GetLanguage(kSpace);
+    return arrows.contains(key) ? arrows.at(key) : Keyboard::CapOf(key);
+  }
+};
+CLASS(KeyCap, Component);
+FIELDS(KeyCap, keys, label);
 
 // On a desktop, keys stand in for a finger on its object for as long as that is shown.
 class KeyFinger : public Component {
  public:
   std::vector<std::string> keys;  // "F", "1", "Space", "Left"
-  Ref<Label> caption;             // tells the first of them; phones hide the cap that it lies on
 
-  void Wake() override {
-    for (auto& name : keys)
-      codes.push_back(name.size() == 1 ? static_cast<Key>(name[0]) : reflect::ValueOf<Key>(name).value());
-    if (!caption) return;
-    caption->node->Parent()->SetActive(!Device::IsPhone());
-  }
+  void Wake() override { std::ranges::transform(keys, std::back_inserter(codes), KeyNamed); }
   void Update() override {
-    if (caption) caption->SetText(Caption());       // the player may change to another keyboard
     if (InputField::Focused()) return OnDisable();  // over a recorded round, comments are written
     // The window may change its size.
     if (Camera* eye = Eye())
@@ -35,13 +56,7 @@ class KeyFinger : public Component {
     const auto flat = InterfaceCamera::For(node);
     return flat ? flat->GetCamera() : nullptr;
   }
-  std::string Caption() const {
-    static const std::map<Key, std::string> arrows{
-        {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
-    if (codes.at(0) == Key::Space) return Helper::GetLanguage(kSpace);
-    return arrows.contains(codes[0]) ? arrows.at(codes[0]) : Keyboard::CapOf(codes[0]);
-  }
   std::vector<Key> codes;
 };
 CLASS(KeyFinger, Component);
-FIELDS(KeyFinger, keys, caption);
+FIELDS(KeyFinger, keys);

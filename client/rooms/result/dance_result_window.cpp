@@ -156,7 +156,7 @@ Routine DanceResultWindow::CountUp(Ref<Label> label, int target) {
   do {
     co_await Seconds(kCountTick);
     shown = std::min<std::int64_t>(shown + step, target);
-    label->SetText(std::to_string(shown));
+    label->SetText(Format("{0:N0}", shown));  // as in the round
     SoundController::Instance->PlaySoundEffect(kCountSound);
   } while (shown != target);
 }

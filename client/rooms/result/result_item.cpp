@@ -73,7 +73,7 @@ Held<Qm::PacketBaseInfo> ResultItem::ShowBasics(const std::shared_ptr<Qm::Packet
   RoleData::GetHeadIcon(player->usersn, _icon.get(), player->icon, player->headurl, player->headmd5);
   _name->SetText(player->nick);
   _level->SetText(Format("Lv.{0}", player->level));
-  _score->SetText(std::to_string(record->score));
+  _score->SetText(Format("{0:N0}", record->score));
   ShowOneOf(*_rate, DanceResultWindow::_rateName, static_cast<int>(record->rank_panding));
   _rate->node->SetLocalScale({kRateScale, kRateScale, 1});
   return player;

@@ -96,6 +96,7 @@ std::string CartItem::getLeftTimeStr(std::int64_t number) {
   SCRIPTED(CartItem, getLeftTimeStr, number);
   if (ItemCell::LastsForEver(number)) return Helper::GetLanguage(kForEver);
   const std::int64_t left = number - Client::Instance().ServerTime();
-  return left > 0 ? Format(Helper::GetLanguage(kDaysLeft), std::max<std::int64_t>(left / Spans::kDay, 1))
-                  : std::string();
+  if (left <= 0) return {};
+  return left < Spans::kDay ? Format(Helper::GetLanguage("item_last_day"), TimeLeft::ToKeep(left))
+                            : Format(Helper::GetLanguage(kDaysLeft), left / Spans::kDay);
 }

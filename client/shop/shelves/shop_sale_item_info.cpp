@@ -151,9 +151,10 @@ void ShopSaleItemInfo::onBuyClicked() {
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
   const auto money = _ShopData->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
-  Box::Ask("shop_sale",
-           Format(Helper::GetLanguage(kAskToBuy), _ItemData->Name, _ShopData->moneycost, Prices::NameOf(money)),
-           {this, &ShopSaleItemInfo::OnConfirmed});
+  Box::Ask(
+      "shop_sale",
+      Format(Helper::GetLanguage(kAskToBuy), _ItemData->Name, _ShopData->moneycost, Prices::NameOf(money)),
+      {this, &ShopSaleItemInfo::OnConfirmed});
 }
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {

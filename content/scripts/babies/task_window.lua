@@ -10,8 +10,8 @@ local kValues = { feed = 'house_food', happy = 'house_joy', activity = 'house_ac
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
 
 local function timeOf(minutes)
-  if minutes % 60 > 0 then return Text('baby_minutes', minutes) end
-  return Text('baby_hours', minutes // 60)
+  if minutes % 60 > 0 then return Text('time_minutes', minutes) end
+  return Text('time_hours', minutes // 60)
 end
 
 -- Its name and level over the one on the pedestal, which may have learned something, or been renamed by the partner.

@@ -37,7 +37,7 @@ function BabyBagItem:SetData(data, onSelect, baby)
   Helper.SetCommomItemQuality(self.qualitySpr, item.Quality)
   self.name = self.node:Part('Label', 'Name')  -- no template can say `name`
   self.name.text = item.Name
-  self.leftTime.text = not isGarment and 'x' .. data.Number or data.Number >= 0 and self:GetTimeText(data.Number) or ''
+  self.leftTime.text = not isGarment and '×' .. data.Number or data.Number >= 0 and self:GetTimeText(data.Number) or ''
   self.EquipedLabel.text = ''
   self.select:SetActive(false)
   self.hasEquip:SetActive(false)

@@ -37,7 +37,7 @@ function LotteryWindow:UpdateLeft()
       area.name = tostring(code)
       ItemPicture.Show(cell:Part('Image', 'Icon'), item)
       cell:Part('Label', 'Count').text =
-        item.BagType == BagType.TIME and Text('lottery_days', count) or count > 1 and tostring(count) or ''
+        item.BagType == BagType.TIME and Text('time_days', count) or count > 1 and tostring(count) or ''
       if Wardrobe.Find(code) then clothes[#clothes + 1] = code end
     end
   end

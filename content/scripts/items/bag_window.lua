@@ -57,8 +57,9 @@ end
 
 local function draw(cell, thing)
   local item = thing.item
-  cell:Part('Label', 'Count').text =
-    item.BagType == BagType.TIME and OwnThings.TimeLeft(item, thing.number) or tostring(thing.number)
+  TimedText.Show(cell:Part('Label', 'Count'), function()
+    return item.BagType == BagType.TIME and OwnThings.TimeLeft(item, thing.number) or tostring(thing.number)
+  end)
   cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
   cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))
   cell:Find('Glitter'):SetActive(Glitter.On(item.ID) ~= nil)

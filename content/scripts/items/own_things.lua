@@ -3,7 +3,7 @@
 OwnThings = {}
 
 local kGiveUpSpotlight = 8226
-local kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 301, 302, 330, 2, 60, 3600, 86400
+local kHorn, kBanner, kSkin, kRoomProp = 301, 302, 330, 2
 local big = Qm.BIGTYPE
 local seen, seenBy  -- item codes, and whose they are
 local wore           -- by the server's last word
@@ -65,10 +65,7 @@ end
 -- Of a timed thing: for the corner of its cell, and as a line. Both are empty for what is counted or lasts.
 function OwnThings.TimeLeft(item, expiry)
   if item.BagType ~= BagType.TIME or ItemCell.LastsForEver(expiry) then return '', '' end
-  local seconds = math.max(expiry - Client.Instance:ServerTime(), 1)
-  local unit, form = kMinute, 'item_minutes'
-  if seconds > kDay then unit, form = kDay, 'item_days' elseif seconds > kHour then unit, form = kHour, 'item_hours' end
-  local short = Text(form, (seconds + unit - 1) // unit)
+  local short = TimeLeft.ToKeep(expiry - Client.Instance:ServerTime())
   return short, Text('item_left', short)
 end
 

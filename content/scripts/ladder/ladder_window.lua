@@ -2,7 +2,6 @@
 
 LadderWindow = class(WindowScript)
 
-local HOUR, DAY = 60 * 60, 24 * 60 * 60
 local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
 
@@ -40,9 +39,7 @@ end
 
 function LadderWindow:Show(info)
   self.info = info
-  self:Part('Label', 'TopLeft/Note').text = info.sec > 2 * DAY
-    and Text('ladder_season_days', info.title, info.sec // DAY)
-    or Text('ladder_season_hours', info.title, info.sec // HOUR + 1)
+  self:Part('Label', 'TopLeft/Note').text = Text('ladder_season', info.title, TimeLeft.ToKeep(info.sec))
   self:Part('Label', 'Mine/Plate/Place').text = info.myrank > 0 and tostring(info.myrank) or '-'
   self:Part('Button', 'Find'):SetIsEnabled(info.isopen)
   self:ShowRung(info.mypoint)

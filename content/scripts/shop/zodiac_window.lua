@@ -2,7 +2,7 @@
 
 ConstellationShopWindow = class(WindowScript)
 
-local kShards, kHour = { 100046, 100047, 100048 }, 3600
+local kShards = { 100046, 100047, 100048 }
 
 local kFirstDays = { 20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22 }  -- of the sign that begins in each month
 local hasSigns = false
@@ -24,7 +24,10 @@ function ConstellationShopWindow:OnInit()
   self:On('Right/Redraw', function() self:Redraw() end)
   self:Listen('CS_PacketExchangeShopInfoRes', function(answer)
     self.offers, self.redrawCost = answer.rdshopid, answer.mcash
-    self:Part('Label', 'Right/Page/Time').text = Text('zodiac_time', answer.remainsec // kHour + 1)
+    local renewal = Client.Instance:ServerTime() + answer.remainsec
+    TimedText.Show(self:Part('Label', 'Right/Page/Time'), function()
+      return Text('zodiac_time', TimeLeft.ToWait(renewal - Client.Instance:ServerTime()))
+    end)
     self:Part('Label', 'Right/Redraw/Cost').text = tostring(answer.mcash)
     self:Show()
   end)

@@ -18,7 +18,6 @@ Texts.Add('en', {
   baby_tasks = 'Baby tasks', baby_new_tasks = 'New tasks in',
   baby_no_tasks = 'All done!', baby_no_tasks_hint = 'More come soon, or for a few diamonds.',
   baby_start = 'Start', baby_finish = 'Finish', baby_collect = 'Collect',
-  baby_minutes = '{0} min', baby_hours = '{0} h',
   baby_finish_now = 'Finish this now for {0} {0:diamond|diamonds}?', baby_redraw = 'Look for new tasks for {0} {0:diamond|diamonds}?',
   baby_reward = 'Well done!',
   baby_levels = 'Lv.{0} → {1}',

@@ -1,7 +1,5 @@
 -- The bubble mode.
 Texts.Add('en', {
-  [820000] = 'Z',
-  [820001] = 'X',
   [820002] = 'or a click',
   [820003] = 'Fill the bar to earn your show!',
   [820004] = 'Round',

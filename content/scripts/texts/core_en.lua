@@ -1,5 +1,6 @@
 Texts.Add('en', {
   [361] = 'Leave the game?',
+  time_days = '{0} d', time_hours = '{0} h', time_minutes = '{0} min',
   [10001] = '{0} {0:day|days}',
   [10002] = 'Forever',
   went_through = 'That went through after all.',

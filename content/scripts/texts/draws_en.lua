@@ -6,7 +6,7 @@ Texts.Add('en', {
   lottery_title = 'Lucky lights', lottery_once = 'Draw once', lottery_five = 'Draw five', lottery_won = 'You won!',
   lottery_in_bag = 'Whatever you have won is in your bag.',
   lottery_free_today = 'Free today', lottery_next = 'Next free in', lottery_winners = 'Winners',
-  lottery_points = 'Points', lottery_brings = '+{0} shop {0:point|points}', lottery_days = '{0} d',
+  lottery_points = 'Points', lottery_brings = '+{0} shop {0:point|points}',
   reels_title = 'Lucky spin', reels_once = 'Spin once', reels_five = 'Spin five',
   reels_free = 'Three of a kind win. Free spins today: {0}',
 })

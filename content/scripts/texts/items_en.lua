@@ -5,11 +5,10 @@ Texts.Add('en', {
   [812004] = 'Use',
 
   -- Amounts
-  item_days = '{0} d',
   item_new = 'Something new', item_new_tip = 'It is new. Restart the game to unwrap it.',
   [176] = 'You already own {0} forever.',
   [6000] = 'Forever',
-  [6001] = 'Yours, {0} {0:day|days} left',
+  [6001] = 'Yours, {0} {0:day|days} left', item_last_day = 'Yours, {0} left',
   [8221] = '×{0}',
 
   -- Buying
@@ -62,8 +61,6 @@ Texts.Add('en', {
   bag_sell = 'Sell',
   bag_sell_one = 'Sell your {0} for {1} gold?',
   bag_sell_all = 'Sell {0}, all {2} of them, for {1} gold?',
-  item_hours = '{0} h',
-  item_minutes = '{0} min',
   item_left = '{0} left',
   item_used = '{0} is in use now.',
   fragment_join = 'Put together',
@@ -89,7 +86,7 @@ Texts.Add('en', {
   -- Presents and interactions
   present_title = 'Presents',
   present_one = 'A present',
-  present_came = '{0} has a present for you: {1} x {2}',
+  present_came = '{0} has a present for you: {2} ×{1}',
   present_from = 'From {0} to {1}',
   present_give = 'Give',
   present_choose = 'Choose',
@@ -107,8 +104,8 @@ Texts.Add('en', {
   [2398] = 'They have left the room.',
   [2395] = 'You have to be on the dance floor for that.',
   [2293] = 'This needs a higher VIP level.',
-  [9131] = '[{0}]{1}[-] gave you [{2}]{3} x {4}[-].\nPopularity +{5}, {6}{7} ago',
-  present_new_row = '[{0}]{1}[-] gave you [{2}]{3} x {4}[-].\n{6}{7} ago',
+  [9131] = '[{0}]{1}[-] gave you [{2}]{4} ×{3}[-].\nPopularity +{5}, {6}{7} ago',
+  present_new_row = '[{0}]{1}[-] gave you [{2}]{4} ×{3}[-].\n{6}{7} ago',
   [2046] = ' min',
   [4015] = 'Present',
   [9130] = ' h',

@@ -1,8 +1,7 @@
 -- The ladder.
 Texts.Add('en', {
   ladder_title = 'Ladder',
-  ladder_season_days = '{0}, {1} {1:day|days} left',
-  ladder_season_hours = '{0}, ends within {1} h',
+  ladder_season = '{0}, {1} left',
   ladder_points = 'Ladder points',
   ladder_place = 'My rank',
   ladder_this_season = 'This season',

@@ -49,7 +49,7 @@ Texts.Add('en', {
   [4139] = 'The wedding garden has closed.',
 
   -- News for the room's chat
-  room_present = '{0} gives {1} {2} x {3}.',
+  room_present = '{0} gives {1} {3} ×{2}.',
   [4124] = '{0} gives {1} a red packet of {2} {2:diamond|diamonds}.',
   [4125] = 'The groom gives {0} a red packet of {1} {1:diamond|diamonds}.',
   [4126] = 'The bride gives {0} a red packet of {1} {1:diamond|diamonds}.',

@@ -84,7 +84,7 @@ Texts.Add('en', {
   [2247] = 'You have this already.',
   [2660] = 'Good to know',
   [9350] = 'How to play',
-  zodiac_title = 'Zodiac shop', zodiac_season = 'Under the sign of {0}', zodiac_time = 'New offers in {0} h',
+  zodiac_title = 'Zodiac shop', zodiac_season = 'Under the sign of {0}', zodiac_time = 'New offers in {0}',
   zodiac_redraw = 'Draw new offers for {0} diamonds?', zodiac_too_few = 'You need more shards.',
   zodiac_sign_1 = 'Aquarius', zodiac_sign_2 = 'Pisces', zodiac_sign_3 = 'Aries', zodiac_sign_4 = 'Taurus',
   zodiac_sign_5 = 'Gemini', zodiac_sign_6 = 'Cancer', zodiac_sign_7 = 'Leo', zodiac_sign_8 = 'Virgo',

@@ -106,7 +106,7 @@ TEST_F(Presents, WhoDancesSeesWhoGaveHimOne) {
   Until("the round", [] { return room().Game && room().Game->m_IsStart; }, 60);
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
-  Until("the line", [this] { return Reads("Ada has a present for you: 2 x Rose"); });
+  Until("the line", [this] { return Reads("Ada has a present for you: Rose ×2"); });
   Shot("danced");
 }
 
@@ -257,7 +257,7 @@ TEST_F(Playing, APresentOutsideARoomIsToldOf) {
   Guest ada{server, "Ada"};
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
-  Until("the line", [] { return Lua("return told:find 'Ada .*2 x Rose' ~= nil").To<bool>(); });
+  Until("the line", [] { return Lua("return told:find 'Ada .*Rose ×2' ~= nil").To<bool>(); });
 }
 
 TEST_F(InSong, APresentIsForTheSingerWithoutAChoice) {

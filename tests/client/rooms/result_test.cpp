@@ -43,7 +43,7 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   const auto own = *std::ranges::find(Window()._results, usersn, &Qm::PacketRecord::usersn);
   Seconds(1.5);
   Shot("result");
-  EXPECT_EQ(Text(kResults + "SelfResult/Score"), std::to_string(own->score));
+  EXPECT_EQ(Text(kResults + "SelfResult/Score"), Format("{0:N0}", own->score));
   EXPECT_EQ(Text(kResults + "SelfResult/Rewards/Gold"), std::to_string(own->base_gcash));
   EXPECT_EQ(Window()._items.size(), 4u);
   EXPECT_TRUE(Window()._items[0]->_selfTag->IsActive());
@@ -195,8 +195,8 @@ TEST_F(ResultScreens, OfTeamsNameTheWinner) {
   room().ShowResults(records);
   Seconds(3.5);
   Shot("result_of_teams");
-  EXPECT_EQ(Text("DanceResultTeamWindow/TeamRed/LabelScoreRed"), std::to_string(red));
-  EXPECT_EQ(Text("DanceResultTeamWindow/TeamBlue/LabelScoreBlue"), std::to_string(blue));
+  EXPECT_EQ(Text("DanceResultTeamWindow/TeamRed/LabelScoreRed"), Format("{0:N0}", red));
+  EXPECT_EQ(Text("DanceResultTeamWindow/TeamBlue/LabelScoreBlue"), Format("{0:N0}", blue));
   EXPECT_EQ(WaitFor("DanceResultTeamWindow/TeamRed/SpriteWin")->Get<Sprite>()->SpriteName(),
             red > blue   ? "win"
             : red < blue ? "lose"

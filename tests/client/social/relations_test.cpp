@@ -1,4 +1,5 @@
 // The manager's rules, the menu's buttons and the small windows that need no server.
+#include "client/core/spans.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/rankings/rankings.hpp"
 #include "client/social/page/board_windows.hpp"
@@ -93,6 +94,20 @@ TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   picker->OnSelectYear("2001");
   picker->OnClickOK(picker->Root.get());
   EXPECT_EQ(std::tuple(picked.year, picked.month, picked.day), std::tuple(2001, 2, 28));
+}
+
+TEST_F(Relations, ATimeToComePromisesNothingThatDoesNotHold) {
+  constexpr int kHour = 3600, kDay = 24 * kHour;
+  struct {
+    int seconds;
+    const char *toKeep, *toWait;
+  } cases[] = {{0, "1 min", "1 min"},         {59, "1 min", "1 min"},     {90, "1 min", "2 min"},
+               {kHour - 30, "59 min", "1 h"}, {kHour, "1 h", "1 h"},      {kHour + 1, "1 h", "2 h"},
+               {kDay - 30, "23 h", "1 d"},    {25 * kHour, "1 d", "2 d"}, {7 * kDay, "7 d", "7 d"}};
+  for (auto& [seconds, toKeep, toWait] : cases) {
+    EXPECT_EQ(TimeLeft::ToKeep(seconds), toKeep) << seconds;
+    EXPECT_EQ(TimeLeft::ToWait(seconds), toWait) << seconds;
+  }
 }
 
 TEST_F(Relations, TimesOfBoardsAndBandsOfRanks) {
