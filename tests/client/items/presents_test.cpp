@@ -115,7 +115,7 @@ TEST_F(Presents, OneFromOutsideTheRoomIsToldOfToo) {
   auto give = [&](int count) {
     bo.Send<CS_PacketItemSendPresentReq>(
         [&](auto& request) { request.itemcode = 25001, request.itemcnt = count, request.targetsn = usersn; });
-    Until("the line", [&] { return Reads(Format("Bo has a present for you: {0} x Rose", count)); });
+    Until("the line", [&] { return Reads(Format("Bo has a present for you: Rose ×{0}", count)); });
   };
   give(2);
   ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
