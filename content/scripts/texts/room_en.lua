@@ -44,7 +44,7 @@ Texts.Add('en', {
   [482] = 'Invite on stage',
   [483] = 'Both seats on the stage are taken.',
   [1048] = 'Invite to guild',
-  [2328] = 'Hand over', room_make_host = 'Make host',
+  [2328] = 'Make leader', room_make_host = 'Make host',
   [2329] = 'Whisper when the song is over.',
   [4139] = 'The wedding garden has closed.',
 
@@ -70,7 +70,7 @@ Texts.Add('en', {
   room_get_up = 'Get up',
   [8048] = 'The pool is for swimwear: a tank or crop top, with shorts.',
 
-  -- Fireworks and tumblers of a social room
+  -- Fireworks and roly-polies of a social room
   fire_title = 'Rockets',
   fire_price = '{0}: {1} {2}',
   fire_pack = 'You have no {0}. Buy {1} for {2} {3}, and light one?',
