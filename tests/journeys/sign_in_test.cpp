@@ -153,7 +153,10 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
 }
 
 TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
-  player.Type("LoginWindow/Board/Account/Input", "nobody");
+  player.WaitFor("LoginWindow/Board/Account/Input");
+  player.Frames(2);
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "nobody"});  // the first field has the cursor
+  player.Frames(2);
   Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // all within one frame
   Input::PostKey(Key::Tab);
   Input::Post({.kind = InputEvent::Kind::Text, .text = "secret"});

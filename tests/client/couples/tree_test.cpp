@@ -329,6 +329,7 @@ TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
   LoversTreeMgr::Ins().ToSingleDog();
   Until("the board", [&] { return Sees(kBoard + "top") && CoupleAvatar::getSelectCoupleId() != 0; });
   EXPECT_TRUE(Sees(kBoard + "bottom/ButtonConfess"));
+  EXPECT_FALSE(Sees(kBoard + "bottom/ButtonToMyLoveTree")) << "it led to a page that singles do not have";
 }
 
 TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {

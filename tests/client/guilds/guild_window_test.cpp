@@ -100,6 +100,7 @@ TEST_F(Playing, AGuildIsLeftAgain) {
   WaitFor(kMine + "buttons/btn_quit");
   Seconds(0.7);
   Shot("town_guild");
+  EXPECT_TRUE(WaitFor(kMine + "buttons/btn_setting")->Need<Button>()->DisabledLook());
   Tap(kMine + "buttons/btn_setting");  // not with his duty
   Tap(kMine + "buttons/btn_quit");
   Tap("MessageBoxWindow/Mask/Background/OK");

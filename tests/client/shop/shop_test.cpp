@@ -223,7 +223,11 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   };
   GoTo("Boutique");
   GoTo("Sale");
-  buys({kShop + "Sale/View/Grid/Offer1/Buttons/Buy", kYes});
+  const std::string flash = kShop + "Sale/View/Grid/Offer1/";
+  Tap(flash + "Buttons/Buy");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
+            Format("Buy {0} for {1} gold?", Text(flash + "LabName"), Text(flash + "Prices/Now/Label")));
+  buys({kYes});
 
   auto takes = [this](const std::string& shop, const char* coin) {
     int offers = 0;

@@ -2,7 +2,7 @@
 #include "engine/widgets/text_layout.hpp"
 #include "tests/engine/widgets/interface_fixture.hpp"
 
-    struct LabelTest : InterfaceTest {
+struct LabelTest : InterfaceTest {
   Label* MakeLabel(int width, int height, Overflow overflow) {
     auto* label = Make<Label>(camera, "label", {0, 0}, width, height);
     label->SetOverflow(overflow);
