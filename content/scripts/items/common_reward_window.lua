@@ -2,7 +2,7 @@
 
 CommonRewardWindow = class(WindowScript)
 
-local kInRow, kWide, kHigh, kWords = 4, 124, 148, 22  -- a thing stands so much above the middle of its cell
+local kInRow, kWide, kHigh, kWords = 4, 132, 148, 22  -- a thing stands so much above the middle of its cell
 
 function CommonRewardWindow:OnInit()
   self.grid = self.window:GetChild 'Board/Things/View/Grid'

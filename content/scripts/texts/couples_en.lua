@@ -69,7 +69,7 @@ Texts.Add('en', {
   [2404] = 'Answer',
   [2405] = 'Wedding',
   [2408] = 'With which ring?',
-  [2409] = 'Your garden is open.\nHours left: {0}',
+  [2409] = 'Your garden is open.\nIt closes within {0} {0:hour|hours}.',
   [2410] = 'First somebody has to say yes.',
   [2441] = 'A proposal needs closeness {0}. Dance together, or give each other presents.',
   [2442] = 'You can propose at closeness {0}. It grows when you dance together and give presents.',

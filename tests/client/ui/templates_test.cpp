@@ -49,6 +49,7 @@ TEST_F(Playing, NoWindowCutsWhatIsSaidOfThings) {
     const char *window, *label;
     std::string Item::* words;
   } places[] = {{"mail/EmailGiftWindow", "Item1/Name", &Item::Name},
+                {"items/CommonRewardWindow", "Thing/Name", &Item::Name},
                 {"items/ItemTip", "Board/Ribbon/Title", &Item::Name},
                 {"items/ItemTip", "Board/Tip", &Item::Tip},
                 {"boxes/ItemTipCenter", "Sprite/LabName", &Item::Name},
