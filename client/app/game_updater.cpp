@@ -13,6 +13,7 @@
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
 #include "engine/input/input.hpp"
@@ -25,8 +26,25 @@ namespace {
 // One edition frames its pictures with a logo and shows them in a window of its own.
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
-void ShowTouchEffects(bool shown) {
-  if (const auto effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(shown);
+// A picture of the screen is taken without what lies above the windows, which goes on meanwhile: a tip has to
+// leave.
+class WithoutOverlay {
+ public:
+  WithoutOverlay() { Show(false); }
+  ~WithoutOverlay() { Show(true); }
+  WithoutOverlay(const WithoutOverlay&) = delete;
+  WithoutOverlay& operator=(const WithoutOverlay&) = delete;
+
+ private:
+  static void Show(bool on) {
+    if (const auto eye = World::Find("/TopUI/Camera")) eye->Need<Camera>()->SetEnabled(on);
+  }
+};
+
+Routine Photograph(std::function<void(std::shared_ptr<Texture>)> keep) {
+  const WithoutOverlay alone;
+  co_await EndOfFrame();
+  keep(Screen::Copy());
 }
 
 }  // namespace
@@ -57,9 +75,8 @@ void GameUpdater::AskToQuit() {
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
   SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
-  co_await EndOfFrame();
-  std::shared_ptr<Texture> picture = Screen::Copy();
-  ShowTouchEffects(true);
+  std::shared_ptr<Texture> picture;
+  co_await Photograph([&](auto taken) { picture = taken; });
   if (HasLogoWindows()) {
     Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
   } else {
@@ -72,9 +89,8 @@ Routine GameUpdater::ScreenSnapshot(std::string saveName) {
 Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
   SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
-  co_await EndOfFrame();
-  std::shared_ptr<Texture> picture = Screen::Copy();
-  ShowTouchEffects(true);
+  std::shared_ptr<Texture> picture;
+  co_await Photograph([&](auto taken) { picture = taken; });
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
 }
 

@@ -53,7 +53,6 @@ end
 function CoupleHouseWindow:OnTakePhoto()
   self.Root:SetActive(false)
   TopUI.Instance:HideAll()
-  TopTouchEffect.Instance.node:Parent():SetActive(false)
   local pump = GameUpdater.Instance
   pump:StartRoutine(pump:ScreenSnapshot 'test.jpg')
 end

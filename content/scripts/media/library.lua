@@ -158,7 +158,6 @@ end
 function ElementMuseumBase:OnShareClick(pressed)
   if sdkhelper.Instance:sdk() ~= 'taiguo' then return body(ElementMuseumBase, 'OnShareClick')(self, pressed) end
   TopUI.Instance:HideAll()
-  TopTouchEffect.Instance.node:Parent():SetActive(false)
   Qm.UIManager.CloseWindow('PopupMenuWindow', true)
   local pump = GameUpdater.Instance
   pump:StartRoutine(pump:ScreenSnapshot 'test.jpg')

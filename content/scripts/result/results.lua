@@ -153,7 +153,6 @@ end
 
 function DanceResultWindow:OnClickShare()
   if sdkhelper.Instance:sdk() ~= 'taiguo' then return Screenshots.Take() end
-  TopTouchEffect.Instance.node:Parent():SetActive(false) -- that edition's picture bears its logo, and no touches
   local pump = GameUpdater.Instance
   pump:StartRoutine(pump:ResultScreenSnapshot 'result.jpg')
 end

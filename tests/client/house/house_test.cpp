@@ -553,8 +553,8 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Seconds(2);
   Shot("photo");
   EXPECT_FALSE(std::filesystem::is_empty(Device::persistentPath + "/Pictures")) << "it is hers at once";
-  // With the notices and the riches, which lie there too.
-  EXPECT_TRUE(TopTouchEffect::Instance()->IsActive());
+  Until("the tip has left", [this] { return !Sees("Tips/Tip(Clone)"); });
+  EXPECT_TRUE(World::Find("/TopUI/Camera")->Need<Camera>()->IsActive());
 }
 
 }  // namespace
