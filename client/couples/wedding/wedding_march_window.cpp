@@ -3,6 +3,7 @@
 #include "client/config/local_config_files.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/core/game.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/couples/wedding/wedding_scene_build.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -302,8 +303,8 @@ void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, LeaveRoomNoticeRes, ms);
 }
 
-// And no names over heads, as in a film. Each change in the room dresses all avatars again, and brings both
-// back.
+// And no names or words over heads, as in a film. Each change in the room dresses all avatars again, and
+// brings them back.
 void WeddingMarchWindow::HideTheirOwn(Args) {
   if (!_enterfinish && IsOpen()) ShowTheirOwn(false);
 }
@@ -315,6 +316,7 @@ void WeddingMarchWindow::ShowTheirOwn(bool shown) {
     if (!role) continue;
     if (shown || IsOnStage(*room, slot)) role->SetVisible(shown);
     role->ShowName(shown, false);
+    Upstairs::ShowChatBubble(role, shown);  // they went with all windows when it began
   }
 }
 

@@ -1,5 +1,7 @@
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/couples/wedding/wedding_march_window.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -116,6 +118,13 @@ TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
   Tap("CommonRewardWindow/Board/Ok");
   WaitFor("MessageBoxWindow");
   EXPECT_EQ(server.Received<CS_PacketRoomWeddingStaffRewardReq>().size(), 1u);
+  ada.Send<CS_PacketChatRoomReq>([](auto& line) { line.content = "To us!"; });
+  Until("her words over her head", [&] {
+    const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+    return window && window->_ChatBubbleList.contains(ada.usersn) &&
+           window->_ChatBubbleList[ada.usersn]->_isShow;
+  });
+  Shot("a_toast");
 }
 
 // Ada marries Ben.
