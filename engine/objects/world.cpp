@@ -80,15 +80,18 @@ void World::Frame(double seconds) {
   Run(Phase::Input);
 
   // What a start adds starts too, but a chain without an end waits for the next frame.
-  constexpr int kRounds = 100;
-  for (int round = 0; round < kRounds && !starting.empty(); ++round)
-    for (auto& entry : std::exchange(starting, {})) {
-      Component* component = entry.get();
-      if (!component || component->started || !component->running) continue;
-      component->started = true;
-      component->TakeStep(LifeStep::Start);
-      if (component->running) Started(component);
-    }
+  auto start = [] {
+    constexpr int kRounds = 100;
+    for (int round = 0; round < kRounds && !starting.empty(); ++round)
+      for (auto& entry : std::exchange(starting, {})) {
+        Component* component = entry.get();
+        if (!component || component->started || !component->running) continue;
+        component->started = true;
+        component->TakeStep(LifeStep::Start);
+        if (component->running) Started(component);
+      }
+  };
+  start();
 
   auto update = [](LifeStep step) {
     const int kind = static_cast<int>(step);
@@ -116,8 +119,10 @@ void World::Frame(double seconds) {
   update(LifeStep::Update);
   Routines::Resume(Routines::Wait::Frame);
   RunDelayedCalls();
+  start();  // nothing is drawn before it has: also what came with an answer, or a change of scene
   Run(Phase::Animate);
   update(LifeStep::LateUpdate);
+  start();
   Run(Phase::Late);
   Run(Phase::Draw);
   Routines::Resume(Routines::Wait::EndOfFrame);
