@@ -7,7 +7,6 @@
 #include "client/model/session/awaited_answer.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
-#include "client/ui/overlay/dimming.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween.hpp"
@@ -22,7 +21,6 @@ class BabyAdoptWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void OnDestroy() override;
-  bool OnUpdate(float seconds) override;
   void OnReturnClicked();
   void OnBtnOkClicked();
   void OnAdoptRandomClicked();
@@ -56,7 +54,6 @@ class BabyAdoptWindow : public UIWindow {
                std::shared_ptr<BabyData> data, bool isNew);
   void OfferToCallBack(int slot, const BabyManager::Record& baby);
   void ShowPage(bool isOld);
-  void ShowBabies();
   void Leave(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
   void DropCameras();
@@ -89,7 +86,6 @@ void BabyAdoptWindow::OnInit() {
 void BabyAdoptWindow::OnOpen(Args pars) {
   SCRIPTED(BabyAdoptWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
-  StartUpdate();
   DropCameras();
   auto button = [this](Ref<Node>& field, const std::string& path, void (BabyAdoptWindow::*handler)()) {
     field = GetChild(path);
@@ -148,13 +144,6 @@ void BabyAdoptWindow::OnOpen(Args pars) {
     oldBabyLayer1->SetLocalPosition(randomLayer->LocalPosition());
     oldBabyLayer2->SetActive(false);
   }
-  ShowBabies();
-}
-
-bool BabyAdoptWindow::OnUpdate(float seconds) {
-  SCRIPTED(BabyAdoptWindow, OnUpdate, seconds);
-  ShowBabies();
-  return false;
 }
 
 void BabyAdoptWindow::Present(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
@@ -188,17 +177,8 @@ void BabyAdoptWindow::OfferToCallBack(int slot, const BabyManager::Record& baby)
 void BabyAdoptWindow::ShowPage(bool isOld) {
   layerOldBaby->SetActive(isOld);
   layerNewBaby->SetActive(!isOld);
-  ShowBabies();
 }
 
-// Those of the other page are away, and all of them while a dialog lies over the window.
-void BabyAdoptWindow::ShowBabies() {
-  const bool isBare = !Dimming::HidesPreviews(), isOld = layerOldBaby->IsActive();
-  for (auto& camera : {CameraBoy, CameraGirl, CameraRandom})
-    if (camera) camera->SetEnabled(isBare && !isOld);
-  for (auto& camera : {CameraOldBaby1, CameraOldBaby2})
-    if (camera) camera->SetEnabled(isBare && isOld);
-}
 void BabyAdoptWindow::OnOldBabyClicked() {
   SCRIPTED(BabyAdoptWindow, OnOldBabyClicked);
   ShowPage(true);

@@ -41,7 +41,6 @@ void BabyOnShow::Enter(int baby) {
   const std::string area = "Mask/BoardLeft/AvatarShow";
   CameraBaby =
       BabyPreview::Open(window, window.FindChild(area) ? area : std::string(kPedestal) + "/AvatarShow");
-  CameraBaby->node->AddComponent("BehindDialogs");
 }
 
 void BabyOnShow::Leave() {

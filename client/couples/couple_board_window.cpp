@@ -125,7 +125,6 @@ void CoupleBoardWindow::OnOpen(Args pars) {
   drag->GetChild("Mask/BottomRightPos")->SetLocalPosition(bottomRight);
   drag->GetChild("Mask/DragPanel")->SetLocalPosition((topLeft + bottomRight) * 0.5f);
   drag->GetChildComponent<Widget>("Mask/DragPanel")->SetSize(bottomRight.x - topLeft.x, 300);
-  if (auto* giveWay = reflect::ClassInfo::Find("FigureGivesWay")) Root->AddComponent(giveWay->name);
 }
 
 void CoupleBoardWindow::ClearBabies() {

@@ -1,7 +1,6 @@
 #include "client/pets/pet_avatar_board_window.hpp"
 
 #include "client/resources/optional_files.hpp"
-#include "client/ui/overlay/dimming.hpp"
 #include "client/world/avatar/pet.hpp"
 #include "client/world/avatar/turning.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
@@ -28,20 +27,10 @@ void PetAvatarBoardWindow::OnOpen(Args pars) {
   ChangeAvatar(pars.Get<std::string>(0), pars.Get<int>(2));
   Qm::UIManager::OpenWindow("DragRoleBoard3Window", {MethodCallback2(this, &PetAvatarBoardWindow::OnDrag),
                                                      GetParentComponent<Viewport>(), bottomCenterTr.get()});
-  StartUpdate();
-}
-
-// Its camera draws over all windows, so it steps aside for dialogs.
-bool PetAvatarBoardWindow::OnUpdate(float seconds) {
-  SCRIPTED(PetAvatarBoardWindow, OnUpdate, seconds);
-  if (!IsOpen()) return true;
-  GetParentComponent<Camera>()->SetEnabled(!Dimming::ShadeIsShown());
-  return false;
 }
 
 void PetAvatarBoardWindow::OnClose() {
   SCRIPTED(PetAvatarBoardWindow, OnClose);
-  GetParentComponent<Camera>()->SetEnabled(true);
   Root->SetLocalPosition({0, 0, 0});
   Qm::UIManager::CloseWindow("DragRoleBoard3Window", true);
 }

@@ -11,7 +11,6 @@ class PetAvatarBoardWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
   void OnClose() override;
-  bool OnUpdate(float seconds) override;
   void ChangeAvatar(std::string model, int itemCode);
   void OnDrag(Value delta);
   void showFeedEff();

@@ -7,29 +7,54 @@ namespace {
 constexpr float kSeen = 0.1f;   // paler things don't count
 constexpr float kOutline = 16;  // units that words may reach beyond their widget
 
-bool Draws(Widget& widget, const Vector3& world) {
-  const Vector2 point(widget.node->ToLocal(world));
+// On the screen; empty ones have a negative size.
+struct Area {
+  Vector2 low{std::numeric_limits<float>::max()}, high{-low};
+
+  void Add(const Camera& eye, const Vector3& world) {
+    const Vector2 corner(eye.WorldToScreen(world));
+    low = glm::min(low, corner), high = glm::max(high, corner);
+  }
+  Area With(const Area& other) const { return {glm::max(low, other.low), glm::min(high, other.high)}; }
+  bool IsEmpty() const { return low.x > high.x || low.y > high.y; }
+};
+
+// What all clips around the panel leave of it.
+Area Clipped(const Panel* panel, const Camera& eye, Area area) {
+  for (; panel; panel = panel->node->Parent() ? Panel::Of(panel->node->Parent()).get() : nullptr) {
+    if (!panel->Clips()) continue;
+    Area clip;
+    for (auto& corner : panel->WorldCorners()) clip.Add(eye, corner);
+    area = area.With(clip);
+  }
+  return area;
+}
+
+bool Draws(Widget& widget, const Camera& eye, const Area& area) {
   const Rect rect = widget.LocalRect();
-  const Rect near{rect.x - kOutline, rect.y - kOutline, rect.width + 2 * kOutline,
-                  rect.height + 2 * kOutline};
-  if (!near.Contains(point) || !widget.IsVisible() || widget.FinalAlpha() < kSeen) return false;
+  Area near;
+  for (float x : {rect.x - kOutline, rect.x + rect.width + kOutline})
+    for (float y : {rect.y - kOutline, rect.y + rect.height + kOutline})
+      near.Add(eye, widget.node->ToWorld({x, y, 0}));
+  if (near.With(area).IsEmpty() || !widget.IsVisible() || widget.FinalAlpha() < kSeen) return false;
   Geometry geometry;
   widget.OnFill(geometry);
-  Vector2 low(std::numeric_limits<float>::max()), high = -low;
-  for (auto& vertex : geometry.vertices)
-    low = glm::min(low, Vector2(vertex.position)), high = glm::max(high, Vector2(vertex.position));
-  return Rect{low.x, low.y, high.x - low.x, high.y - low.y}.Contains(point);
+  Area drawn;
+  for (auto& vertex : geometry.vertices) drawn.Add(eye, widget.node->ToWorld(vertex.position));
+  return !drawn.With(area).IsEmpty();
 }
 
 }  // namespace
 
-bool Drawn::At(Vector2 screenPoint, const std::function<bool(const Panel&)>& counts) {
+bool Drawn::In(const Rect& screenArea, const std::function<bool(const Panel&)>& counts) {
+  const Vector2 corner(screenArea.x, screenArea.y);
+  const Area whole{corner, corner + Vector2(screenArea.width, screenArea.height)};
   return std::ranges::any_of(Panel::All(), [&](const Panel* panel) {
     const auto camera = InterfaceCamera::For(panel->node);
     const auto eye = camera ? camera->GetCamera() : nullptr;
     if (!eye || !eye->IsActive() || !counts(*panel)) return false;
-    const Vector3 world = eye->ScreenToWorld(Vector3(screenPoint, 0));
-    return panel->IsInside(world) &&
-           std::ranges::any_of(panel->Widgets(), [&](Widget* widget) { return Draws(*widget, world); });
+    const Area area = Clipped(panel, *eye, whole);
+    return !area.IsEmpty() &&
+           std::ranges::any_of(panel->Widgets(), [&](Widget* widget) { return Draws(*widget, *eye, area); });
   });
 }

@@ -1,7 +1,6 @@
 #include "client/rooms/result/window_figure.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 
@@ -12,7 +11,6 @@ void WindowFigure::Show(std::shared_ptr<RoleData> data, std::string clip) {
   SCRIPTED(WindowFigure, Show, data, clip);
   if (camera || !IsActive()) return;
   camera = AvatarCameras::Instance->AddCamera(node->GetInParents<Camera>(), topLeft.get(), bottomRight.get());
-  windowsBelow = Qm::UIManager::Instance().OpeningHoverWindow();
 
   auto looks = RoleData::CreateFormData(data);
   looks->SetMountID(0);
@@ -26,16 +24,6 @@ void WindowFigure::Show(std::shared_ptr<RoleData> data, std::string clip) {
   role->node->SetLocalPosition(place);
   role->node->SetLocalAngles({0, 180, 0});
   role->PlayAnimation(clip, 0, 0, 1, false);
-}
-
-void WindowFigure::LateUpdate() {
-  if (!camera) return;
-  auto isBelow = [this](auto& window) {
-    const auto open = Qm::UIManager::GetWindow(window);
-    const bool isHidden = open && open->Root && !open->Root->IsActive();  // a poster that copies the screen
-    return isHidden || window == "EffectWindow" || std::ranges::count(windowsBelow, window);
-  };
-  camera->SetEnabled(std::ranges::all_of(Qm::UIManager::Instance().OpeningHoverWindow(), isBelow));
 }
 
 void WindowFigure::OnDisable() {

@@ -2,7 +2,6 @@
 // that.
 #include "client/ui/overlay/dimming.hpp"
 
-#include "engine/graphics/camera.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/panel.hpp"
 
@@ -11,27 +10,17 @@ namespace {
 // On the shade behind a dialog.
 class DialogShade : public Component {
  public:
-  static inline std::set<int> shown, behindPreviews;
-  bool sparesPreviews = false;  // it is drawn after them, or not at all
-  void OnEnable() override {
-    shown.insert(Id());
-    if (!sparesPreviews) behindPreviews.insert(Id());
-  }
-  void OnDisable() override {
-    shown.erase(Id());
-    behindPreviews.erase(Id());
-  }
+  static inline std::set<int> shown;
+  void OnEnable() override { shown.insert(Id()); }
+  void OnDisable() override { shown.erase(Id()); }
 };
 
-// On a panel of the overlay or the camera of a preview: while a shade is shown it is away, since even pale it
-// would lie over the dialog.
+// On a panel of the overlay: while a shade is shown it is away, since even pale it would lie over the dialog.
 class BehindDialogs : public Component {
  public:
   void Update() override {
-    const auto camera = node->Get<Camera>();
-    if (isBehind == (camera ? Dimming::HidesPreviews() : Dimming::ShadeIsShown())) return;
+    if (isBehind == Dimming::ShadeIsShown()) return;
     isBehind = !isBehind;
-    if (camera) return camera->SetEnabled(!isBehind);
     if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
   }
@@ -43,8 +32,6 @@ class BehindDialogs : public Component {
 }  // namespace
 
 bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
-bool Dimming::HidesPreviews() { return !DialogShade::behindPreviews.empty(); }
 
 CLASS(DialogShade, Component);
-FIELDS(DialogShade, sparesPreviews);
 CLASS(BehindDialogs, Component);

@@ -1,6 +1,5 @@
 #pragma once
 
 namespace Dimming {
-bool ShadeIsShown();   // behind some dialog
-bool HidesPreviews();  // it would lie under their avatars
+bool ShadeIsShown();  // behind some dialog
 }  // namespace Dimming

@@ -3,6 +3,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/widgets/drawn.hpp"
 
 CLASS(Viewport, Component);
 FIELDS(Viewport, sourceCamera, topLeft, bottomRight);
@@ -21,10 +22,28 @@ void Viewport::LateUpdate() {
           b = sourceCamera->WorldToScreen(bottomRight->Position());
   auto width = static_cast<float>(Screen::Width()), height = static_cast<float>(Screen::Height());
   shown->viewport = {a.x / width, b.y / height, (b.x - a.x) / width, (a.y - b.y) / height};
-  if (shown->Enabled())
+  const bool isSeen = topLeft->IsActive(), isLive = isSeen && !IsCovered(shown->PixelRect());
+  if (isLive)
     OnDisable();
-  else if (!still && topLeft->IsActive())
+  else if (isSeen)
     KeepPicture(*shown);
+  shown->SetEnabled(isLive);
+}
+
+bool Viewport::IsCovered(const Rect& area) const {
+  // Effects pass, and a couple's name stands at its feet.
+  static const std::set<std::string> beside{"EffectWindow", "CoupleNameWindow"};
+  auto windowOf = [this](const Node* part) {
+    while (part && part->Parent() != sourceCamera->node) part = part->Parent();
+    return part;
+  };
+  const Node* own = windowOf(topLeft.get());
+  const auto panel = own ? own->Get<Panel>() : nullptr;
+  return panel && Drawn::In(area, [&](const Panel& other) {
+           const Node* window =
+               other.OrderOfContent() > panel->OrderOfContent() ? windowOf(other.node) : nullptr;
+           return window && window != own && !beside.contains(window->name);
+         });
 }
 
 void Viewport::OnDisable() {
@@ -32,8 +51,15 @@ void Viewport::OnDisable() {
   still = nullptr;
 }
 
+// Anew when it has come later than what covers it, or changes its clothes meanwhile.
 void Viewport::KeepPicture(const Camera& shown) {
   constexpr int kInFront = 100;  // of the window's own widgets
+  std::vector<const Mesh*> meshes;
+  for (auto* part : node->AllInChildren<Renderer>())
+    if (part->IsActive() && part->Shape()) meshes.push_back(part->Shape()->get());
+  if (still && meshes == kept) return;
+  OnDisable();
+  kept = std::move(meshes);
   Node* place = topLeft->Parent();
   const Vector3 a = place->ToLocal(topLeft->Position()), b = place->ToLocal(bottomRight->Position());
   still = Widget::AddChild(place);

@@ -2,10 +2,12 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/ui_names.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/graphics/renderer.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Keeps its camera's picture in the rectangle between two objects, as another camera sees them. While the
-// camera is off, since it would draw over a dialog, its last picture stands there, below the dialog.
+// Keeps its camera's picture in the rectangle between two objects of a window, as the window's camera sees
+// them. It draws over all windows: as long as one that lies above its own draws into the rectangle, the
+// camera is off, and its last picture stands there, below that window.
 class Viewport : public Component {
  public:
   Ref<Camera> sourceCamera;
@@ -14,8 +16,10 @@ class Viewport : public Component {
   void OnDisable() override;
 
  private:
+  bool IsCovered(const Rect& area) const;
   void KeepPicture(const Camera& shown);
   Ref<Node> still;
+  std::vector<const Mesh*> kept;  // that it shows
 };
 
 // Cameras that show a live 3D model in a rectangle of a window. The window builds the model below the camera

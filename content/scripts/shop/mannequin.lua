@@ -14,7 +14,6 @@ function Mannequin.New(window, places)
   if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
   self.camera = AvatarCameras.Instance:AddCamera(window.Root:Parent():GetComponent 'Camera',
     window:GetChild 'Figure/TopLeft', window:GetChild 'Figure/BottomRight')
-  self.camera.node:AddComponent 'BehindDialogs'
   self.role = PrefabManager.Load('Double', 'Avatar/Role', self.camera.node):AddComponent 'Role'
   window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.role.node

@@ -1,4 +1,6 @@
 #include "client/core/prefab_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/animation/clip_player.hpp"
@@ -6,7 +8,10 @@
 #include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
 
+namespace {
+constexpr int kPup = 24011;
 struct Previews : Playing {};
+}  // namespace
 
 TEST_F(Previews, TheMainSceneHasTheirCameras) {
   Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
@@ -64,6 +69,41 @@ TEST_F(Previews, FiguresFollowTheFingerOnEveryScreen) {
   }
   EXPECT_NEAR(turns[0], -40, 1);
   EXPECT_NEAR(turns[1], turns[0], 1);
+}
+
+// They are drawn over all windows, so only a picture of them may lie behind what opens above their own.
+TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
+  Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
+  const auto live = [] {
+    int figures = 0;
+    for (auto* root : {World::Find("RoleCamera").get(), World::Find("AvatarCameras").get()})
+      for (auto* eye : root->AllInChildren<Camera>())
+        figures += eye->IsActive() && eye->node->ChildCount() > 0;
+    return figures;
+  };
+  const Args pup{PetManager::Instance().pets.front()};
+  for (const auto& [window, pars, figures] : {std::tuple("PersonalWindow", Args(), 1),
+                                              {"BagWindow", Args(), 1},
+                                              {"PetWindow", Args(), 1},
+                                              {"PetChooseWindow", pup, 3}})
+    for (const bool isLater : {false, true}) {
+      SCOPED_TRACE(window);
+      if (isLater) Box::Tell("house_food", 1);
+      Qm::UIManager::OpenWindow(window, pars);
+      Seconds(1);
+      if (!isLater) {
+        EXPECT_EQ(live(), figures);
+        Box::Tell("house_food", 1);
+        Frames(1);
+      }
+      EXPECT_EQ(live(), 0);
+      Shot("behind_a_box");
+      Tap("MessageBoxWindow/Mask/Background/OKOne");
+      Until("they move again", [&] { return live() == figures; });
+      Qm::UIManager::CloseAllHoverWindow();
+      Qm::UIManager::OpenWindow("CommunityWindow");
+    }
 }
 
 // As in a frame, which draws what it finds.
