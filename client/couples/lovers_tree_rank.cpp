@@ -5,6 +5,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/left_windows.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/let_go.hpp"
 
@@ -53,6 +54,7 @@ FIELDS(LoversTreeRank::Element, selslot);
 
 namespace {
 
+const EndsWithAccount kPlace([] { LoversTreeRank::holdpos = false; });
 const std::string kView = "Container/BottomRight/Scroll View";
 
 auto& Ranking() { return LoversTreeMgr::Ins().coupleRanking; }

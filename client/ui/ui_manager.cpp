@@ -1,5 +1,6 @@
 #include "client/ui/ui_manager.hpp"
 
+#include "client/ui/left_windows.hpp"
 #include "client/ui/window_rows.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
@@ -20,6 +21,15 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
 
 std::string FileOf(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
 
+// A window that is opened for somebody else, or at another page, begins there.
+LeftWindows::Left HowLeft(const std::string& winName, const Args& pars) {
+  const auto& before = UIManager::Instance().OpenWindowStack();
+  const auto entry = std::ranges::find(before, winName, &UIManager::WinNameParam::winname);
+  const bool isReturn =
+      entry != before.end() && (entry->param == pars || (!entry->param.size() && !pars.size()));
+  return LeftWindows::Instance().Take(winName, isReturn);
+}
+
 // After a screen that has failed to open the player is back where he was. What fails on this way stays: it
 // may be the window that opens the first one again.
 void FallBack() {
@@ -38,6 +48,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   UIWindow* window = cached != all.windowCache.end() ? cached->second : all.Create(winName);
   if (!window) return false;
   const auto row = window->ConfigData;
+  LeftWindows::Left left;  // as she comes back to it
   const auto original = window->Root ? nullptr : Assets::Find<Template>(FileOf(row->templateName));
   const auto fail = [&] {
     LogError("Open : " + winName + " window fail, load template " + row->templateName + " fail!");
@@ -52,6 +63,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       return false;
     }
     if (!window->Root && !original) return fail();  // a release may lack it: the player stays where she is
+    left = HowLeft(winName, pars);
     const bool back = all.UpdateOpenList(winName);
     all.CloseCurOpenWindow(back);
     all.curOpenWindow = winName;
@@ -76,7 +88,10 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
     if (window->closings != closings) return window->IsOpen();  // its own first step closed or replaced it
   }
   try {
-    return window->Open(pars);
+    const bool isOpen = window->Open(pars);
+    const auto shown = left && all.curOpenWindow == winName ? GetWindow(winName) : nullptr;
+    if (shown && shown->param == pars) LeftWindows::ComeBack(*shown->Root, left);  // else it has begun anew
+    return isOpen;
   } catch (...) {  // its buttons may do nothing yet, and it would lie over all others
     if (Contains(all.openingHoverWindow, winName))
       Guarded("close " + winName, [&] { CloseWindow(winName, true); });
@@ -169,6 +184,9 @@ bool UIManager::UpdateOpenList(const std::string& winName) {
 void UIManager::AppendOpenWindow(const std::string& winName, Args param) {
   std::erase_if(openWindowStack, [&](const WinNameParam& entry) { return entry.winname == winName; });
   openWindowStack.push_back({winName, std::move(param)});
+  const auto window = GetWindow(winName);
+  if (window && window->Root)
+    Guarded("look at " + winName, [&] { LeftWindows::Instance().Leave(winName, *window->Root); });
 }
 
 void UIManager::CloseCurOpenWindow(bool user) {

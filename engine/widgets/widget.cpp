@@ -229,9 +229,22 @@ std::array<Vector3, 4> Widget::WorldCorners() const {
 
 Vector3 Widget::WorldCenter() const { return node->ToWorld(Vector3(LocalRect().Center(), 0)); }
 
+// Also in a space that hides by having no size, as the boards of some tabs do: what lies in it keeps its
+// place.
+static Matrix WayInto(const Node* space, const Node* node) {
+  if (!space) return node->World();
+  if (glm::determinant(space->World()) != 0 || !node->IsBelow(space))
+    return glm::inverse(space->World()) * node->World();
+  Matrix way(1);
+  for (; node != space; node = node->Parent())
+    way = glm::translate(Matrix(1), node->LocalPosition()) * glm::mat4_cast(node->LocalRotation()) *
+          glm::scale(Matrix(1), node->LocalScale()) * way;
+  return way;
+}
+
 Rect Widget::BoundsIn(const Node* space) const {
   Vector2 low(1e30f), high(-1e30f);
-  Matrix toSpace = (space ? glm::inverse(space->World()) : Matrix(1)) * node->World();
+  Matrix toSpace = WayInto(space, node);
   Rect rect = LocalRect();
   for (float x : {rect.x, rect.x + rect.width})
     for (float y : {rect.y, rect.y + rect.height}) {

@@ -6,6 +6,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/left_windows.hpp"
 #include "engine/base/plain_records.hpp"
 
 CLASS(CoupleRankWindow, MoveInterface);
@@ -22,6 +23,7 @@ namespace {
 
 constexpr int kOfFriends = 0, kOfAll = 1;  // whose couples a request is for
 constexpr int kSingle = 2482;
+const EndsWithAccount kPlace(&CoupleRankWindow::ForgetPlace);
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
 
 template <class Cell>

@@ -10,6 +10,7 @@
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/left_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
@@ -76,6 +77,7 @@ FIELDS(GuildBattleSingleScore::UserData, nick, level, usersn, icon, head_url, he
 
 namespace {
 
+const EndsWithAccount kPlace([] { GuildBattleSingleScore::holdpos = false; });
 enum Language { kOwnDancers = 4303, kRivals = 4304, kDancers = 4312 };
 
 Maybe<UserData> Find(const GuildBattleSingleScore::Rows& rows, int usersn) {

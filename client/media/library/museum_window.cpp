@@ -3,6 +3,7 @@
 #include "client/core/local_texture_cache.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/left_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/let_go.hpp"
 #include "engine/base/nested_names.hpp"
@@ -31,6 +32,13 @@ struct TabLook {
   std::vector<int> pages;  // texts
   int tip = 0;
 };
+const EndsWithAccount kPlace([] {
+  MuseumWindow::curTabState = MuseumWindow::None;
+  MuseumWindow::curPage = 0;
+  MuseumWindow::curPos = std::nullopt;
+  MuseumWindow::lastFound.clear();
+});
+
 const TabLook kTabs[] = {{{kAll, kFriends}, kBestFirst},
                          {{kAll, kFriends}, kBestFirst},
                          {{kKaraoke, kDance, kFriends}, kJustShared},

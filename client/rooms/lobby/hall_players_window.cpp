@@ -12,6 +12,7 @@
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/left_windows.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(HallPlayerItem, PlayerCell);
@@ -27,9 +28,14 @@ namespace {
 constexpr int kGoToTheirRoom = 4012;
 const std::string kBoard = "Container/BL/BG";
 
-void CloseAndForget() {
+void Forget() {
   HallWindow::playerlistopen = HallPlayersWindow::showonline = HallPlayersWindow::showfriend = false;
   HallPlayersWindow::lastonlinepos = HallPlayersWindow::lastfriendpos = {};
+}
+const EndsWithAccount kPlace(&Forget);
+
+void CloseAndForget() {
+  Forget();
   UIManager::CloseWindow("HallPlayersWindow");
 }
 

@@ -228,3 +228,14 @@ void ShopNormal::OnSerchCallBack(Args obj) {
   _SearchList = ShowClass(true);
   if (_SearchList.empty()) TopUI::Instance().ShowTip(kNothingLikeThat);
 }
+
+Args ShopNormal::Standing() const { return {searchkey, moneytype, ordertype, tagtype, _Gender}; }
+
+void ShopNormal::ComeBack(Args standing) {
+  constexpr int kGender = 4;
+  if (const auto gender = standing.Get<::Gender>(kGender); gender != _Gender)
+    gender == ::Gender::Boy ? OnMale() : OnFemale();
+  const bool hasSearched = !standing.Get<std::string>(0).empty() || standing.Get<int>(1) ||
+                           standing.Get<int>(2) || standing.Get<int>(3);
+  if (hasSearched) OnSerchCallBack(standing);
+}

@@ -2,6 +2,7 @@
 #include "client/core/trace_window_type.hpp"
 #include "client/model/shop/shelf_texts.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/ui/left_windows.hpp"
 #include "client/ui/lists/scroll_adjust.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 
@@ -9,7 +10,7 @@ class ShopItemInfo;
 class ShopWindow;
 
 // The shelves of a shop window: two rows of tabs, the search, and the page of cells.
-class ShopNormal : public LuaBehaviour {
+class ShopNormal : public LuaBehaviour, public HasStanding {
  public:
   using Entries = ShopDataManager::Entries;
 
@@ -56,6 +57,8 @@ class ShopNormal : public LuaBehaviour {
   void OnFinish();
   void OnSearch();
   void OnSerchCallBack(Args obj);
+  Args Standing() const override;  // for whom she looks at things, and what she has searched for
+  void ComeBack(Args standing) override;
 
   // Given by the scripts
   virtual void OnRefreshItem(Node* go, Value data);

@@ -82,8 +82,8 @@ void Email::OnInit() {
 // The window is kept, so each opening asks: letters may have come since the last one.
 void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
-  seeksNews = !returnTab;
-  if (returnTab) tabIdx = std::exchange(returnTab, 0);
+  seeksNews = !pars.size();
+  tabIdx = pars.Get(0, kSystemTab);
   isKnown = false;
   InitUI();
   AskWhileOpen::EachDay(Root, [] { EmailManager::Ins().RequestEmailList(); });
@@ -95,7 +95,6 @@ void Email::OnOpen(Args pars) {
 void Email::OnClose() {
   SCRIPTED(Email, OnClose);
   DistoryCloneGo();
-  tabIdx = kSystemTab;
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
 }
 
@@ -137,14 +136,12 @@ void Email::OnShowSysEmail(Node* go) {
 void Email::OnClickCloseEmail(Node* go) {
   SCRIPTED(Email, OnClickCloseEmail, go);
   UIManager::ReturnOpenWindow();
-  tabIdx = kSystemTab;
 }
 
 void Email::OnClickReadEmail(Node* go) {
   SCRIPTED(Email, OnClickReadEmail, go);
   auto note = EmailManager::Ins().GetPacketNoteById(IdOf(go));
   if (!note) return;
-  if (!note->pid.empty()) returnTab = tabIdx;
   UIManager::OpenWindow(note->pid.empty() ? "EmailTextWindow" : "EmailGiftWindow",
                         {note->id, OnBoolChange(this, &Email::OnClioseEmail)});
 }
@@ -187,6 +184,7 @@ void Email::RefillInPlace() {
 void Email::FillEmailList(int tab) {
   SCRIPTED(Email, FillEmailList, tab);
   if (!isKnown) return;  // the letters fill it when they come
+  param = {tab};         // whoever comes back finds it open
   auto& mail = EmailManager::Ins();
   const auto notes = tab == kSystemTab ? mail.SysNoteList() : mail.PlayerNoteList();
   GetChild(kNoMail)->SetActive(notes.empty());

@@ -32,5 +32,4 @@ class Email : public UIWindow {
   void RefillInPlace();
   bool isKnown = false;    // the letters have come since it opened
   bool seeksNews = false;  // nobody has chosen the tab
-  int returnTab = 0;       // to which a letter that covers the whole screen leads back
 };

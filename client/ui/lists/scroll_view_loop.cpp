@@ -60,6 +60,35 @@ bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
   return true;
 }
 
+float UIScrollViewLoop::BelowTop(const Item& item) const {
+  const Vector4 view = scrollView->GetPanel()->FinalClip();
+  const Rect own = Widget::BoundsOf(item->itemObj.get(), scrollView->node).value_or(Rect{});
+  return view.y + view.w / 2 - own.y - own.height;
+}
+
+UIScrollViewLoop::Reading UIScrollViewLoop::Reads() const {
+  for (auto& item : itemsList)
+    if (const float below = BelowTop(item); below + item->widget->LocalSize().y > 0)
+      return {item->dataIndex, below};
+  return {};
+}
+
+void UIScrollViewLoop::ReadOn(Reading place) {
+  if (!Count()) return;
+  while (!itemsList.empty()) {
+    GiveBack(itemsList.back());
+    itemsList.pop_back();
+  }
+  const int line = std::max(maxPerLine, 1);
+  const Item first = Take();
+  Fill(first, std::min(place.item, Count() - 1) / line * line);
+  PlaceBeside(first, first, 0);
+  Name(first);
+  itemsList.push_back(first);
+  scrollView->StopMoving();
+  scrollView->MoveBy({0, BelowTop(first) - place.below});
+}
+
 void UIScrollViewLoop::Update() {
   for (int due = std::max(steps.Take(Time::Frame()), 1); due > 0; --due) Validate();
 }

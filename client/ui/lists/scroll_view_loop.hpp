@@ -34,6 +34,14 @@ class UIScrollViewLoop : public LuaBehaviour {
   // Not for grids.
   using Number = Callback<int(Value)>;
   bool Refill(Args datas, const Number& numberOf);
+  // Where she reads: the first item in view, and how far below the view's top it begins.
+  struct Reading {
+    int item = 0;
+    float below = 0;
+  };
+  Reading Reads() const;
+  void ReadOn(Reading place);
+  int Count() const { return static_cast<int>(datasList.size()); }
   void Update() override;
 
  private:
@@ -41,6 +49,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   Item Take();
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
+  float BelowTop(const Item& item) const;
   void GiveBack(const Item& item);
   void Name(const Item& item);
 

@@ -16,6 +16,13 @@ METHODS(ScrollList, InitOn, KnowEntriesBy, Refill, GetAllElement, Destroy);
 MAY_BE_NONE(ScrollList, Init, ticking);
 MAY_BE_NONE(ScrollList, InitOn, 2);
 
+namespace {
+struct OnView : Component {
+  Ref<ScrollList> list;
+};
+CLASS(OnView, Component);
+}  // namespace
+
 void ElementBase::reset() { SCRIPTED(ElementBase, reset); }
 
 void ElementBase::setObject(Node* o) {
@@ -51,12 +58,18 @@ void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Obj
   board = container;
   element = original;
   host = dynamic_cast<ChatInfo::ChatWindowUpdate*>(ticking);
+  view->node->GetOrAdd<OnView>()->list = this;
   view->wheelFactor = 0;
   element->node->SetActive(false);
   cellheight = element->Height();
   panelheightfix = panel->FinalClip().y;
   view->onDragStarted.Add({this, &ScrollList::OnDragStarted});
   view->onStoppedMoving.Add({this, &ScrollList::OnStoppedMoving});
+}
+
+Maybe<ScrollList> ScrollList::Of(const ScrollView& view) {
+  const auto own = view.node->Get<OnView>();
+  return own ? own->list.get() : nullptr;
 }
 
 void ScrollList::Destroy() {

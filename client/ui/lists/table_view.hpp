@@ -50,6 +50,7 @@ class ScrollList : public Object {
   void InitOn(Node* row, Object* host = nullptr);
   // The same with its parts. Without a host rows change only with the data.
   void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
+  static Maybe<ScrollList> Of(const ScrollView& view);  // whose rows it moves
   ~ScrollList() override { Destroy(); }
 
   MethodCallback1 enterbottomdownEvent;  // the last row is in view: once for each new data and each movement

@@ -52,23 +52,3 @@ function WindowScript:Listen(...)
   self.ears = self.ears or Ears()
   self.ears:Listen(...)
 end
-
--- A window's long `list` stays where she reads it: take the Place before it is filled anew, then ComeBack to it. While it, or
--- more of it, is `awaited`, she is on her way there, unless she scrolls meanwhile.
-function WindowScript:Place()
-  local now = self.list:GetProgress()
-  return self.leftAt and (self.cameTo or now.scrollpos.y) == now.scrollpos.y and self.leftAt or now
-end
-
-function WindowScript:ComeBack(place)
-  self.list:SetProgress(place)
-  self.cameTo, self.leftAt = self.list:GetProgress().scrollpos.y, self.awaited and place
-end
-
--- For OnOpen: what OnClose writes into `left` is there again when she comes back from the window that has replaced this one, as
--- from a player's page. Whoever opens it anew begins anew.
-function WindowScript:Recall(pars)
-  self.left = pars and pars[1] or {}
-  self.window.param = { self.left }
-  self.leftAt = self.left.at
-end

@@ -7,6 +7,7 @@ local kDoubles = { stands = Vector3(0, -0.86, 3.1), rides = Vector3(0.2, -1.25, 
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kTurn, kTurnSeconds = 90, 0.3
+local kGlance = 0.2  -- seconds
 
 local function lists(...)
   local queries = { ... }
@@ -132,7 +133,7 @@ end
 
 function BagWindow:Turn(tab, kind)
   if tab == self.tab and kind == self.kind then return end
-  self:MarkSeen()
+  if Time.Real() > self.window.openedAt + kGlance then self:MarkSeen() end  -- else she comes back to another tab
   self.tab, self.kind, self.chosen = tab, kind, nil
   self:Part('Toggle', 'Right/Page/Kind' .. kind).value = true
   self:Refresh(true)

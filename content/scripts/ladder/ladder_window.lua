@@ -7,6 +7,10 @@ local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights 
 
 function LadderWindow:OnInit()
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list:KnowEntriesBy(function(i)
+    local entry = self.entries[i + 1]
+    return self.tab == 'Fights' and entry.sec or entry.usersn
+  end, 1)
   for tab in pairs(lists) do
     local toggle = self:Part('Toggle', 'Page/' .. tab)
     toggle:SetChange(function() if toggle.value then self:ShowList(tab) end end)
@@ -21,21 +25,15 @@ end
 
 function LadderWindow:OnDestroy() destroy(self.list) end
 
-function LadderWindow:OnOpen(pars)
+function LadderWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowRung(0)
-  self:Recall(pars)
-  self.tab = self.left.tab or 'Season'
-  for tab in pairs(lists) do self:Part('Toggle', 'Page/' .. tab):SetSilently(tab == self.tab) end
-  self:ShowList(self.tab)
+  self:ShowList 'Season'
   self:AskEachDay(function() LadderMgr.Instance:SendLadderInfoReq() end)
   self.fight = LadderFight.HandOutRewards()
 end
 
-function LadderWindow:OnClose()
-  self.left.at, self.left.tab = self:Place(), self.tab
-  Qm.UIManager.CloseWindow('LadderOKMask', true)
-end
+function LadderWindow:OnClose() Qm.UIManager.CloseWindow('LadderOKMask', true) end
 
 function LadderWindow:Show(info)
   self.info = info
@@ -85,16 +83,15 @@ local function fill(row, entry, usersn, place)
 end
 
 function LadderWindow:ShowList(tab)
-  local place = tab == self.tab and self:Place()
-  self.tab, self.awaited, self.leftAt = tab, not self.info
+  local isSame = tab == self.tab
   local entries = self.info and self.info[lists[tab]] or {}
-  self.list:setData(#entries, { function(cell)
+  self.tab, self.entries = tab, entries
+  self.list:Refill(#entries, { function(cell)
     local entry, row = entries[cell.slot + 1], cell.root:Find 'Row/Standing'
     if tab ~= 'Fights' then return fill(row, entry, entry.usersn, cell.slot + 1) end
     fill(row, entry, entry.othersn)
     row:Part('Label', 'Points').text = changeBy(entry, self.info.lostnothing)
-  end })
-  if place then self:ComeBack(place) end
+  end }, isSame)
   self.window:GetChild('Page/Empty'):SetActive(self.info ~= nil and #entries == 0)
   self:Part('Label', 'Page/Empty/Label').text = Text('ladder_no_' .. tab)
 

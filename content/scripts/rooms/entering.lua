@@ -251,5 +251,7 @@ end)
 function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
-  if hall then Qm.UIManager.OpenWindow(hall, {}) end
+  if not hall then return end
+  LeftWindows.Instance:ExpectReturn(hall)
+  Qm.UIManager.OpenWindow(hall, {})
 end

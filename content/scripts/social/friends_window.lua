@@ -89,14 +89,22 @@ function SocialSystemWindow:Draw(keepsPlace)
   self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
 end
 
-function SocialSystemWindow:Show(number)
-  local page = pages[number]
-  self.page, self.entries, self.awaited, self.nextPage, self.leftAt = number, {}
+function SocialSystemWindow:AskForPage()
+  local page = pages[self.page]
+  if page.ask then page.ask(self) end
+  if page.more then self:AskFor(0) end
+end
+
+function SocialSystemWindow:TurnTo(number)
+  self.page, self.entries, self.awaited, self.nextPage = number, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
-  if page.ask then page.ask(self) end
-  if page.more then self:AskFor(0) end
+end
+
+function SocialSystemWindow:Show(number)
+  self:TurnTo(number)
+  self:AskForPage()
   self:Draw()
 end
 
@@ -105,18 +113,19 @@ function SocialSystemWindow:AskFor(number)
   pages[self.page].more(number)
 end
 
+-- A list that is asked for anew changes once it is here again as far as she had it.
 function SocialSystemWindow:TakePage(page, number, entries, isShown)
   if self.page ~= page or self.awaited ~= number then return end
-  if number == 0 then self.entries = {} end
+  if number == 0 then self.coming = {} end
   local seen = {}  -- what changes meanwhile pushes people on to the next page
-  for _, entry in ipairs(self.entries) do seen[entry.usersn] = true end
+  for _, entry in ipairs(self.coming) do seen[entry.usersn] = true end
   for _, entry in ipairs(entries) do
-    if not seen[entry.usersn] and (not isShown or isShown(entry)) then table.insert(self.entries, entry) end
+    if not seen[entry.usersn] and (not isShown or isShown(entry)) then table.insert(self.coming, entry) end
   end
   self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
-  local place = self:Place()
+  if self.nextPage and #self.coming < #self.entries then return self:AskFor(self.nextPage) end
+  self.entries = self.coming
   self:Draw(true)
-  self:ComeBack(place)
 end
 
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
@@ -148,20 +157,18 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
-local function openingPage()
+-- Whoever opens it may wish for a page; it begins there.
+local function takeWish()
   local number = relations():PreOpenType()
-  return pages[number] and number ~= kFound and number or 1
+  relations():SetPreOpenType(0)
+  return pages[number] and number ~= kFound and number
 end
 
 function SocialSystemWindow:Ask()
   relations():SendFriendListReq()
   relations():SendBlackFriendListReq()
-  if self.page ~= kFound then
-    local place = self:Place()
-    self:Show(self.page)
-    return self:ComeBack(place)
-  end
-  if self.awaited then relations():SendSearchUserReq(self.wanted) end
+  self:AskForPage()
+  if self.page == kFound and self.awaited then relations():SendSearchUserReq(self.wanted) end
 end
 
 function SocialSystemWindow:ShowDots()
@@ -180,10 +187,7 @@ function SocialSystemWindow:OnInit()
   for number, page in ipairs(pages) do
     if number ~= kFound then self:On('Tabs/' .. page.name, function() self:Show(number) end) end
   end
-  self:On('TopLeft/Back', function()
-    self.isLeaving = true
-    Qm.UIManager.ReturnOpenWindow()
-  end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Together', function() Qm.UIManager.OpenWindow('FriendShipWindow', {}) end)
   self:On('Invite', function() Qm.UIManager.OpenWindow('ListNaiveBoyWindow', {}) end)
   self:On('Find', function() self:Find() end)
@@ -212,21 +216,17 @@ function SocialSystemWindow:OnInit()
   end)
 end
 
-function SocialSystemWindow:OnOpen(pars)
+function SocialSystemWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowDots()
-  self.page = openingPage()
-  self:Recall(pars)
-  if self.left.page ~= self.page then self.leftAt = nil end
+  local wish = takeWish()
+  if wish then self.window.param = { wish } end
+  self:TurnTo(wish or 1)
   self:AskWhileOpen(function() self:Ask() end)
+  self:Draw()
 end
 
-function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
-
-function SocialSystemWindow:OnClose()
-  relations():SetPreOpenType(not self.isLeaving and self.page or 1)
-  self.left.at, self.left.page = self:Place(), self.page
-end
+function SocialSystemWindow:OnRefresh() self:Show(takeWish() or 1) end
 
 function SocialSystemWindow:OnDestroy()
   relations():DelPositionRefrashHandle(self.onFix)

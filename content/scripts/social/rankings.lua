@@ -23,7 +23,6 @@ Rankings = {
   { type = types.RANK_TYPE_FRIEND, name = 'friendship', prize = 'friend',
     value = function(line) return Profile.Grouped(line.friendpoint) end },
 }
-local shownLast = Rankings[1]
 
 function ThroneManager:Initialize()
   for _, row in pairs(DataManager.Instance._throneDatas:GetUnits()) do
@@ -50,61 +49,58 @@ end
 function RankingWindow:OnInit()
   ThroneManager.Instance:Initialize()
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list:KnowEntriesBy(function(i) return self.lines[i + 1].usersn end, 1)
   FillRows(self.window:GetChild 'Tabs/Tab', Rankings, function(tab, ranking)
     tab.name = ranking.name
     for _, path in ipairs { 'Off/Label', 'On/Label' } do
       tab:Part('Label', path).text = Text('ranking_' .. ranking.name)
     end
-    self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
+    self:On('Tabs/' .. ranking.name, function()
+      self:TurnTo(ranking)
+      self:Ask()
+    end)
   end)
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
-  self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { shownLast.prize }) end)
+  self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { self.ranking.prize }) end)
   self:Listen('CS_PacketRankInfoRes', function(answer)
-    if answer.type == shownLast.type then self:Draw(answer.rankinfo) end
+    if answer.type == self.ranking.type then self:Draw(answer.rankinfo) end
   end)
   self:Listen('CS_PacketUserinfoDetailRes', function(detail) self:Enthrone(detail) end)
 end
 
-function RankingWindow:OnOpen(pars)
+function RankingWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  self:Recall(pars)
-  self:AskWhileOpen(function()
-    local place = self:Place()
-    self:Show(shownLast)
-    self:ComeBack(place)
-  end)
+  self:TurnTo(Rankings[1])
+  self:AskWhileOpen(function() self:Ask() end)
 end
 
-function RankingWindow:OnClose()
-  self.left.at = self:Place()
-  Qm.UIManager.CloseWindow('RoleBoardWindow', true)
-end
+function RankingWindow:OnClose() Qm.UIManager.CloseWindow('RoleBoardWindow', true) end
 
 function RankingWindow:OnDestroy() destroy(self.list) end
 
-function RankingWindow:Show(ranking)
-  shownLast, self.leftAt = ranking
+function RankingWindow:TurnTo(ranking)
+  self.ranking = ranking
   self:Part('Toggle', 'Tabs/' .. ranking.name):SetValue(true)
   self:Part('Label', 'TopLeft/Note').text = Text('ranking_' .. ranking.name .. '_about')
   self.window:GetChild 'Page/Rewards':SetActive(ranking.prize ~= nil)
   Qm.UIManager.CloseWindow('RoleBoardWindow', true)
   self:Draw()
-  AskServer('CS_PacketRankInfoReq', { type = ranking.type })
 end
+
+function RankingWindow:Ask() AskServer('CS_PacketRankInfoReq', { type = self.ranking.type }) end
 
 -- Without lines they are still on their way.
 function RankingWindow:Draw(all)
-  local lines, own, value, readAt = {}, nil, shownLast.value, self:Place()
+  local lines, own, value = {}, nil, self.ranking.value
   for place, line in ipairs(all or {}) do
     if Profile.IsOwn(line.usersn) then own = line end
     if line.rank == place then lines[place] = line end
   end
-  self.list:setData(#lines, { function(cell)
+  self.lines = lines
+  self.list:Refill(#lines, { function(cell)
     local line = lines[cell.slot + 1]
     Profile.ShowStanding(cell.root:Find 'Row/Standing', line, value(line))
-  end })
-  self.awaited = not all
-  if all then self:ComeBack(readAt) end
+  end }, all ~= nil)
   Profile.ShowStanding(self.window:GetChild 'Page/Own', own or unranked(), own and value(own) or '')
   self.window:GetChild 'Page/Empty':SetActive(all ~= nil and #lines == 0)
   self.leader = lines[1] and lines[1].usersn
@@ -117,7 +113,7 @@ end
 function RankingWindow:Enthrone(detail)
   if not self.window:IsOpen() or not detail.baseinfo or detail.baseinfo.usersn ~= self.leader then return end
   self.leader = nil
-  local data, throne = RoleData(), shownLast.throne and ThroneManager.Instance:GetThrone(shownLast.throne)
+  local data, throne = RoleData(), self.ranking.throne and ThroneManager.Instance:GetThrone(self.ranking.throne)
   data:UpdateUserInfoDetail(detail)
   data:SetMountID(0)
   data:SetBaozuoID(throne and throne.ID or 0)

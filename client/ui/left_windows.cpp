@@ -1,0 +1,148 @@
+#include "client/ui/left_windows.hpp"
+
+#include "client/net/answers.hpp"
+#include "client/ui/lists/reading_place.hpp"
+#include "engine/input/input.hpp"
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/toggle.hpp"
+
+struct LeftWindows::Standing {
+  struct Tab {
+    std::string path;
+    bool isOn, isShown;
+  };
+  struct List {
+    std::string path;
+    ReadingPlace place;
+  };
+  std::vector<Tab> tabs;
+  std::vector<std::pair<std::string, Args>> more;  // where there is HasStanding
+  std::vector<List> lists;
+
+  explicit Standing(const Node& root) {
+    // Those that share their path are rows, and not what she has chosen in the window.
+    auto pathOf = [&](const Component& part) -> std::string {
+      if (part.node == &root) return "";
+      const std::string path = part.node->Path().substr(root.Path().size() + 1);
+      return root.Find(path).get() == part.node ? path : "";
+    };
+    for (auto* tab : root.AllInChildren<Toggle>())
+      if (const auto path = pathOf(*tab); !path.empty() && (tab->Value() || !tab->Group()))
+        tabs.push_back({path, tab->Value(), tab->node->IsActive()});
+    for (auto* part : root.AllInChildren<Component>())
+      if (const auto* own = dynamic_cast<HasStanding*>(part))
+        more.emplace_back(pathOf(*part), own->Standing());
+    for (auto* view : root.AllInChildren<ScrollView>())
+      if (const auto path = pathOf(*view); !path.empty() && view->IsActive() && view->GetPanel())
+        if (const ReadingPlace place(*view); !place.IsEmpty()) lists.push_back({path, place});
+  }
+};
+
+namespace {
+
+// On the root of a window to which she has come back. Tabs appear and lists are filled as the answers come;
+// until she touches the screen, all goes to its place.
+class WayBack : public Component, public Ears {
+ public:
+  LeftWindows::Left left;
+
+  void OnEnable() override {
+    Listen(MH_Reconnect, MA_Refresh, [this](Args) { asked = Time::Real(); });  // the window asks again
+  }
+  void OnDisable() override {
+    StopListening();
+    ::Destroy(this);
+  }
+  void Start() override {  // once the toggles have told their own state
+    asked = Time::Real();
+    SwitchTabs();
+    for (auto& [path, standing] : left->more)
+      if (const auto own = Part<HasStanding>(path)) own->ComeBack(standing);
+  }
+  void LateUpdate() override {
+    if (IsTouched() && std::exchange(isHers, true)) return ::Destroy(this);
+    if (!asked || isHers) return;
+    SwitchTabs();
+    for (auto& list : left->lists)
+      if (const auto view = Part<ScrollView>(list.path); view && view->IsActive() && list.place.Return(*view))
+        asked = Time::Real();  // what is read may ask for the rows that follow
+    if (!Answers::MayStillCome(*asked)) asked = std::nullopt;
+  }
+
+  // She leaves again by her first tap, and some of it has not come yet.
+  void PassOn(LeftWindows::Standing& standing) const {
+    std::ranges::copy(left->tabs, std::back_inserter(standing.tabs));
+    std::ranges::copy_if(left->lists, std::back_inserter(standing.lists),
+                         [](auto& list) { return !list.place.HasReturned(); });
+  }
+
+ private:
+  static bool IsTouched() {
+    return std::ranges::any_of(Input::Events(), [](auto& event) {
+      return event.kind == InputEvent::Kind::Wheel ||
+             (event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began);
+    });
+  }
+  template <class T>
+  Maybe<T> Part(const std::string& path) const {
+    const auto there = node->Find(path);
+    return there ? there->Get<T>() : nullptr;
+  }
+
+  void SwitchTabs() {
+    const Ref<WayBack> self = this;  // a tab may lead out of the window
+    for (std::size_t i = 0; self && i < left->tabs.size();) {
+      const auto tab = left->tabs[i];
+      const auto toggle = Part<Toggle>(tab.path);
+      if (!toggle || toggle->IsActive() != tab.isShown) {
+        ++i;
+        continue;
+      }
+      left->tabs.erase(left->tabs.begin() + static_cast<std::ptrdiff_t>(i));
+      if (toggle->Value() == tab.isOn) continue;
+      const Ref<Listener> finger = toggle->node->Get<Listener>();
+      asked = Time::Real();
+      toggle->SetValue(tab.isOn);
+      if (finger) finger->OnClick();  // which is all that some windows hear
+    }
+  }
+
+  std::optional<double> asked;  // since when answers may be on their way
+  bool isHers = false;          // she has touched it
+};
+CLASS(WayBack, Component);
+
+std::vector<void (*)()>& Memories() {
+  static std::vector<void (*)()> all;
+  return all;
+}
+
+}  // namespace
+
+EndsWithAccount::EndsWithAccount(void (*forget)()) { Memories().push_back(forget); }
+
+CLASS(LeftWindows, LuaObjectBase);
+METHODS(LeftWindows, ExpectReturn);
+
+LeftWindows::LeftWindows() {
+  Listen(MH_RESET, MA_RESET, [this](Args) {
+    all.clear();
+    for (auto* forget : Memories()) forget();
+  });
+}
+
+void LeftWindows::Leave(const std::string& window, const Node& root) {
+  auto standing = std::make_shared<Standing>(root);
+  if (const auto way = root.Get<WayBack>()) way->PassOn(*standing);
+  all[window] = standing;
+}
+
+LeftWindows::Left LeftWindows::Take(const std::string& window, bool isReturn) {
+  auto entry = all.extract(window);
+  const bool isExpected = std::exchange(expected, {}) == window;
+  return entry && (isReturn || isExpected) ? entry.mapped() : nullptr;
+}
+
+void LeftWindows::ComeBack(Node& root, Left left) { root.Add<WayBack>()->left = std::move(left); }
+
+void LeftWindows::ExpectReturn(std::string window) { expected = std::move(window); }

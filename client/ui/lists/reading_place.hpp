@@ -1,0 +1,25 @@
+#pragma once
+#include <functional>
+
+#include "engine/widgets/scroll_view.hpp"
+
+// Where a list of any kind is read: it leads there again when the list has been filled anew, also when rows
+// have come or gone meanwhile.
+class ReadingPlace {
+ public:
+  explicit ReadingPlace(ScrollView& view);
+  bool IsEmpty() const { return !left.rows; }
+  bool Return(ScrollView& view);  // true when the list has changed since it was there last, or never was
+  bool HasReturned() const { return shown.rows > 0; }
+
+ private:
+  struct Look {
+    Vector2 scrolled{0};
+    float rows = 0;  // or, when all of them exist, how much room they take
+    bool operator==(const Look&) const = default;
+  };
+  static Look LookOf(const ScrollView& view);
+
+  Look left, shown;
+  std::function<void(ScrollView&)> back;
+};
