@@ -6,6 +6,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/relations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
@@ -71,6 +72,25 @@ TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Until("the tree", [&] { return IsOpen("LoversTreeWindow"); });
   Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
   Until("the square", [&] { return IsOpen("CommunityWindow"); });
+}
+
+TEST_F(LoversTree, ABoardShowsItsCouplesHoweverFastSheTurnsToIt) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    Server::Couples::Join(server, ada.usersn, ben.usersn, "Two Left Feet");
+    Server::Relations::Link(server, usersn, ada.usersn);
+  });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  WaitFor(kMenu + "ButtonBless");
+  for (auto* tab : {"xingfu", "zhufu", "haoyou"}) {
+    Tap(kBoard + "top/Toggle" + tab);
+    Seconds(0.3);
+  }
+  Seconds(0.7);
+  const auto words = WaitFor(kBoard + "boardhaoyou")->AllInChildren<Label>();
+  const auto name = std::ranges::find(words, "Two Left Feet", &Label::Text);
+  ASSERT_NE(name, words.end());
+  EXPECT_TRUE((*name)->IsVisible()) << PointOf((*name)->node).y;
 }
 
 TEST_F(LoversTree, WhoHasGoneOnIsNotAskedForABlessing) {

@@ -796,7 +796,7 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   EXPECT_EQ(Text("RankRewardsWindow/Board/Bands/View/Grid/Band(Clone)/Places"), "Places 2 to 3");
   Look("ranking_rewards");
   Tap("RankRewardsWindow/Board/Close");
-  Tap("RankingWindow/Tabs/singing");
+  Tap("RankingWindow/Tabs/friendship");
   WaitFor("RankingWindow/Page/Empty");
   Look("ranking_empty");
   Tap("RankingWindow/Tabs/level");
@@ -810,7 +810,7 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
 TEST_F(Pages, AListComesThoughTheLineDrops) {
   Open("RankingWindow");
   server.CutLines();
-  Tap("RankingWindow/Tabs/singing");
+  Tap("RankingWindow/Tabs/friendship");
   WaitFor("RankingWindow/Page/Empty");
   Open("SocialSystemWindow");
   server.CutLines();
