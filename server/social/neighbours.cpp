@@ -51,6 +51,16 @@ void WritePage(Session& me, const Life& life, int number) {
   }
 }
 
+// As the presents that a player gets. What she had before, her songs have brought.
+void CountPresents(Session& me, const Life&) {
+  const auto& presents = me.My<Kept::Presents>();
+  int popularity = 0;
+  for (std::size_t i = 0; i < presents.codes.size(); ++i)
+    if (const auto thing = me.server.catalogue.Item(presents.codes[i]))
+      popularity += thing->value * presents.counts.at(i);
+  Experience::GivePopularity(me.server, me.usersn, popularity);
+}
+
 void Settle(GameServer& server) {
   auto& people = Inhabitants::All(server);
   const int count = static_cast<int>(people.size());
@@ -99,7 +109,7 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   }
 }
 
-const Handlers kNeighbours{Starts(Settle), Hears(FollowBack), When(AnswerWhatWaits)};
+const Handlers kNeighbours{Starts(Settle), Hears(FollowBack), When(AnswerWhatWaits), When(CountPresents)};
 
 }  // namespace
 

@@ -76,6 +76,12 @@ struct Town {
     return lines;
   }
 
+  // Of a value that fills levels.
+  int AllPoints(const char* table, int level, int points) {
+    auto& sizes = server.Rows<int>(table);
+    return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
+  }
+
   void ComparePages() {
     auto levels = Ranking(RANK_TYPE_LEVEL), toys = Ranking(RANK_TYPE_WAWA),
          riches = Ranking(RANK_TYPE_CONSUME);
@@ -99,6 +105,12 @@ struct Town {
         EXPECT_EQ(toys.contains(usersn) ? toys[usersn]->wawapoint : 0, points);
         EXPECT_EQ(done(Deed::WinToy), std::accumulate(caught->itemcnt.begin(), caught->itemcnt.end(), 0));
         EXPECT_EQ(done(Deed::Follow), base.ifan_cnt);
+        EXPECT_EQ(done(Deed::SpendDiamond),
+                  AllPoints("consumelevellist", base.consumelevel, base.consumeexp));
+        int popularity = 0;
+        for (std::size_t i = 0; i < page->itemcode.size(); ++i)
+          popularity += page->itemcnt[i] * server.catalogue.Item(page->itemcode[i])->value;
+        EXPECT_GE(AllPoints("popularlevellist", base.popularlevel, base.popularexp), popularity);
         EXPECT_LE(done(Deed::DanceWithoutMiss), done(Deed::Dance));
         for (auto& badge : server.Rows<BadgeInfo>("badge")) {
           auto value = [&](const char* what) {
