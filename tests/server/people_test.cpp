@@ -125,10 +125,13 @@ struct Town {
     }
   }
 
-  void CompareRecordings() {
+  void CompareBestRounds() {
     auto dances = Ranking(RANK_TYPE_DANCE), songs = Ranking(RANK_TYPE_KSONG);
-    EXPECT_FALSE(dances.empty() || songs.empty());
     server.Do([&] {
+      for (int usersn : people) {
+        EXPECT_EQ(dances.contains(usersn), Deeds::Total(server, usersn, Deed::Dance) > 0);
+        EXPECT_EQ(songs.contains(usersn), Deeds::Total(server, usersn, Deed::Sing) > 0);
+      }
       for (int id : server.store.Numbers<Kept::Upload>()) {
         const auto& upload = server.store.Get<Kept::Upload>(id);
         if (!Uploads::IsRecording(upload)) continue;
@@ -204,7 +207,7 @@ struct Town {
 
   void CompareAll() {
     ComparePages();
-    CompareRecordings();
+    CompareBestRounds();
     CompareGuildsAndCouples();
     CompareDancing();
   }
