@@ -75,7 +75,7 @@ void GameUpdater::AskToQuit() {
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
   SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
-  std::shared_ptr<Texture> picture;
+  Held<Texture> picture;
   co_await Photograph([&](auto taken) { picture = taken; });
   if (HasLogoWindows()) {
     Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
@@ -89,7 +89,7 @@ Routine GameUpdater::ScreenSnapshot(std::string saveName) {
 Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
   SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
-  std::shared_ptr<Texture> picture;
+  Held<Texture> picture;
   co_await Photograph([&](auto taken) { picture = taken; });
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
 }
