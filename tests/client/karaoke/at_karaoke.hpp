@@ -25,7 +25,7 @@ struct AtKaraoke : InRoom {
     const Vector3 sign = WaitFor("board_karaoke")->Position();
     RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});
     Seconds(1);
-    Tap(Vector2(Camera::Main()->WorldToScreen(sign)));
+    Tap("sign_karaoke/Board");
     WaitFor(kHall + "BottomRight/Create");
   }
   void OpenOwnRoom(const std::string& password = "sesame") {
