@@ -7,8 +7,8 @@
 
 namespace Server {
 
-// By level, though whoever shares recordings is far ahead of others at his. Each season is another one's best
-// of five neighbours in that order.
+// By level, though whoever shares recordings is far ahead of others at his. Five neighbours in that order
+// take turns: each season another one of them is in form.
 double Skill(Session& inhabitant) {
   constexpr int kAhead = 20, kTurn = 5;  // levels; places
   auto& server = inhabitant.server;

@@ -8,6 +8,7 @@
 #include "server/chat/talk.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/karaoke/karaoke.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -120,6 +121,34 @@ TEST_F(SmallTalk, PeopleAmongThemselvesAreAnsweredOnlyWhenTheyNameSomebody) {
   EXPECT_EQ(OnSquare(ada, "Evening, mikuli").size(), 1u);
   EXPECT_TRUE(emil.Heard<CS_PacketChatLobbyRes>().empty()) << "in another channel";
   EXPECT_EQ(OnSquare(emil, "Is nobody here?").size(), 1u);
+}
+
+TEST_F(SmallTalk, NobodyPraisesHisOwnSong) {
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours";
+    request.roomkind = ROOMKIND::ROOMKIND_KTV;
+  });
+  int praised = 0;
+  for (int song = 0; song < 8; ++song) {
+    int singer = 0;
+    for (int second = 0; second < 60 && !singer; ++second) {
+      Seconds(1);
+      server.Do([&] { singer = Karaoke::Singer(*Rooms::Of(*server.FindPlayer(ada.usersn))); });
+    }
+    ASSERT_TRUE(singer);
+    // The tests' clock runs too fast for a voice.
+    server.Do([&] {
+      server.FindPlayer(singer)->Ask<CS_PacketGameEndReq>(0, [](auto& request) { request.score = 100; });
+    });
+    ada.Heard<CS_PacketChatRoomRes>();
+    Seconds(14);
+    for (auto& line : ada.Heard<CS_PacketChatRoomRes>()) {
+      if (!IsOf("server_talk_song", line->content)) continue;
+      ++praised;
+      EXPECT_NE(line->sourcesn, singer) << line->content;
+    }
+  }
+  EXPECT_GT(praised, 0);
 }
 
 TEST_F(SmallTalk, EachSentenceIsALineThatMayBeSaid) {

@@ -194,11 +194,24 @@ TEST_F(LadderRules, EachSeasonHasRivalsAndSendsItsPrizesThoughNobodyLooks) {
       if (each->usersn != ada.usersn) most = std::max(most, each->point);
     return most;
   };
+  auto hasRivalsOnEachRung = [&] {  // though rooms have taken twenty of the town's people in a row
+    constexpr std::size_t kTaken = 20;
+    auto people = Server::Inhabitants::All(server);
+    for (std::size_t turn = 0; turn < people.size(); ++turn) {
+      std::set<int> rungs;
+      for (std::size_t i = kTaken; i < people.size(); ++i)
+        rungs.insert(Server::Ladder::Rung(server, Server::Ladder::Points(server, people[i]->usersn)).level);
+      if (rungs.size() < server.Rows<LadderLevellist>("ladderlevellist").size()) return false;
+      std::ranges::rotate(people, people.begin() + 1);
+    }
+    return true;
+  };
   std::set<int> leaders;
   const int first = best();
   for (int season = 1; season <= 5; ++season) {
     SCOPED_TRACE(season);
     EXPECT_GE(best(), first * 9 / 10);
+    server.Do([&] { EXPECT_TRUE(hasRivalsOnEachRung()); });
     leaders.insert(Standings(ada)->curladderinfo.at(0)->usersn);
     HasWon(ada, 80);
     Time::Turn(Standings(ada)->sec + 1);
