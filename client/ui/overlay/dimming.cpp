@@ -7,19 +7,25 @@
 
 namespace {
 
-// On the shade behind a dialog.
+// On the shade behind a dialog, or on a board that has none.
 class DialogShade : public Component {
  public:
-  static inline std::set<int> shown;
-  void OnEnable() override { shown.insert(Id()); }
-  void OnDisable() override { shown.erase(Id()); }
+  static inline std::set<int> shown, beforeNews;
+  bool sparesPurse = false;  // beside the cart one reads what one owns
+  void OnEnable() override {
+    beforeNews.insert(Id());
+    if (!sparesPurse) shown.insert(Id());
+  }
+  void OnDisable() override { shown.erase(Id()), beforeNews.erase(Id()); }
 };
 
 // On a panel of the overlay: while a shade is shown it is away, since even pale it would lie over the dialog.
 class BehindDialogs : public Component {
  public:
+  bool isNews = false;  // they come unasked, and cover no title
+  void OnEnable() override { Update(); }
   void Update() override {
-    if (isBehind == Dimming::ShadeIsShown()) return;
+    if (isBehind == !(isNews ? DialogShade::beforeNews : DialogShade::shown).empty()) return;
     isBehind = !isBehind;
     if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
@@ -34,4 +40,6 @@ class BehindDialogs : public Component {
 bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
 
 CLASS(DialogShade, Component);
+FIELDS(DialogShade, sparesPurse);
 CLASS(BehindDialogs, Component);
+FIELDS(BehindDialogs, isNews);

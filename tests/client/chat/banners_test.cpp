@@ -136,3 +136,21 @@ TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
     horn._lamp->SetActive(false);
   }
 }
+
+TEST_F(Playing, NewsLeaveTheTitlesOfDialogsFree) {
+  auto& lamp = *TrottingHorseLamp::Ins();
+  auto isRead = [&] { return lamp.board->IsVisible() && Reaches("TopUI/TrottingHorseLamp/Board/Close"); };
+  lamp.SetVisible(true);
+  Open("ShopWindow");
+  Seconds(0.5);
+  EXPECT_TRUE(isRead());
+  for (std::string board : {"CartWindow", "ListNaiveBoyWindow"}) {
+    Open(board);
+    Seconds(0.5);
+    Shot(board);
+    EXPECT_FALSE(isRead()) << board;
+    UIManager::CloseWindow(board, true);
+    Seconds(0.5);
+    EXPECT_TRUE(isRead()) << "after " << board;
+  }
+}

@@ -28,7 +28,7 @@ struct HerFinger : Playing {
 
 }  // namespace
 
-TEST_F(HerFinger, MeetAButtonAlsoAtItsWords) {
+TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
   EXPECT_EQ(Deaf("CommunityWindow"), "");
   for (std::string window : {"SocialSystemWindow", "GuildWindow"}) {
     Open(window);
@@ -47,10 +47,48 @@ TEST_F(HerFinger, MeetAButtonAlsoAtItsWords) {
   }
 }
 
-TEST_F(HerFinger, LeaveTheSceneAloneWhereAWindowHasWords) {
+TEST_F(HerFinger, LeavesTheSceneAloneWhereAWindowHasWords) {
   const Vector3 stood = Place();
   Tap(PointOf(WaitFor("CommunityWindow/TopLeft/Name")));
   Seconds(1);
   EXPECT_EQ(Place(), stood);
   EXPECT_TRUE(Sees("CommunityWindow"));
+}
+
+TEST_F(HerFinger, SwitchesAtTheWordsAndChoosesAtTheWholeRow) {
+  Guest ada(server, "Ada");
+  struct Case {
+    const char *window, *touched, *toggle;
+  };
+  for (auto& [window, touched, toggle] :
+       {Case{"SysSet", "Board/RefuseInviteCaption", "Board/RefuseInvite"},
+        Case{"GuildInviteWindow", "Mask/Board/candidate_list/Grid/player_0/Content/Level",
+             "Mask/Board/candidate_list/Grid/player_0/tog_select"}}) {
+    Open(window);
+    Seconds(1);
+    const auto part = [window = std::string(window)](const char* path) { return window + "/" + path; };
+    const auto isOn = [&] { return WaitFor(part(toggle))->Need<Toggle>()->Value(); };
+    const bool before = isOn();
+    Tap(PointOf(WaitFor(part(touched))));
+    EXPECT_NE(isOn(), before) << window;
+    UIManager::CloseWindow(window, true);
+  }
+}
+
+TEST_F(HerFinger, RemovesNothingWhenItSlipsOffWhatItTapsAgainAndAgain) {
+  constexpr float kSlip = 12;  // pixels
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 500'000); });
+  Open("ShopWindow");
+  Tap("ShopWindow/Right/Shelves/Tabs/Things");
+  Tap("ShopWindow/Right/Shelves/Goods/View/Cells/item_003/Buy");
+  Tap("ShopWindow/Right/Cart");
+  const std::string lines = "CartWindow/Right/Board/Lines/View/Grid";
+  const auto row = [&] { return WaitFor(lines)->Child(0); };
+  Until("the line", [&] { return row()->Find("Pieces/More"); });
+  Seconds(1);
+  Node* more = row()->Find("Pieces/More");
+  const Rect edges = more->Need<Widget>()->LocalRect();
+  Tap(PointOf(more) + Vector2(edges.width / 2 + kSlip, 0));
+  Seconds(1);
+  EXPECT_FALSE(Sees("CartWindow/Right/Board/Empty"));
 }
