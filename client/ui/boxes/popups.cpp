@@ -50,11 +50,13 @@ void PopupMenuWindow::OnOpen(Args pars) {
   });
   _background->SetHeight(_bgHeight +
                          static_cast<int>(_grid->cellHeight) * (static_cast<int>(_btns.size()) - 1));
+  screen = InterfaceRoot::Size();
   Place(pars.Get<Vector2>(0));
   StartUpdate();
 }
 
-// A tap on the overlay's bar goes past the menu, which would lie over what it opens.
+// A tap on the overlay's bar goes past the menu, which would lie over what it opens. And when the screen
+// changes, what the menu stands beside has gone elsewhere.
 bool PopupMenuWindow::OnUpdate(float seconds) {
   SCRIPTED(PopupMenuWindow, OnUpdate, seconds);
   if (!IsOpen()) return true;
@@ -62,7 +64,8 @@ bool PopupMenuWindow::OnUpdate(float seconds) {
     const auto hit = InterfaceCamera::TopMost(touch.position);
     return touch.phase == TouchPhase::Began && hit && !hit->IsBelow(Root.get());
   };
-  if (std::ranges::any_of(Input::Touches(), isBeside)) InterfaceCamera::Click(GetChild("Container"));
+  if (screen != InterfaceRoot::Size() || std::ranges::any_of(Input::Touches(), isBeside))
+    InterfaceCamera::Click(GetChild("Container"));
   return false;
 }
 

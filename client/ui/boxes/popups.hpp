@@ -29,6 +29,7 @@ class PopupMenuWindow : public UIWindow {
   std::vector<MenuButton> _btns;
   Value _callBackParam;
   int _bgHeight = 0;
+  Vector2 screen{0};  // for which it was placed
   static int g_id;
 };
 

@@ -26,6 +26,8 @@ class FillsWidth : public Component {
     Vector4 region = view->BaseClip();
     const float more = static_cast<float>(page->Width()) - region.z;
     if (more == 0) return;
+    const Ref<Node> read = ReadFirst(*view);
+    const float height = read ? Height(*read, *view) : 0;
     region.z += more;
     view->SetBaseClip(region);
     if (page->node != node->Parent()) {
@@ -42,12 +44,32 @@ class FillsWidth : public Component {
       if (grid) KeepTogether(*grid);
       child->SetLocalPosition(child->LocalPosition() + Vector3(beside - before - more / 2, 0, 0));
     }
-    if (const auto scrolled = node->Get<ScrollView>()) scrolled->InvalidateBounds();
+    if (const auto scrolled = node->Get<ScrollView>()) {
+      scrolled->InvalidateBounds();
+      if (read) scrolled->MoveBy({0, height - Height(*read, *view)}), scrolled->RestrictWithinBounds(true);
+    }
     if (!loop) return;
     const float before = loopWidth;
     Share(loop->maxPerLine, loopWidth, more);
     loop->itemGap.x += loopWidth - before;
-    loop->Restart();
+    loop->LayOut();
+  }
+
+  // The uppermost cell of its grids that is in view. It stays there, whatever line it comes to stand in.
+  Maybe<Node> ReadFirst(const Panel& view) const {
+    Node* first = nullptr;
+    for (const Node* child : node->Children()) {
+      if (!child->Active() || !child->Get<Grid>()) continue;
+      for (Node* cell : child->Children()) {
+        const float height = Height(*cell, view);
+        if (cell->Active() && height < 0 && (!first || height > Height(*first, view))) first = cell;
+      }
+    }
+    return first;
+  }
+  static float Height(const Node& cell, const Panel& view) {  // of its middle, over the upper edge
+    const Vector4 clip = view.FinalClip();
+    return view.node->ToLocal(cell.Position()).y - clip.y - clip.w / 2;
   }
 
   static bool Lengthen(const Node& row, float more) {

@@ -11,22 +11,34 @@ void UIScrollViewLoop::Init(Node* item, Args datas, IItemObj* onShow) {
        DelegateHandler([onShow](Node* object, Value data) { onShow->OnShowItem(object, data); }));
 }
 
+static bool IsSeen(const UIScrollViewLoop::Item& item) { return item->widget && item->widget->IsVisible(); }
+
 void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
   SCRIPTED(UIScrollViewLoop, Init, item, datas, onShow);
   scrollView = node->Get<ScrollView>();
   if (!item || !scrollView || !itemParent) return LogError("有属性没有赋值");
-  for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
   original = item;
   datasList = datas;
-  itemsList.clear();
-  free.clear();
   OnItemInit = onShow;
+  Clear();
   Validate();
 }
 
-void UIScrollViewLoop::Restart() {
-  if (!datasList.size()) return;
-  Init(original.get(), datasList, OnItemInit);
+void UIScrollViewLoop::Clear() {
+  for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
+  itemsList.clear();
+  free.clear();
+}
+
+void UIScrollViewLoop::LayOut() {
+  if (itemsList.empty()) return;
+  const auto panel = scrollView->GetPanel();
+  const auto read = std::ranges::find_if(itemsList, [&](const Item& item) {
+    return item->widget && panel->IsInside(item->widget->WorldCenter());
+  });
+  const int first = read == itemsList.end() ? 0 : (*read)->dataIndex;
+  Clear();
+  Validate(first);
   scrollView->ResetPosition();
 }
 
@@ -93,30 +105,30 @@ void UIScrollViewLoop::Update() {
   for (int due = std::max(steps.Take(Time::Frame()), 1); due > 0; --due) Validate();
 }
 
-void UIScrollViewLoop::Validate() {
+void UIScrollViewLoop::Validate(int begin) {
   if (!datasList.size()) return;
   if (itemsList.empty()) {
     Item item = Take();
-    Fill(item, 0);
+    Fill(item, begin);
+    if (begin) PlaceBeside(item, item, 0);
     Name(item);
     itemsList.push_back(item);
   }
-  auto isVisible = [](const Item& item) { return item->widget && item->widget->IsVisible(); };
-  if (std::none_of(itemsList.begin(), itemsList.end(), isVisible)) return;
+  if (std::ranges::none_of(itemsList, IsSeen)) return;
 
-  if (Item first = itemsList.front(); isVisible(first)) {
+  if (Item first = itemsList.front(); IsSeen(first)) {
     if (first->dataIndex > 0) {
       Item item = Take();
       Fill(item, first->dataIndex - 1);
       PlaceBeside(item, first, 1);
       itemsList.insert(itemsList.begin(), item);
     }
-  } else if (itemsList.size() > 1 && !isVisible(itemsList[1])) {
+  } else if (itemsList.size() > 1 && !IsSeen(itemsList[1])) {
     itemsList.erase(itemsList.begin());
     GiveBack(first);
   }
 
-  if (Item last = itemsList.back(); isVisible(last)) {
+  if (Item last = itemsList.back(); IsSeen(last)) {
     if (last->dataIndex < static_cast<int>(datasList.size()) - 1) {
       Item item = Take();
       Fill(item, last->dataIndex + 1);
@@ -124,7 +136,7 @@ void UIScrollViewLoop::Validate() {
       Name(item);
       itemsList.push_back(item);
     }
-  } else if (itemsList.size() > 1 && !isVisible(itemsList[itemsList.size() - 2])) {
+  } else if (itemsList.size() > 1 && !IsSeen(itemsList[itemsList.size() - 2])) {
     itemsList.pop_back();
     GiveBack(last);
   }

@@ -29,7 +29,7 @@ class UIScrollViewLoop : public LuaBehaviour {
 
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
-  void Restart();  // lays the same list out anew, from its start
+  void LayOut();  // the same list anew, from what she reads first
   // After a change of the same list: what she reads stays under her eye. False where nothing of it is left.
   // Not for grids.
   using Number = Callback<int(Value)>;
@@ -45,7 +45,8 @@ class UIScrollViewLoop : public LuaBehaviour {
   void Update() override;
 
  private:
-  void Validate();
+  void Validate(int begin = 0);
+  void Clear();
   Item Take();
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);

@@ -281,6 +281,20 @@ TEST_F(HouseForTwo, MostOfTheBedThatOneSeesHearsATap) {
   }
 }
 
+TEST_F(HouseForTwo, TheBabysFoodStaysOnAScreenThatUnfolds) {
+  Marry();
+  Adopt();
+  GoHome();
+  Tap(kWindow + "TopRight/BabyFeed/button");
+  Seconds(1);
+  for (auto [width, height] : {std::pair(1600, 720), {1024, 768}, {960, 640}}) {
+    Screen::SetSize(width, height);
+    Seconds(0.5);
+    Shot("food");
+    EXPECT_TRUE(Reaches("BabyFeedWindow/Mask/Board/Background/btn_close")) << width;
+  }
+}
+
 TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
   Marry();
   Adopt();

@@ -1,0 +1,59 @@
+// A phone that unfolds, or a window that is dragged to another size, while something is open.
+#include "engine/graphics/screen.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/full_bag.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct Unfolding : Playing {
+  // What the cells in view show, as one reads.
+  std::vector<std::string> Read(const std::string& cells) {
+    std::map<std::pair<float, float>, std::string> seen;
+    for (Node* cell : WaitFor(cells)->Children()) {
+      const auto widget = cell->GetInChildren<Widget>();
+      if (!cell->Active() || !widget || !Panel::Of(cell->Parent())->IsInside(widget->WorldCenter())) continue;
+      std::string& says = seen[{-std::round(cell->Position().y * 50), cell->Position().x}];
+      if (cell->name.starts_with("Choice")) says = cell->name;  // the bag shows pictures only
+      for (auto* label : cell->AllInChildren<Label>()) says += ' ' + label->Text();
+    }
+    std::vector<std::string> all;
+    for (auto& [at, says] : seen) all.push_back(says);
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(Unfolding, ListsStayWhereSheReadsThem) {
+  server.Do([&] { FillTheBag(server, usersn); });
+  for (std::string cells :
+       {"BagWindow/Right/Page/Things/View/Grid", "ShopWindow/Right/Shelves/Goods/View/Cells"}) {
+    Open(cells.substr(0, cells.find('/')));
+    if (cells.starts_with("Bag")) Tap("BagWindow/Right/Page/Extras");
+    Seconds(2);
+    const Vector2 middle = PointOf(WaitFor(cells)->GetInParents<ScrollView>()->node);
+    for (int drags = 0; drags < 3; ++drags) Drag(middle, middle + Vector2(0, 150)), Seconds(1);
+    Shot("before");
+    const std::string first = Read(cells).front();
+    for (auto [width, height] : {std::pair(1600, 720), {1024, 768}, {960, 640}}) {
+      Screen::SetSize(width, height);
+      Seconds(1);
+      Shot("after");
+      EXPECT_TRUE(std::ranges::count(Read(cells), first)) << first << " at a width of " << width;
+    }
+  }
+}
+
+TEST_F(Unfolding, AMenuDoesNotStayBehindWhatItStoodBeside) {
+  Lua("Qm.UIManager.OpenWindow('PopupMenuWindow', { Vector2(600, 300), { MenuButton { _name = 'Greet' } } "
+      "})");
+  WaitFor("PopupMenuWindow");
+  Seconds(1);
+  EXPECT_TRUE(Sees("PopupMenuWindow"));
+  Screen::SetSize(1600, 720);
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("PopupMenuWindow"));
+}
