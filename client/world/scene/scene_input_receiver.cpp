@@ -19,9 +19,13 @@ FIELDS(UnopenBuilding, budingName);
 
 constexpr int kNotOpenYet = 448;
 
+// On a window that shows what belongs to the scene, as bubbles over heads.
+struct PartOfScene : Component {};
+CLASS(PartOfScene, Component);
+
 // Tips, effects and the finger's own ring pass by: nothing in them takes a touch.
 static bool IsWindows(const Panel& panel) {
-  if (SceneInputReceiver::IsScene(panel.node)) return false;
+  if (SceneInputReceiver::IsScene(panel.node) || panel.node->GetInParents<PartOfScene>()) return false;
   const Node* window = panel.node;
   for (const Node* above = window->Parent(); above; above = above->Parent()) {
     if (above->Get<InterfaceRoot>() || above->Get<InterfaceCamera>()) break;

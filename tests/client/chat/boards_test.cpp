@@ -17,6 +17,7 @@
 #include "client/ui/widgets/my_ui_label.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/device/files.hpp"
 #include "engine/sound/microphone.hpp"
 #include "engine/widgets/input_field.hpp"
@@ -322,6 +323,8 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   Tap(kRoom + "Chat_Input/txt/ButtonSend");
   auto& bubbles = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList;
   Until("her bubble", [&] { return bubbles.at(usersn)->_isShow; });
+  EXPECT_TRUE(SceneInputReceiver::Hears(PointOf(bubbles.at(usersn)->_root->Need("labelcc/LabelContent"))))
+      << "a tap there means whom it covers";
   EXPECT_EQ(ada.Heard<CS_PacketChatRoomRes>().back()->content, "Ready when you are [:(3)]");
   Tap(kRoom + "Chat_Input/txt/InputChat");
   for (const char* words : {"One", "after the other"}) {
