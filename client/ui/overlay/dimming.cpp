@@ -12,9 +12,10 @@ class DialogShade : public Component {
  public:
   static inline std::set<int> shown, beforeNews;
   bool sparesPurse = false;  // beside the cart one reads what one owns
+  bool sparesNews = false;   // in the chat one sends them
   void OnEnable() override {
-    beforeNews.insert(Id());
     if (!sparesPurse) shown.insert(Id());
+    if (!sparesNews) beforeNews.insert(Id());
   }
   void OnDisable() override { shown.erase(Id()), beforeNews.erase(Id()); }
 };
@@ -40,6 +41,6 @@ class BehindDialogs : public Component {
 bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
 
 CLASS(DialogShade, Component);
-FIELDS(DialogShade, sparesPurse);
+FIELDS(DialogShade, sparesPurse, sparesNews);
 CLASS(BehindDialogs, Component);
 FIELDS(BehindDialogs, isNews);
