@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/chance.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/names.hpp"
@@ -65,9 +66,10 @@ int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
 
 // The time before anybody came: what its people gave adds up to the guild's experience, and they have danced
 // and sung together since it was founded.
-void Remember(GameServer& server, const Club& club, int number) {
-  auto& guild = *Guilds::Find(server, number);
-  const bool isOurs = guild.members.front()->usersn == Inhabitants::Named(server, club.people[0]).usersn;
+void Remember(GameServer& server, const Club& club) {
+  const int founder = Inhabitants::Named(server, club.people[0]).usersn;
+  auto& guild = *Guilds::Find(server, Guilds::Of(server, founder));
+  const bool isOurs = guild.members.front()->usersn == founder;  // and no player's, which he has joined
   if (!isOurs || std::exchange(guild.hasLived, true)) return;
   guild.founded -= club.days * kDay;
   for (auto& line : guild.log)
@@ -97,11 +99,12 @@ void Remember(GameServer& server, const Club& club, int number) {
 }
 
 void Gather(GameServer& server, const Club& club) {
+  auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
+  if (Guilds::Of(server, numberOf(club.people[0]))) return Remember(server, club);
   const std::string text = server.catalogue.Text(club.text);
   const auto words = Split(text, '|');
   const std::string name(words[0]);
-  if (const int kept = Names::Owner<Kept::Guild>(server.store, name)) return Remember(server, club, kept);
-  auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
+  if (Names::Owner<Kept::Guild>(server.store, name)) return;
   for (auto* nick : club.people)
     if (Guilds::Of(server, numberOf(nick))) return;  // a player's guild has got one of them meanwhile
   const int number = Guilds::Found(server, numberOf(club.people[0]), name, std::string(words[1]));
@@ -116,11 +119,11 @@ void Gather(GameServer& server, const Club& club) {
   guild.badges = club.badges;
   guild.icon = club.badges.back();
   guild.exp = levels.at(static_cast<std::size_t>(guild.level - 1)).exp / 2;
-  Remember(server, club, number);
+  Remember(server, club);
 }
 
 void Begin(GameServer& server) {
-  for (auto& club : kClubs) Gather(server, club);
+  for (auto& club : kClubs) IfReadable(server, [&] { Gather(server, club); });
 }
 
 void ReadApplications(Session& me) { me.Ask<CS_PacketGuildMyInfoReq>(kReads); }

@@ -64,9 +64,11 @@ void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
     top = std::max<double>(top, rung.needpoint2);
   constexpr int kRoundTo = 5;
+  auto pointsOf = [&](Session& one) {
+    return static_cast<int>(top * std::pow(Skill(one), 3)) / kRoundTo * kRoundTo;
+  };
   for (Session* one : Inhabitants::All(server))
-    Stand(server, ladder, one->usersn,
-          static_cast<int>(top * std::pow(Skill(*one), 3)) / kRoundTo * kRoundTo);
+    IfReadable(server, [&] { Stand(server, ladder, one->usersn, pointsOf(*one)); });
 }
 
 void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRewardlist& reward) {
