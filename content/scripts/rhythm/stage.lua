@@ -2,22 +2,25 @@
 
 MatchStage = {}
 
-local function shownAtDusk(name)
-  if name == 'dusk' or name == 'match_light' then return true end
-  if name == 'golden' or name:match '^pad_%d+$' then return false end
+local function set(scene, node)
+  local pad = node.name:match '^pad_(%d+)$'
+  if pad then  -- who would stand on it stands on the floor
+    local mark = scene.positions[pad + 1]
+    local place = mark:Position()
+    mark:SetPosition(Vector3(place.x, node:Position().y, place.z))
+  end
+  if pad or node.name == 'golden' then return node:SetActive(false) end
+  if node.name == 'dusk' or node.name == 'match_light' then return node:SetActive(true) end
+  for i = 0, node:ChildCount() - 1 do set(scene, node:Child(i)) end
 end
 
-local function light(node, dusk)
-  local shown = shownAtDusk(node.name)
-  if shown ~= nil then return node:SetActive(shown == dusk) end
-  for i = 0, node:ChildCount() - 1 do light(node:Child(i), dusk) end
-end
+-- Before the dancers come.
+function MatchStage.Set(scene) set(scene, scene.node) end
 
 function MatchStage.Open(game)
   local scene = game.mRoom and game.mRoom.Scene
   if not scene then return end
   game.stage = scene
-  light(scene.node, true)
   CameraControl.Instance:Reset()
   if #scene.positionsTeamStart == 0 then -- not built for dancing: it has no moves for the camera
     game.m_FixCamera:SetSilently(true)

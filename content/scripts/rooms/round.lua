@@ -56,7 +56,10 @@ function Room:StartGame(isReplay)
   self.sungBy = nil
   self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports that wait for a new line
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
-  RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function() self:EnterDanceGameFinish() end)
+  RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function()
+    if not RoomKinds.Of(self).voice then MatchStage.Set(SceneManager.Instance:CurrentController()) end
+    self:EnterDanceGameFinish()
+  end)
 end
 
 -- An avatar fills a frame, so the dancers come one by one. Tells whether there was another.

@@ -74,6 +74,7 @@ void Rehearsing::Rehearse(const Round& round) {
     function Room.LeaveRoomReq() noteSent 'leave' end
 
     local room = Room.CurrentRoom()
+    if room.Scene then MatchStage.Set(room.Scene) end
     for index = 0, room.Scene and 3 or -1 do
       local data = RoleData()
       data:UpdateSlotUserInfo(room.Players[index + 1])

@@ -68,6 +68,17 @@ TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
         [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); });
 }
 
+TEST_F(RoundFlow, WithoutThePadsDancersStandOnTheFloorWhereTheirShadowsLie) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  JoinReady(ada);
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  WaitFor("TaiguDanceWindow");
+  Shot("on_the_floor");
+  const float floor = room().Scene->showTimePosition->Position().y;
+  for (int slot : {0, 1}) EXPECT_NEAR(room().RoleAt(slot)->GetPosition().y, floor, 0.001f) << slot;
+}
+
 TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
   Create({.teams = 1});
   WaitForCompany();
