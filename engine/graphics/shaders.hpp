@@ -154,7 +154,7 @@ void main() {
 #ifdef AVATAR
   float rim = 1.0 - max(dot(n, toEye), 0.0);
   rim *= rim;
-  color += edge.rgb * rim * rim;
+  color += edge.rgb * rim * rim * clamp(1.0 + 1.4 * n.y, 0.0, 1.0);  // none falls on what looks down
 #endif
   color = mix(color, haze.rgb, hazeRange.z * clamp((far - hazeRange.x) * hazeRange.y, 0.0, 1.0));
   color = FromLinear(color);

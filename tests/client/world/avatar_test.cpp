@@ -5,6 +5,8 @@
 #include "client/world/scene/walk_ground.hpp"
 #include "engine/animation/animator.hpp"
 #include "engine/base/random.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/files.hpp"
 #include "engine/sound/audio_source.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/errors.hpp"
@@ -51,6 +53,26 @@ TEST_F(WorldAvatar, ARoomNamesThoseWhoAreShown) {
   EXPECT_EQ(room.GetShowingRoleIds(), std::vector({5, 7}));
   room._roles[1]->node->SetActive(false);
   EXPECT_EQ(room.GetShowingRoleIds(), std::vector({7}));
+}
+
+TEST_F(WorldAvatar, ItsPartsCoverEachOtherAsTheyWereMade) {
+  Script::Run(R"(
+    function listOf(code, kind)
+      local names = ''
+      for _, name in ipairs(Wardrobe.Find(code)[kind] or {}) do names = names .. name .. ' ' end
+      return names
+    end)",
+              "list");
+  const auto listOf = Script::Global("listOf").To<std::shared_ptr<ScriptFunction>>();
+  const Json index = Json::Parse(*Files::Read("content/models/figure/index.json"));
+  for (auto& part : index["parts"].Items())
+    for (const std::string kind : {"covers", "layers"}) {
+      const std::string name = part["name"].Text();
+      std::string made;
+      if (part[kind])
+        for (auto& each : part[kind].Items()) made += each.Text() + " ";
+      EXPECT_EQ((*listOf)(Code(name), kind).Text(), made) << kind << " of " << name;
+    }
 }
 
 TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {

@@ -26,3 +26,33 @@ TEST(WorldPictures, Figures) {
   Town::Frames(20);
   ExpectPicture(Screen::Shot(), "figures");
 }
+
+// A cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide skirt; soles, from
+// behind.
+TEST(WorldPictures, WhatIsWornTogetherFits) {
+  struct Look {
+    std::string parts;
+    float x, turn;
+    const char* state;
+  };
+  Town town(true);
+  for (auto& [parts, x, turn, state] : {Look{"tousled cap hoodie jeans sneakers", -1.05f, 0, "idle"},
+                                        {"quiff crown hoodie bermudas sandals", -0.35f, 200, "run"},
+                                        {"curls headphones coat tiered_skirt boots", 0.35f, 20, "idle"},
+                                        {"bob hoodie tiered_skirt sneakers", 1.05f, 0, "run"}}) {
+    auto data = Town::Someone(static_cast<int>(10 + x), parts, Gender::Girl);
+    Script::SetGlobal("data", Value(data));
+    Script::Run(
+        "for name in data.Name:gmatch '%S+' do local code = Wardrobe.CodeOf(name) "
+        "data.Avatar[ItemDataManager.Instance:GetItem(code).Site + 1] = code end",
+        "wear");
+    Role* role = Town::Stand(data, {x, 0, 0});
+    role->node->SetAngles({0, turn, 0});
+    role->PlayAnimation(state, 0, 0.2f, 0, false);
+  }
+  Node* camera = town.camera->node;
+  camera->SetPosition({0, 1, 2.6f});
+  camera->LookAt({0, 0.75f, 0});
+  Town::Frames(2);
+  ExpectPicture(Screen::Shot(), "worn_together");
+}
