@@ -29,6 +29,32 @@ function Room.SetRoomRandomType()
   if info.randstage then Room.RandStageReq() end
 end
 
+-- What the host chooses for the next round may go down with the line; then she says it again.
+local choices = { ChangeModeReq = 'ChangeModeRes', ChangeStageReq = 'ChangeStageRes', ChangeMusicReq = 'ChangeMusicRes' }
+for request, answer in pairs(choices) do
+  local choose, hear = body(Room, request), body(Room, answer)
+  Room[request] = function(...)
+    local room, chosen = Room.CurrentRoom(), { ... }
+    if room then
+      room.chosen = room.chosen or {}
+      room.chosen[request] = function() choose(table.unpack(chosen)) end
+    end
+    choose(...)
+  end
+  Room[answer] = function(self, stream)
+    if self.chosen then self.chosen[request] = nil end
+    hear(self, stream)
+  end
+end
+
+-- The mode comes first here, too.
+local function chooseAgain(room)
+  local chosen = room.RoomInfo.mastersn == RoleManager.Instance:UID() and room.chosen or {}
+  for _, request in ipairs { 'ChangeModeReq', 'ChangeStageReq', 'ChangeMusicReq' } do
+    if chosen[request] then chosen[request]() end
+  end
+end
+
 -- Teams are of one size; couples are two, each of a boy and a girl.
 function Room:PlayerTeamOk()
   local teamMode, red, blue = self.RoomInfo.teammode, {}, {}
@@ -53,7 +79,7 @@ function Room:StartGame(isReplay)
   self.RoomInfo.state = states.FIELD_STATE_START
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
   self.gameHasStart, self.serverMsgGameEnd, self.quitsRound, self.missesSong = true, false, false, false
-  self.sungBy = nil
+  self.sungBy, self.chosen = nil, nil
   self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports that wait for a new line
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function()
@@ -92,6 +118,7 @@ end
 
 -- His word that he has loaded or gives up, or the signal to begin, may have gone down with the line.
 function RoomRound.SayAgain(room)
+  chooseAgain(room)
   while room.unsung and #room.unsung > 0 do table.remove(room.unsung, 1)() end
   if room.quitsRound then return Room.GameEndReq(0) end
   if room.Game and room.Game.hasLoaded and not room.Game.isSynced then sendSync() end

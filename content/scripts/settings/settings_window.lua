@@ -18,21 +18,30 @@ local refusals = { 'RefuseInvite', 'RefuseShake' }
 -- The server keeps these, since it is the one that refuses; each with its field of the own record.
 local letters = { RefuseOrder = 'RefuseOrderEmail', RefuseLover = 'RefuseLover' }
 
+local openWindow
+local choices = OwnChanges('CS_PacketAcceptBillReq', function(me)
+  return { acceptbill = not me.RefuseOrderEmail, acceptconfess = not me.RefuseLover }
+end, function()
+  if openWindow then openWindow:ShowLetters() end
+end, function()
+  Settings.SetInt('RefuseOrder', RoleManager.Instance:SelfData().RefuseOrderEmail and 1 or 0)
+end)
+
 function SysSet:OnInit()
   for key, set in pairs(volumes) do
     local slider = self:Part('Slider', 'Board/' .. key)
     slider:SetValue(Settings.GetFloat(key, kUsualVolume))
     slider:SetChange(function() set(SoundController.Instance, slider:Value()) end)
   end
+  self:OnUpdate()
   for _, key in ipairs(refusals) do
     local toggle = self:Part('Toggle', 'Board/' .. key)
-    toggle:SetValue(Settings.GetInt(key, 0) ~= 1)
     toggle:SetChange(function() Settings.SetInt(key, toggle.value and 0 or 1) end)
   end
   for name, field in pairs(letters) do
     local toggle = self:Part('Toggle', 'Board/' .. name)
     toggle:SetChange(function()  -- a new one tells how it stands, too
-      if toggle.value == RoleManager.Instance:SelfData()[field] then self:ChooseLetters() end
+      if toggle.value == RoleManager.Instance:SelfData()[field] then choices:Make { [field] = not toggle.value } end
     end)
   end
   self:InitOffset()
@@ -41,25 +50,14 @@ function SysSet:OnInit()
   self:On('Board/SignOut', function() GameNetHandler.Instance:LeaveAccount() end)
 end
 
+-- An invitation that lies over the settings has the same switch.
+function SysSet:OnUpdate()
+  for _, key in ipairs(refusals) do self:Part('Toggle', 'Board/' .. key):SetSilently(Settings.GetInt(key, 0) ~= 1) end
+end
+
 function SysSet:ShowLetters()
   local me = RoleManager.Instance:SelfData()
   for name, field in pairs(letters) do self:Part('Toggle', 'Board/' .. name):SetSilently(not me[field]) end
-end
-
--- The own record has her choice at once, also for who closes the settings and comes back before the answer.
-function SysSet:ChooseLetters()
-  local me, takes, before = RoleManager.Instance:SelfData(), {}, {}
-  for name, field in pairs(letters) do
-    takes[name], before[field] = self:Part('Toggle', 'Board/' .. name).value, me[field]
-    me[field] = not takes[name]
-  end
-  AskServer('CS_PacketAcceptBillReq', { acceptbill = takes.RefuseOrder, acceptconfess = takes.RefuseLover }, function(answer)
-    if answer and Helper.CheckServerErrorCode(answer.res) then
-      return Settings.SetInt('RefuseOrder', takes.RefuseOrder and 0 or 1)
-    end
-    for field, refuses in pairs(before) do me[field] = refuses end
-    if self.isOpen then self:ShowLetters() end
-  end)
 end
 
 -- The way to customer service, with a dot while an answer waits.
@@ -69,11 +67,12 @@ function SysSet:InitService()
   self:Listen(MsgHandle.MH_GMRedDot, MsgAction.MA_Hide, function() self.serviceDot:SetActive(false) end)
 end
 
-function SysSet:OnClose() self.isOpen = false end
+function SysSet:OnClose() openWindow = nil end
 
 function SysSet:OnOpen()
-  self.isOpen = true
+  openWindow = self
   self:ShowLetters()
+  self.window:StartUpdate()
   local service = GMManager.Instance
   if not service:HasAsked() then return end
   service:GetUnreadStatus(self:Part('Sprite', 'Board'), function() self.serviceDot:SetActive(service:isUnRead()) end)

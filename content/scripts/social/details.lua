@@ -3,7 +3,6 @@
 require 'Lua.social.profile'
 
 local kSomeBirthday = { year = 2000, month = 1, day = 1 }
-local kPause = 1  -- seconds between two looks whether somebody has signed in again
 
 local refused = {}  -- by player: the motto that was not taken, which she finds in the field to mend it
 
@@ -39,63 +38,27 @@ local function draw(self)
 end
 
 local openPage
-local onTheirWay = {}  -- by player and field: what it shall be, what the server has, and all that it may have meanwhile
-
--- The server takes all of them at once, and is asked one thing at a time, so that each answer belongs to its question.
--- What it refuses is taken back, and what went with the line is sent again, also after a new sign-in, unless it has been
--- changed elsewhere since.
-local function send(player)
-  local me, changes, asked = Profile.IsOwn(player) and RoleManager.Instance:SelfData(), onTheirWay[player], {}
-  if not me then return TimerManager.Instance:AddTimer(kPause, function() send(player) end, {}) end
-  for field, one in pairs(changes) do
-    if one.known[me[field]] then me[field], asked[field] = one.value, one.value else changes[field] = nil end
-  end
-  if next(asked) then
-    local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
-    AskServer('CS_PacketModifyUserReq', all, function(answer)
-      if answer and Profile.IsOwn(player) then  -- else it is for who has signed in since
-        local isTaken = Helper.CheckServerErrorCode(answer.res)
-        for field, value in pairs(asked) do
-          local one = changes[field]
-          if isTaken then one.kept = value end
-          if one.value == value then
-            me[field], changes[field] = one.kept, nil
-            if field == 'Sign' then refused[player] = not isTaken and value or nil end
-          end
-        end
-      end
-      send(player)
-    end)
-  else
-    onTheirWay[player] = nil
-  end
+local own = OwnChanges('CS_PacketModifyUserReq', function(me)
+  return { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
+end, function()
   if openPage and openPage.isOpen then draw(openPage) end
-end
-
-local function change(self, values)
-  local me = self.data
-  local isSending, changes = onTheirWay[me.ID], onTheirWay[me.ID] or {}
-  onTheirWay[me.ID] = changes
-  for field, value in pairs(values) do
-    local one = changes[field] or { kept = me[field], known = { [me[field]] = true } }
-    changes[field], one.value, one.known[value], me[field] = one, value, true, value
-  end
-  if isSending then draw(self) else send(me.ID) end
-end
+end, function(player, field, value, isTaken)
+  if field == 'Sign' then refused[player] = not isTaken and value or nil end
+end)
 
 local function pickBirthday(self)
   local date = Profile.Date(self.data.Birth) or kSomeBirthday
   Qm.UIManager.OpenWindow('SelectBrithdayWindow', {
     function(picked)
       local birthday = Profile.BirthdayOf(picked.year, picked.month, picked.day)
-      if self.isOpen then change(self, { Birth = birthday, Constell = Profile.SignOf(picked.day, picked.month) }) end
+      if self.isOpen then own:Make { Birth = birthday, Constell = Profile.SignOf(picked.day, picked.month) } end
     end,
     CalendarDate { year = date.year, month = date.month, day = date.day } })
 end
 
 local function pickCity(self)
   Qm.UIManager.OpenWindow('SelectCityWindow', {
-    function(city) if city and self.isOpen then change(self, { Address = city }) end end, self.data.Address })
+    function(city) if city and self.isOpen then own:Make { Address = city } end end, self.data.Address })
 end
 
 local function keepMotto(self)
@@ -104,7 +67,7 @@ local function keepMotto(self)
   local motto = Helper.ValidateText(self:Part('InputField', 'OwnMotto'):Value(), false)
   local before = refused[self.data.ID] or self.data.Sign
   refused[self.data.ID] = nil
-  if motto ~= before then change(self, { Sign = motto }) end
+  if motto ~= before then own:Make { Sign = motto } end
 end
 
 local function tieUp(self)

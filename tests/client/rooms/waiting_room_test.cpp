@@ -7,6 +7,7 @@
 #include "engine/widgets/toggle.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/lobby.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
@@ -467,6 +468,18 @@ TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   EXPECT_TRUE(Tells("555 123"));
   EXPECT_TRUE(Sees(kButtons + "Begin"));
   EXPECT_EQ(room().GetWatchPlayerCount(), 1);
+}
+
+TEST_F(WaitingRoom, TheHostsChoiceOutlivesTheLineThatLostIt) {
+  Create({.password = "sesame"});
+  const auto before = *room().RoomInfo;
+  Tap(kButtons + "Grid/Setting");
+  Tap(PointOf(WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList().at(2)));
+  LoseWithTheLine<CS_PacketChangeMusicReq>(*this, [&] { Tap("DanceSettingWindow/Bottom/OK"); });
+  Until("her choice", [&] { return room().RoomInfo->musicid != before.musicid; });
+  int song = 0;
+  server.Do([&] { song = Server::Rooms::Find(server, before.roomno)->info.musicid; });
+  EXPECT_EQ(song, room().RoomInfo->musicid);
 }
 
 TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {

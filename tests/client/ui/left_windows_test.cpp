@@ -4,9 +4,10 @@
 #include "client/protocol/messages/babies.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/relations.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/signing_in.hpp"
 
 using namespace Qm;
 
@@ -123,4 +124,37 @@ TEST_F(ComingBack, FromARoomFindsTheHallAsItWas) {
   WaitFor("HallWindow/Left");
   Seconds(1);
   EXPECT_EQ(Tabs("DanceHallWindow"), left);
+}
+
+TEST_F(ComingBack, TheNextAccountOnThePhoneBeginsAnew) {
+  const std::string mail = "Email/Container/Mask/EmailAera/Box/";
+  Guest ben(server, "Ben");
+  Open("MuseumWindow");
+  Tap("MuseumWindow/Container/Center/tab/ToggleNear");
+  Open("RankingWindow");
+  Tap("RankingWindow/Tabs/level");
+  int letter = 0;
+  server.Do([&] {
+    Qm::PacketNoteInfoLite gift;
+    Server::Mail::Attach(gift, 25001, 1);
+    Server::Mail::Send(server, usersn, gift, "For you");
+    letter = server.store.Get<Kept::Mailbox>(usersn).last;
+  });
+  Open("Email");
+  Tap(mail + "Player/DragablePanel/Grid/" + std::to_string(letter));
+  WaitFor("EmailGiftWindow");
+
+  server.Do([&] {
+    server.store.Get<Kept::Mailbox>(ben.usersn).letters.clear();
+    Server::Mail::Send(server, ben.usersn, Server::Mail::From(server, usersn, NOTE_TYPE::NOTE_TYPE_SEND),
+                       "Hi");
+  });
+  SignInAs(*this, ben.usersn);
+  WaitFor("CommunityWindow/BottomRight", 60);
+  Open("MuseumWindow");
+  EXPECT_TRUE(Tabs("MuseumWindow").contains("NormalUI/Camera/MuseumWindow/Container/Center/tab/ToggleKtv"));
+  Open("RankingWindow");
+  EXPECT_TRUE(Tabs("RankingWindow").contains("NormalUI/Camera/RankingWindow/Tabs/popularity"));
+  Open("Email");
+  WaitFor(mail + "Title/Toggle2/select");
 }

@@ -29,7 +29,7 @@
 #include "engine/templates/template.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/pay/vip.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/live/crowd.hpp"
 
@@ -494,6 +494,8 @@ TEST_F(WorldSquare, WhoWantsNoOrdersAndNoLoveLettersGetsNone) {
   Tap("SysSet/Board/RefuseLover");
   Until("the server", [&] { return refuses() == std::pair(true, false); });
   EXPECT_EQ(answers(), std::pair(ERROR_SHOP_TAKE_REFUSE, ret_error_code{}));
+  LoseWithTheLine<CS_PacketAcceptBillReq>(*this, [&] { Tap("SysSet/Board/RefuseLover"); });
+  Until("what was lost", [&] { return refuses() == std::pair(true, true); });
 }
 
 TEST_F(WorldSquare, AButtonBesideTheOpenDrawerTakesItsTap) {

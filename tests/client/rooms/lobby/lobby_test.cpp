@@ -366,6 +366,16 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
 }
 
+TEST_F(Lobby, TheSettingsBehindAnInvitationFollowItsSwitch) {
+  Guest ada(server, "Ada");
+  Create(ada, "sesame");
+  Open("SysSet");
+  Invite(ada);
+  Tap("RoomAcceptInviteWindow/Switch");
+  Frames(2);
+  EXPECT_FALSE(WaitFor("SysSet/Board/RefuseInvite")->Need<Toggle>()->Value());
+}
+
 TEST_F(Lobby, WhoWantsNoInvitationsGetsNone) {
   Guest ada(server, "Ada");
   Create(ada, "sesame");
