@@ -77,6 +77,7 @@ void SetApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
+  Guilds::AcceptWhoWaits(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::TellMembers(player.server, place.guild);
 }
 
@@ -171,6 +172,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
+  Guilds::AcceptWhoWaits(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::TellMembers(player.server, guild, player.usersn);
 }
 

@@ -168,6 +168,20 @@ void Guilds::Enroll(GameServer& server, int number, int usersn) {
   Deeds::Count(server, usersn, Deed::JoinGuild);
 }
 
+void Guilds::Accept(GameServer& server, int number, int usersn) {
+  auto& guild = *Find(server, number);
+  Enroll(server, number, usersn);
+  Write(guild, server, usersn, GUILD_OPER::GUILD_OPER_ENTER);
+  TellOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+}
+
+void Guilds::AcceptWhoWaits(GameServer& server, int number) {
+  auto& guild = *Find(server, number);
+  if (guild.needacp) return;
+  for (int usersn : std::vector(guild.applicants))
+    if (std::ssize(guild.members) < guild.room) IfReadable(server, [&] { Accept(server, number, usersn); });
+}
+
 void Guilds::Refuse(GameServer& server, int number, int usersn) {
   auto& guild = *Find(server, number);
   std::erase(guild.applicants, usersn);
@@ -183,6 +197,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   Dots::PutOut(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   TellMembers(server, guild, usersn);
+  AcceptWhoWaits(server, number);
   if (!guild.applicants.empty()) TellOfficers(server, guild);  // somebody may wait for the place
 }
 

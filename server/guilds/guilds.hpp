@@ -29,9 +29,12 @@ std::string HeadOf(GameServer& server, const Kept::Guild& guild);              /
 // Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
-void Refuse(GameServer& server, int number, int usersn);  // an applicant, whom a letter tells
-void Remove(GameServer& server, int usersn);              // the last one takes the guild with him
-void Quit(Session& player);                               // of his own will
+void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told
+void Refuse(GameServer& server, int number, int usersn);  // whom a letter tells
+// An open guild leaves nobody outside who has applied before, so long as there is room.
+void AcceptWhoWaits(GameServer& server, int number);
+void Remove(GameServer& server, int usersn);  // the last one takes the guild with him
+void Quit(Session& player);                   // of his own will
 void Expel(GameServer& server, int usersn);
 // Experience and points for the guild, and as much of his contribution.
 void Earn(GameServer& server, int usersn, int forGuild, int contribution);

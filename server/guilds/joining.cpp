@@ -241,9 +241,7 @@ void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuild
   Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
   if (request.acp) {
     RequireRoom(player, number, ERROR_GUILD_ACP_FULL);
-    Guilds::Enroll(server, number, request.targetsn);
-    Guilds::Write(place.guild, server, request.targetsn, GUILD_OPER_ENTER);
-    Guilds::TellOrWrite(server, request.targetsn, place.guild.name, GUILD_UPDATE_ACP);
+    Guilds::Accept(server, number, request.targetsn);
   } else {
     Guilds::Refuse(server, number, request.targetsn);
   }

@@ -125,6 +125,17 @@ TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
+TEST_F(GuildHall, WhoHasAppliedComesInWhenItOpensToAll) {
+  const int owls = Found(ada, "Night Owls");
+  server.Do([&] { Guilds::Find(server, owls)->room = 2; });
+  for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Apply(*guest, owls), kFine);
+  ada.Send<CS_PacketGuildModifyNeedAcpReq>([](auto& request) { request.needacp = false; });
+  EXPECT_TRUE(Mine(ben)->guildinfo);
+  EXPECT_FALSE(Mine(cleo)->guildinfo) << "there is room for one";
+  EXPECT_EQ(Quit(ben), kFine);
+  EXPECT_TRUE(Mine(cleo)->guildinfo);
+}
+
 TEST_F(GuildHall, NobodyIsInvitedWithoutEnd) {
   Found(ada, "Ours");
   for (int i = 0; i < 30; ++i)
