@@ -22,11 +22,33 @@ constexpr std::size_t kLongestLog = 60;
 
 Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get<Kept::Membership>(usersn); }
 
-void SendLetter(GameServer& server, int usersn, const std::string& guild, const char* text) {
+void SendLetter(GameServer& server, int usersn, const std::string& guild, const char* text,
+                const std::string& about = {}) {
   PacketNoteInfoLite head;
   head.type = NOTE_TYPE::NOTE_TYPE_GUILD;
   head.titile = server.catalogue.Text("server_guild_title", guild);
-  Mail::Send(server, usersn, head, server.catalogue.Text(text, guild));
+  Mail::Send(server, usersn, head, server.catalogue.Text(text, about.empty() ? guild : about));
+}
+
+struct Invitations {  // of the last minutes
+  struct One {
+    int usersn = 0, officer = 0;
+    double sentAt = 0;
+  };
+  std::vector<One> sent;
+};
+
+// Those whose invitation she leaves unanswered: her yes to another guild settles it.
+void TellOtherOfficers(GameServer& server, int number, int usersn) {
+  auto& sent = server.notes.Of<Invitations>().sent;
+  for (auto& one : std::vector(sent)) {
+    const int other = one.usersn == usersn ? Guilds::Of(server, one.officer) : 0;
+    auto* guild = Guilds::Find(server, other);
+    if (!guild || other == number || !std::erase(guild->invited, usersn)) continue;
+    SendLetter(server, one.officer, guild->name, "server_guild_elsewhere",
+               Players::Base(server, usersn).nick);
+  }
+  std::erase_if(sent, [&](auto& one) { return one.usersn == usersn; });
 }
 
 void ShowDot(GameServer& server, const Kept::Guild& guild, const Kept::GuildMember& member) {
@@ -149,6 +171,15 @@ int Guilds::Found(GameServer& server, int head, const std::string& name, const s
   return number;
 }
 
+void Guilds::NoteInvitation(GameServer& server, int usersn, int officer) {
+  constexpr double kAtOnce = 2 * 60;  // seconds
+  auto& sent = server.notes.Of<Invitations>().sent;
+  std::erase_if(sent, [&](auto& one) {
+    return one.sentAt < Time::Real() - kAtOnce || (one.usersn == usersn && one.officer == officer);
+  });
+  sent.push_back({usersn, officer, Time::Real()});
+}
+
 void Guilds::Enroll(GameServer& server, int number, int usersn) {
   auto& mine = Mine(server, usersn);
   for (int other : std::exchange(mine.applied, {}))
@@ -160,6 +191,7 @@ void Guilds::Enroll(GameServer& server, int number, int usersn) {
   mine.level = std::max(mine.level, 1);
   auto& guild = *Find(server, number);
   std::erase(guild.invited, usersn);
+  TellOtherOfficers(server, number, usersn);
   auto& member = *guild.members.emplace_back(std::make_shared<Kept::GuildMember>());
   member.usersn = usersn;
   member.duty = kPlain;

@@ -29,6 +29,8 @@ std::string HeadOf(GameServer& server, const Kept::Guild& guild);              /
 // Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
+// So that he hears of it when somebody else's guild has been faster.
+void NoteInvitation(GameServer& server, int usersn, int officer);
 void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told
 void Refuse(GameServer& server, int number, int usersn);  // whom a letter tells
 // An open guild leaves nobody outside who has applied before, so long as there is room.

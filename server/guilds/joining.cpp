@@ -275,6 +275,7 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   question->guildname = place.guild.name;
   server.FindPlayer(usersn)->Send(*question);
   server.notes.Of<AskedAgain>().Note(usersn, player.usersn, question);
+  Guilds::NoteInvitation(server, usersn, player.usersn);
 }
 
 void InviteAgain(Session& player, const IsBack&) {

@@ -89,7 +89,11 @@ void Room::OnRoomHideInviteRespRes(const Bytes& ms) {
   SCRIPTED(Room, OnRoomHideInviteRespRes, ms);
   auto answer = Message::Read<CS_PacketInviteHideResponsRes>(ms);
   if (answer->driversn == Self() && answer->res == ret_error_code::ERROR_NONE && !answer->agree) {
-    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kWouldRatherWalk), answer->respnick));
+    const auto walker = SlotOf(answer->walkersn);
+    const bool rides = walker && walker->driversn;
+    const auto words =
+        rides ? Helper::GetLanguage("room_rides_elsewhere") : Helper::GetLanguage(kWouldRatherWalk);
+    TopUI::Instance().ShowTip(Format(words, answer->respnick));
     passengerInviteRejectTime[answer->walkersn] = Client::Instance().ServerTime();
   } else if (answer->walkersn == Self()) {
     Helper::CheckServerErrorCode(answer->res);

@@ -91,6 +91,7 @@ Texts.Add('en', {
   [8402] = 'Offer a ride',
   [8403] = 'Drop off',
   [8406] = '{0} would rather walk.',
+  room_rides_elsewhere = '{0} rides along with somebody else.',
   [8407] = 'You can ask again in {0} {0:second|seconds}.',
   [8408] = '{0} has dropped you off.',
   [8409] = 'That player is busy just now.',

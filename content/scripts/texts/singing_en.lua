@@ -23,6 +23,7 @@ Texts.Add('en', {
   sing_stage = 'No stage', -- short, since one line is free below the pads
   sing_camera = 'Camera',
   sing_comment = 'Comment',
+  sing_no_horns = 'No horns',
   sing_more = 'More',
   sing_songs = 'Songs',
 

@@ -18,6 +18,13 @@ struct Offers {                                 // of a room
   std::map<std::pair<int, int>, double> until;  // by driver and passenger
 };
 
+bool IsInvited(Room& room, int driversn, int walkersn) {
+  const auto& offers = room.notes.Of<Offers>().until;
+  const auto offer = offers.find({driversn, walkersn});
+  return offer != offers.end() && offer->second >= Time::Real() &&
+         !Relations::HasBlocked(room.server, driversn, walkersn);
+}
+
 // For passengers; none for who is on foot.
 std::optional<int> Seats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
@@ -50,11 +57,32 @@ void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
   });
 }
 
+// Her game shows the latest offer. Whose came before it, or whom she leaves for another, hears a no.
+void RefuseOthers(Room& room, int walkersn, double before) {
+  auto& offers = room.notes.Of<Offers>().until;
+  for (auto& [who, until] : std::map(offers)) {
+    const auto [driversn, invited] = who;
+    if (invited != walkersn || until >= before) continue;
+    Session* driver = IsInvited(room, driversn, walkersn) && room.SlotOf(driversn) >= 0
+                          ? room.sessions[room.SlotOf(driversn)]
+                          : nullptr;
+    offers.erase(who);
+    if (!driver) continue;
+    driver->Send<CS_PacketInviteHideResponsRes>([&](auto& answer) {
+      answer.driversn = driversn;
+      answer.walkersn = walkersn;
+      answer.respnick = SlotOf(room, walkersn).baseinfo->nick;
+    });
+  }
+}
+
 void GetOn(Room& room, int driversn, int walkersn) {
+  room.notes.Of<Offers>().until.erase({driversn, walkersn});
   SlotOf(room, driversn).passengersn.push_back(walkersn);
   SlotOf(room, walkersn).driversn = driversn;
   SlotOf(room, walkersn).action = 0;
   TellChange(room, driversn, walkersn, true);
+  RefuseOthers(room, walkersn, std::numeric_limits<double>::infinity());
 }
 
 // Beside the ride, as everybody sees it. His own game says so, too, but may have no line just now.
@@ -115,9 +143,9 @@ void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& r
   answer->walkersn = player.usersn;
   answer->agree = request.agree;
   answer->respnick = SlotOf(room, player.usersn).baseinfo->nick;
-  auto offer = room.notes.Of<Offers>().until.extract({request.driversn, player.usersn});
-  const bool wasInvited = offer && offer.mapped() >= Time::Real() &&
-                          !Relations::HasBlocked(room.server, request.driversn, player.usersn);
+  const bool wasInvited = IsInvited(room, request.driversn, player.usersn);
+  const auto offer = room.notes.Of<Offers>().until.extract({request.driversn, player.usersn});
+  if (wasInvited) RefuseOthers(room, player.usersn, offer.mapped());
   if (request.agree)
     answer->res = !wasInvited ? ERROR_INVITE_HIDE_RES_OFFLINE
                               : Obstacle(room, request.driversn, player.usersn,
@@ -135,7 +163,9 @@ void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) 
   Require(obstacle == ERROR_NONE, obstacle);
   Session* driver = room.sessions[room.SlotOf(request.driversn)];
   Require(driver, ERROR_HIDE_APP_OFFLINE);
-  Require(!driver->My<Kept::RideWishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
+  Require(
+      !driver->My<Kept::RideWishes>().takesOnlyInvited || IsInvited(room, request.driversn, player.usersn),
+      ERROR_HIDE_APP_REJECT);
   Require(!Relations::HasBlocked(room.server, driver->usersn, player.usersn), ERROR_HIDE_APP_REJECT);
   Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   GetOn(room, request.driversn, player.usersn);

@@ -136,6 +136,16 @@ TEST_F(GuildHall, WhoHasAppliedComesInWhenItOpensToAll) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
+TEST_F(GuildHall, OfTwoThatInviteHerAtOnceTheOtherHearsWhereSheIs) {
+  const int owls = Found(ada, "Night Owls");
+  Found(cleo, "Early Birds");
+  for (Guest* officer : {&ada, &cleo})
+    officer->Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = ben.usersn; });
+  EXPECT_EQ(Apply(ben, owls, true), kFine);
+  const auto letters = cleo.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  EXPECT_TRUE(std::ranges::count(letters, "About the guild Early Birds", &PacketNoteInfoLite::titile));
+}
+
 TEST_F(GuildHall, NobodyIsInvitedWithoutEnd) {
   Found(ada, "Ours");
   for (int i = 0; i < 30; ++i)

@@ -48,6 +48,26 @@ TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
   EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
 }
 
+TEST_F(Rides, WhoIsInvitedMayAlsoAskHerself) {
+  Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
+  Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
+  EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_REJECT);
+  EXPECT_EQ(AskToRide(ben), ERROR_NONE);
+}
+
+TEST_F(Rides, OfTwoWhoOfferHerOneTheOtherHearsANo) {
+  server.Do([&] { Server::Bag::Give(server, cleo.usersn, 23001, 1); });
+  Say<CS_PacketItemEquipReq>(cleo, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
+  for (Guest* driver : {&cleo, &ada})
+    Say<CS_PacketInviteHidemeReq>(*driver, [&](auto& request) { request.walkersn = ben.usersn; });
+  cleo.Heard<CS_PacketInviteHideResponsRes>();
+  EXPECT_EQ(Accept(ben), ERROR_NONE);
+  const auto answers = cleo.Heard<CS_PacketInviteHideResponsRes>();
+  ASSERT_EQ(answers.size(), 1);
+  EXPECT_FALSE(answers[0]->agree);
+  EXPECT_EQ(answers[0]->walkersn, ben.usersn);
+}
+
 TEST_F(Rides, ADriverWhoHasJustLostTheLineTakesNobodyAndWantsNoInvitation) {
   DropLine(ada);
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_OFFLINE);
