@@ -79,8 +79,9 @@ class WayBack : public Component, public Ears {
  private:
   static bool IsTouched() {
     return std::ranges::any_of(Input::Events(), [](auto& event) {
-      return event.kind == InputEvent::Kind::Wheel ||
-             (event.kind == InputEvent::Kind::Touch && event.phase == TouchPhase::Began);
+      using enum InputEvent::Kind;
+      return event.kind == Wheel || (event.kind == Mouse && event.down) ||
+             (event.kind == Touch && event.phase == TouchPhase::Began);
     });
   }
   template <class T>
