@@ -18,9 +18,8 @@ class KeyCap : public Component {
   Ref<Label> label;
 
   void Wake() override { node->SetActive(!Device::IsPhone()); }
-  void Update() override {
-    label->SetText(Caption(KeyNamed(keys.at(0))));
-  }  // she may change to another keyboard
+  // Each time, as she may change to another keyboard.
+  void Update() override { label->SetText(Caption(KeyNamed(keys.at(0)))); }
 
  private:
   static std::string Caption(Key key) {

@@ -28,7 +28,7 @@ Texts.Add('en', {
   shop_leave = 'Leave the shop? Your cart will be emptied.',
   shop_buy_this = 'Buy this?',
 
-  search_title = 'Search', search_hint = 'A name, such as "jacket"', search_find = 'Find', search_all = 'Show all',
+  search_title = 'Search', search_hint = 'A name or a colour', search_find = 'Find', search_all = 'Show all',
   search_money = 'Price', search_order = 'Order', search_tag = 'Show',
   search_any = 'Any', search_usual = 'Usual', search_cheap = 'Cheapest', search_dear = 'Priciest',
 
