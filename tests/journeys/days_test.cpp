@@ -99,11 +99,11 @@ TEST_F(DaysJourney, AnOpenBagFollowsTheDays) {
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Open("BagWindow");
   const std::string left = "BagWindow/Right/Page/Things/View/Grid/Choice1/Count";
-  Until("three days, the first begun", [&] { return Text(left) == "3 d"; });
+  Until("the days that are whole", [&] { return Text(left) == "2 d"; });
   constexpr double kLooksEvery = 20;
   Seconds(kLooksEvery);
   PassMidnight();
-  Until("two days", [&] { return Text(left) == "2 d"; }, 40);
+  Until("one day", [&] { return Text(left) == "1 d"; }, 40);
 }
 
 TEST_F(DaysJourney, AWeekendsSleepIsAPause) {

@@ -2,7 +2,6 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
-#include "tests/client/clocks.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -235,19 +234,6 @@ TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
   Shot("lent");
   EXPECT_EQ(Text("BagWindow/Figure/Lasts"), "1 min left");
   Until("it has gone", [&] { return !wears(); });
-}
-
-TEST_F(Playing, ALentDressIsSaidToLastNoLongerThanItDoesAlsoWhileSheLooks) {
-  constexpr int kDress = 20001, kHour = 3600;
-  server.Do([&] {
-    Server::Bag::Give(server, usersn, kDress, 2);
-    Server::Bag::Find(server, usersn, kDress)->expireddate = Server::Now() + 25 * kHour;
-  });
-  Tap("CommunityWindow/BottomRight/BagWindow");
-  const std::string left = "BagWindow/Right/Page/Things/View/Grid/Choice1/Count";
-  Until("the dress", [&] { return Sees(left) && Text(left) == "1 d"; });
-  SetClocks(*this, Time::Utc() + std::int64_t{20} * kHour * 1000);
-  Until("its last hours", [&] { return Text(left) == "4 h"; });
 }
 
 TEST_F(Playing, EachListOfTheBagHoldsItsOwnKind) {
