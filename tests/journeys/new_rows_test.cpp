@@ -97,7 +97,7 @@ TEST_F(NewRows, ASongThatComesIsDancedAtOnceAndOnlyByWhoHasIt) {
   ada.Send<CS_PacketGameSyncReq>();
   Until("the word", [&] {
     const std::string tip = "/TopUI/Tips/Tip(Clone)";
-    return Sees(tip) && Text(tip).find("came while you played") != std::string::npos;
+    return Sees(tip) && Text(tip).find("This song is new") != std::string::npos;
   });
   Shot("new_song");
   WaitFor("DanceWaitingWindow/Container/BottomRight/Cancel");

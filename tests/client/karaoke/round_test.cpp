@@ -714,7 +714,7 @@ TEST_F(InSong, AHostRulesHerRoomAlsoWhileSheSings) {
   EXPECT_TRUE(song->_isBegin);
   EXPECT_TRUE(std::ranges::any_of(
       ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
-      [](auto& line) { return line->content.find("struck a song") != line->content.npos; }));
+      [](auto& line) { return line->content.find("from the queue") != line->content.npos; }));
   ben.Send<CS_PacketOperateSlotReq>([slot = room().SelfSlot()](auto& request) {
     request.slot = slot, request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
