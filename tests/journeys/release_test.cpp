@@ -799,7 +799,7 @@ TEST_F(ReleaseJourney, NewsAndListsNameWhatThisGameDoesNotKnowYet) {
   Until("the log", [&] { return Sees(row); });
   Seconds(0.5);
   Shot("log_of_a_kite");
-  EXPECT_NE(Text(row).find("1 x " + unknown), std::string::npos) << Text(row);
+  EXPECT_NE(Text(row).find(unknown + " ×1"), std::string::npos) << Text(row);
   EXPECT_EQ(Text(row).find("Popularity"), std::string::npos) << "it does not know how much";
   Tap("PresentLogWindow/Mask/Board/btn_ok");
 
