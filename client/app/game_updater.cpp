@@ -26,6 +26,10 @@ namespace {
 // One edition frames its pictures with a logo and shows them in a window of its own.
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
+bool IsDeed(const InputEvent& event) {  // a mouse that only moves may stand on a shaky table
+  return event.kind != InputEvent::Kind::Mouse || event.code >= 0;
+}
+
 // A picture of the screen is taken without what lies above the windows, which goes on meanwhile: a tip has to
 // leave.
 class WithoutOverlay {
@@ -59,6 +63,7 @@ void GameUpdater::Wake() {
 void GameUpdater::Update() {
   double now = Time::Real();
   float delta = static_cast<float>(now - std::exchange(lastFrame, now));
+  if (std::ranges::any_of(Input::Events(), IsDeed)) latestDeed = now;
   Guarded("Client.Update", [&] { Client::Instance().Update(delta); });
   Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
   Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });

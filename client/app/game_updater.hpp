@@ -14,6 +14,8 @@ class GameUpdater : public LuaBehaviour {
   Routine DonloadChargeAd();                           // the recharge adverts that are not cached
   Routine WaitRoomMasterStart(int cd);                 // a full and ready room's count-down to its start
 
+  double latestDeed = 0;  // when somebody last touched or typed something
+
  private:
   void AskToQuit();
   static inline Ref<GameUpdater> instance;

@@ -1,6 +1,7 @@
-// A room whose four places are taken and ready announces the start twice, and then asks its master; silence
-// is a yes. All of it, the open question too, lasts only while they are. The routine runs on the pump, which
-// outlives scenes and windows.
+// A room whose four places are taken and ready announces the start twice, and then asks its master, over
+// whatever he reads; silence is a yes, and only his tap a no. Who has been doing something meanwhile is given
+// that time once more. All of it, the open question too, lasts only while they are ready. The routine runs on
+// the pump, which outlives scenes and windows.
 #include "client/app/game_updater.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
@@ -8,7 +9,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/widgets/interface.hpp"
+#include "engine/base/time.hpp"
 
 namespace {
 
@@ -29,32 +30,21 @@ bool GoesOn() {
   return false;
 }
 
-// Else the question would lie over a list that the master reads, and his silence would start the round.
-bool SeesStart() {
-  const auto window = Qm::UIManager::GetWindow("DanceWaitingWindow");
-  if (!window || !window->IsOpen()) return false;
-  const Ref<Node> start = window->GetChild("Container/BottomRight/Begin");
-  const Vector3 place = InterfaceCamera::For(&*start)->GetCamera()->WorldToScreen(start->Position());
-  return InterfaceCamera::TopMost(Vector2(place)) == start;
-}
+// Of the four.
+struct Readiness {
+  double since = 0;
+  bool hasBegunAnew = false;
+};
+std::optional<Readiness> readiness;
 
-// Who has touched nothing since the question was last put off, and the time before, has gone away: the others
-// wait for nobody.
-bool IsAway() {
-  constexpr int kPatience = 2;
-  static int silent = 0;
-  static std::optional<Vector3> touched;
-  const Vector3 latest = InterfaceCamera::LastTouch();
-  silent = touched == latest ? silent + 1 : 0;
-  touched = latest;
-  if (silent < kPatience) return false;
-  touched.reset();
-  return true;
+bool NeedsTime() {
+  return readiness && !readiness->hasBegunAnew && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
 void Answered(bool start) {
   auto room = Room::CurrentRoom();
   if (!room || Room::IsGaming()) return;
+  if (readiness) readiness->hasBegunAnew = true;
   if (!start) return Room::NotStartGameReq();
   if (!room->MayStart()) return;
   Room::SetRoomRandomType();
@@ -77,20 +67,23 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   if (!GoesOn()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     Announce(MA_WaitRoomMasterStart);
-  else if (SeesStart() || IsAway())
-    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, Answered);
-  else
+  else if (NeedsTime())
     Answered(false);
+  else
+    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, Answered);
 }
 
 void Room::StartCountdown(int seconds) {
   SCRIPTED_STATIC(Room, StartCountdown, seconds);
+  const auto sameOnes = readiness;
   StopCountdown();
+  readiness = sameOnes.value_or(Readiness{Time::Real()});
   if (const auto pump = GameUpdater::Instance()) pump->StartRoutine(kRoutine, seconds);
 }
 
 void Room::StopCountdown() {
   SCRIPTED_STATIC(Room, StopCountdown);
+  readiness.reset();
   const auto pump = GameUpdater::Instance();
   if (!pump) return;
   pump->StopRoutine(kRoutine);

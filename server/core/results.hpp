@@ -46,5 +46,6 @@ constexpr auto kAllTasksTaken = static_cast<Qm::ret_error_code>(49);
 constexpr auto kOtherRedPackets = static_cast<Qm::ret_error_code>(50);
 constexpr auto kGardenHasClosed = static_cast<Qm::ret_error_code>(51);
 constexpr auto kCannotBeShown = static_cast<Qm::ret_error_code>(52);
+constexpr auto kCouplesAreFull = static_cast<Qm::ret_error_code>(53);
 
 }  // namespace Server

@@ -72,14 +72,14 @@ void CallSinger(Room& room) {
                         (!isPerson(host) || (room.password.empty() && Queue(room).size() > 1)) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
   Evening& evening = room.notes.Of<Evening>();
-  double& hostsSilence = room.notes.Of<Idlers::HostsSilence>().seconds;  // one who is there decides himself
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
-    evening.calledSince = Time::Real(), hostsSilence = 0;
-  hostsSilence += kLooksEvery;
+    evening.calledSince = Time::Real();
   evening.passedOver.erase(Singer(room));
   const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
+  const double since = Time::Real() - evening.calledSince;
   if (!isCalled ||
-      (isPerson(host) ? hostsSilence < kHostsPatience : Time::Real() - evening.calledSince < patience))
+      (isPerson(host) ? std::min(since, Idlers::HostsSilence(room)) < kHostsPatience  // he decides
+                      : since < patience))
     return;
   evening.passedOver.insert(next);
   // A person who hosts has not struck out anything, so the song goes as if its singer did it.

@@ -34,9 +34,10 @@ const Handlers kGuide{Answer(ListGuides), Answer(FinishGuide)};
 
 }  // namespace
 
-void FinishGuideUnit(GameServer& server, int usersn, int unit) {
-  auto& guides = server.store.Get<Kept::Character>(usersn).guides;
-  if (IsOn(server) && !std::ranges::count(guides, unit)) guides.push_back(unit);
+bool FinishGuideUnit(GameServer& server, int usersn, int unit) {
+  if (HasFinishedGuideUnit(server, usersn, unit)) return false;
+  server.store.Get<Kept::Character>(usersn).guides.push_back(unit);
+  return true;
 }
 
 bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit) {

@@ -9,8 +9,8 @@ struct NoviceGuiding {
   bool isOn = false;
 };
 
-// A unit that no client can judge: it hears of it when it asks again.
-void FinishGuideUnit(GameServer& server, int usersn, int unit);
+// A unit that no client can judge: it hears of it when it asks again. True when that is new.
+bool FinishGuideUnit(GameServer& server, int usersn, int unit);
 bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // or is past the guide
 
 }  // namespace Server

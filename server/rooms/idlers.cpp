@@ -8,19 +8,31 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kPatience = 30, kSecondChance = 10;  // seconds
+// Seconds. A host's own game asks him only when all seats are taken.
+constexpr double kPatience = 30, kSecondChance = 10, kHostsPatience = 90, kHostsPatienceAmongFew = 300;
 
 // Of somebody among the dancers. It is kept until the next round, also while he watches or is outside: else
 // he would only have to stand up for a moment.
 struct Wait {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
-  TEAMIDX team{};
+  bool hasChangedSides = false;  // that keeps the others waiting, too
   bool hasBeenTold = false;
 };
 struct People {
   std::map<int, Wait> waits;
 };
+
+struct Host {
+  int usersn = 0;
+  double acted = 0;      // when
+  double waitedFor = 0;  // seconds: all others are ready
+};
+Host& HostOf(Room& room) {
+  Host& host = room.notes.Of<Host>();
+  if (host.usersn != room.info.mastersn) host = {room.info.mastersn, Time::Real()};
+  return host;
+}
 
 bool IsInhabitant(GameServer& server, int usersn) {
   Session* one = server.FindPlayer(usersn);
@@ -35,15 +47,16 @@ std::vector<int> Idle(Room& room) {
 }
 
 void LetWatch(Room& room, int usersn) {
-  Session* host = room.server.FindPlayer(room.info.mastersn);
-  if (!host || !host->isInhabitant) return;  // a person decides for himself
+  const bool isTowns = IsInhabitant(room.server, room.info.mastersn);
+  if (!isTowns && (!room.password.empty() || Idlers::HostsSilence(room) < kHostsPatience)) return;
   const auto place = room.FreeWatcherSlot();
   if (!place) return Rooms::PutOut(room, room.SlotOf(usersn));
   Rooms::Move(room, room.SlotOf(usersn), *place);
   Wait& wait = room.notes.Of<People>().waits[usersn];
   if (std::exchange(wait.hasBeenTold, true)) return;
   wait.idle -= kSecondChance;
-  host->Ask<CS_PacketChatRoomReq>(0, [&](auto& request) {
+  if (!isTowns) return;  // nobody speaks in a person's name
+  room.server.FindPlayer(room.info.mastersn)->Ask<CS_PacketChatRoomReq>(0, [&](auto& request) {
     request.content =
         room.server.catalogue.Text("server_talk_idler", Players::Base(room.server, usersn).nick);
   });
@@ -52,17 +65,16 @@ void LetWatch(Room& room, int usersn) {
 // A host's own game asks him, and starts by itself when he is silent. One that sleeps, or that says what it
 // likes, leaves the others sitting there, and whoever joins any room comes there first.
 void RelieveHost(Room& room, double seconds) {
-  constexpr double kHostsPatience = 90, kAmongFew = 300;  // his game asks him only when all seats are taken
-  double& silence = room.notes.Of<Idlers::HostsSilence>().seconds;
+  Host& host = HostOf(room);
   const auto dancers = room.Dancers();
   const bool isWaitedFor = room.password.empty() && !room.FreeSeat() && room.AllAreReady() &&
                            room.TeamsAreFair() && !IsInhabitant(room.server, room.info.mastersn) &&
                            std::ranges::count_if(dancers, [&](int slot) {
                              return !IsInhabitant(room.server, room.PlayerIn(slot));
                            }) > 1;
-  silence = isWaitedFor ? silence + seconds : 0;
-  if (silence < (std::ssize(dancers) == kDancerSlots ? kHostsPatience : kAmongFew)) return;
-  silence = 0;
+  host.waitedFor = isWaitedFor ? host.waitedFor + seconds : 0;
+  const double patience = std::ssize(dancers) == kDancerSlots ? kHostsPatience : kHostsPatienceAmongFew;
+  if (std::min(host.waitedFor, Idlers::HostsSilence(room)) < patience) return;
   const int slot = room.SlotOf(room.info.mastersn);
   if (const auto place = room.FreeWatcherSlot())
     Rooms::Move(room, slot, *place);
@@ -70,13 +82,21 @@ void RelieveHost(Room& room, double seconds) {
     Rooms::PutOut(room, slot);
 }
 
-void BeginAnew(Room& room) { room.notes.Of<People>().waits.clear(); }
+void BeginAnew(Room& room) {
+  room.notes.Of<People>().waits.clear();
+  Idlers::HostActs(room);
+}
 
 const RoomListener kIdlers{{.changesState = BeginAnew}};
 
 }  // namespace
 
-void Idlers::HostActs(Room& room) { room.notes.Of<Idlers::HostsSilence>().seconds = 0; }
+double Idlers::HostsSilence(Room& room) { return Time::Real() - HostOf(room).acted; }
+void Idlers::HostActs(Room& room) { HostOf(room).acted = Time::Real(); }
+
+void Idlers::ChangesSides(Room& room, int usersn) {
+  room.notes.Of<People>().waits[usersn].hasChangedSides = true;
+}
 
 bool Idlers::LookAt(Room& room, double seconds) {
   RelieveHost(room, seconds);
@@ -85,9 +105,11 @@ bool Idlers::LookAt(Room& room, double seconds) {
     if (IsInhabitant(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
     Wait& wait = room.notes.Of<People>().waits[room.PlayerIn(slot)];
-    // Who changes sides keeps the others waiting, too.
-    const bool isOnHisSide = std::exchange(wait.team, dancer.teamidx) == dancer.teamidx;
-    wait.isReady = dancer.ready && isOnHisSide;
+    if (dancer.ismaster) {  // he need not get ready, and has all his time once he is host no more
+      wait = {};
+      continue;
+    }
+    wait.isReady = dancer.ready && !std::exchange(wait.hasChangedSides, false);
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= kPatience;
   }
@@ -96,8 +118,11 @@ bool Idlers::LookAt(Room& room, double seconds) {
   return !idle.empty();
 }
 
-void Idlers::MakeWay(Room& room) {
-  if (const auto idle = Idle(room); !idle.empty()) LetWatch(room, idle.front());
+void Idlers::MakeWay(Room& room, Session& player) {
+  const GENDER gender = Players::Base(room.server, player.usersn).gender;
+  for (int usersn : Idle(room))
+    if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)
+      return LetWatch(room, usersn);
 }
 
 }  // namespace Server

@@ -1,6 +1,7 @@
 #pragma once
-// Who sits among the dancers and never gets ready keeps nobody from dancing, where an inhabitant hosts: after
-// half a minute he watches. So does a person who hosts an open room and never starts.
+// Who sits among the dancers and never gets ready keeps nobody from dancing: after half a minute he watches.
+// Where a person hosts, it is for him to send him there, unless the host of an open room does nothing
+// himself. Then he makes way, too.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Idlers {
@@ -9,11 +10,9 @@ namespace Server::Idlers {
 // them has made way, so that the others need not wait any longer.
 bool LookAt(Room& room, double seconds);
 
-// A person who hosts, and for whom others wait: since he last said or did something.
-struct HostsSilence {
-  double seconds = 0;
-};
+double HostsSilence(Room& room);  // seconds since he last said or did something
 void HostActs(Room& room);
-void MakeWay(Room& room);  // one of them, if there is one, for somebody who wants to dance
+void ChangesSides(Room& room, int usersn);
+void MakeWay(Room& room, Session& player);  // one of them, if there is one, for somebody who wants to dance
 
 }  // namespace Server::Idlers

@@ -27,8 +27,9 @@ struct KindRules {
   bool hasWatchers = true;  // in all slots behind the dancers'
   int singersSeats = 0;     // on its stage
   int company = 0;          // inhabitants who join the people there; 0: as many as can dance
-  std::optional<int> (*slotFor)(Room&, int usersn) = [](Room& room, int) {
-    return room.FreeSeat() ? room.FreeSeat() : room.FreeWatcherSlot();
+  std::optional<int> (*slotFor)(Room&, int usersn) = [](Room& room, int usersn) {
+    const auto seat = room.MayDance(usersn) ? room.FreeSeat() : std::nullopt;
+    return seat ? seat : room.FreeWatcherSlot();
   };
 
   bool isPrivate = false;   // nobody comes who was not brought or invited

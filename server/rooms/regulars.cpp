@@ -5,13 +5,11 @@
 
 #include <ranges>
 
-#include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
 #include "server/player/channels.hpp"
-#include "server/player/guide.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/idlers.hpp"
@@ -38,7 +36,7 @@ constexpr int kHardestForBeginners = Choices::kHard - 1;
 // Seconds.
 constexpr double kLooksEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kSulks = 20, kWaitsForReturn = 10,
                  kBetweenOwnRounds = 25;
-constexpr double kConsiders = 2, kOnTheWay = 5;
+constexpr double kConsiders = 2, kOnTheWay = 5, kChoosesSides = 5;
 
 struct Errand {  // of an inhabitant who is taken from the pool
   const Programme* hosts = nullptr;
@@ -55,8 +53,8 @@ auto Offered(GameServer& server) {
 }
 
 struct Mood {  // of a room; times
-  double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kSulks, notReady = 0;
-  bool hasResults = false;
+  double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kSulks, notReady = 0, choseSides = 0;
+  bool hasResults = false, wasFirstShow = false;
 };
 double Since(double time) { return Time::Real() - time; }
 
@@ -135,7 +133,8 @@ void Host(GameServer& server, Place place, const Programme& programme) {
 void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
-           (room.info.teammode != kCouples || DancersOf(room, GenderOf(me)) < 2);
+           (room.info.teammode != kCouples ||
+            2 * DancersOf(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // of whom there are fewer
   };
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
@@ -167,19 +166,54 @@ int WantedDancers(Room& room, const Company& company) {
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
+// Whom a person has invited stays, unless he keeps the teams uneven, or the town's room has no people any
+// more.
 bool IsInTheWay(Room& room, const Company& company, int slot) {
-  if (room.invited.contains(room.PlayerIn(slot))) return false;
-  return slot >= room.Seats() || std::ssize(room.Dancers()) > WantedDancers(room, company) ||
-         (room.info.teammode == kCouples && DancersOf(room, GenderIn(room, slot)) > 2);
+  const bool isWelcome =
+      room.invited.contains(room.PlayerIn(slot)) && (!company.people.empty() || !company.programme);
+  const bool dances = slot < room.Seats();
+  if (isWelcome && (!dances || room.info.teammode == kNoTeams)) return false;
+  return !dances || std::ssize(room.Dancers()) > WantedDancers(room, company);
 }
 
-// One at a time: that may have been enough.
-void EvenOutTeams(Room& room, const Company& company) {
-  if (room.TeamsAreFair()) return;
+// Of the town's dancers of that gender, who leaves first: last of all whom a person has invited.
+std::optional<int> FirstToGo(Room& room, const Company& company, GENDER gender) {
+  std::optional<int> invited;
+  for (int slot : company.guests) {
+    if (slot >= room.Seats() || GenderIn(room, slot) != gender) continue;
+    if (!room.invited.contains(room.PlayerIn(slot))) return slot;
+    invited = slot;
+  }
+  if (company.master && GenderOf(*company.master) == gender) return room.SlotOf(company.master->usersn);
+  return invited;
+}
+
+// As couples two of each gender dance, and none of the town's people is an exception: its host hands the room
+// on, as soon as there is somebody for it. True when one of them has made way, also for who joins.
+bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> joins = {}) {
+  if (room.info.teammode != kCouples) return false;
+  for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
+    if (DancersOf(room, gender) + (joins == gender) <= kOfEachGender) continue;
+    const auto slot = FirstToGo(room, company, gender);
+    if (!slot || (room.sessions[*slot] == company.master && company.guests.empty() && room.FreeSeat()))
+      continue;
+    Regulars::ComeAway(*room.sessions[*slot]);
+    return true;
+  }
+  return false;
+}
+
+// One at a time: that may have been enough. People choose their sides themselves, but when all are ready and
+// the sides still uneven, nobody would ever dance.
+void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
+  const bool isFair = room.TeamsAreFair();
+  if (isFair || !room.AllAreReady()) mood.choseSides = Time::Real();
+  if (isFair) return;
+  const bool isStuck = Since(mood.choseSides) >= kChoosesSides;
   for (int slot : room.Dancers())
-    if (!std::ranges::count(company.people, slot) && room.TeamFor(slot) != room.slots[slot]->teamidx)
-      return room.sessions[slot]->Ask<CS_PacketChangeTeamReq>(
-          0, [&](auto& request) { request.team = room.TeamFor(slot); });
+    if ((isStuck || !std::ranges::count(company.people, slot)) &&
+        room.TeamFor(slot) != room.slots[slot]->teamidx)
+      return Rooms::SetTeam(room, slot, room.TeamFor(slot));
 }
 
 // The guests get ready, or one of them leaves.
@@ -224,16 +258,6 @@ bool IsSpare(Room& room, const Programme* programme) {
   });
 }
 
-// After her first show the guide leads a newcomer out to her present: no company and no round detain her.
-bool IsCalledOutside(Room& room, const Company& company) {
-  auto hasFinished = [&](int slot, int unit) {
-    return HasFinishedGuideUnit(room.server, room.PlayerIn(slot), unit);
-  };
-  return std::ranges::any_of(company.people, [&](int slot) {
-    return hasFinished(slot, GuideUnits::kFirstShow) && !hasFinished(slot, GuideUnits::kPresent);
-  });
-}
-
 void LookAt(Room& room, bool peopleAreNear) {
   auto& rules = RoomKind::Of(room);
   if (rules.isPrivate) return;
@@ -251,16 +275,19 @@ void LookAt(Room& room, bool peopleAreNear) {
   if (!room.Waits()) {
     mood.danced = Time::Real();
     mood.hasResults = true;
+    mood.wasFirstShow = false;
   }
-  if (Since(mood.danced) < (IsCalledOutside(room, company) ? kFetchesPresent : kReadsResults)) return;
+  if (Since(mood.danced) < kReadsResults) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !rules.isArranged;
+  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !rules.isArranged &&
+                      (!mood.wasFirstShow || Since(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
       HaveTimeFor(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::LookAt(room, kLooksEvery))
     mood.notReady = Time::Real() - kConsiders;  // at once, before they are back
-  EvenOutTeams(room, company);
+  if (EvenOutCouples(room, company)) return;
+  EvenOutTeams(room, company, mood);
   Mingle(room, company);
   if (company.master) Lead(room, company, mood);
 }
@@ -286,21 +313,23 @@ void LookAround(GameServer& server) {
     for (auto& [order, programme] : Offered(server)) Host(server, place, programme);
 }
 
-// For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes, and
-// at a wedding first who has no part in it; a person who does nothing among dancers watches from then on.
-// During a song all stay.
+// For a person, or for one whom a person has invited. At a wedding, who has no part in it goes first; a
+// person who does nothing among dancers watches from then on. During a song all stay.
 void MakeWay(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
   if (!isFull || !room.Waits() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
-  auto guests = Company(room).guests;
+  Company company(room);
+  auto& guests = company.guests;
   std::erase_if(guests, [&](int slot) {
     return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.Seats()) ||
            (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
   });
-  if (guests.empty() && !player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL)
-    return Idlers::MakeWay(room);
-  if (guests.empty()) return;
+  const bool areCouples = room.info.teammode == kCouples;
+  if (areCouples && room.MayDance(player.usersn) && EvenOutCouples(room, company, GenderOf(player))) return;
+  if ((guests.empty() || areCouples) && !player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL)
+    return Idlers::MakeWay(room, player);
+  if (guests.empty() || areCouples) return;
   auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
     return rules.isArranged ? room.slots[slot]->staff == WEDDING_STAFF::STAFF_NONE
                             : GenderIn(room, slot) == GenderOf(player);
@@ -342,6 +371,8 @@ const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEve
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace
+
+void Regulars::StayAway(Room& room) { room.notes.Of<Mood>().wasFirstShow = true; }
 
 bool Regulars::HasPlaceFor(Room& room, int usersn) {
   return RoomKind::Of(room).slotFor(room, usersn) || !Company(room).guests.empty();

@@ -32,6 +32,16 @@ std::vector<int> Room::Dancers() const {
   return taken;
 }
 
+// The town's people make way for the gender that is missing, players do not: a third one of them watches.
+bool Room::MayDance(int usersn) const {
+  if (info.teammode != kCouples || !Players::Exists(server, usersn)) return true;
+  const GENDER gender = Players::Base(server, usersn).gender;
+  return std::ranges::count_if(Dancers(), [&](int slot) {
+           const bool isPerson = !sessions[slot] || !sessions[slot]->isInhabitant;
+           return isPerson && PlayerIn(slot) != usersn && slots[slot]->baseinfo->gender == gender;
+         }) < kOfEachGender;
+}
+
 std::optional<int> Room::FreeSlot(int from, int to) const {
   for (int slot = from; slot < to; ++slot)
     if (slots[slot]->slotstate == SLOT_STATE::STATE_EMPTY) return slot;

@@ -14,6 +14,7 @@ namespace Server {
 constexpr int kDancerSlots =
     4;  // the slots behind them are for watchers; in social and singing rooms all are alike
 constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
+constexpr int kOfEachGender = 2;                       // in a room of couples
 constexpr int kModesInFamily =
     100;  // a game mode's hundreds are its team mode, the rest says how it is danced
 constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
@@ -52,6 +53,7 @@ struct Room {
   bool Dances(int usersn) const;
   std::vector<int> Dancers() const;  // their slots
   std::optional<int> FreeSeat() const { return FreeSlot(0, Seats()); }
+  bool MayDance(int usersn) const;  // once there is a free seat
   std::optional<int> FreeWatcherSlot() const { return FreeSlot(Seats(), static_cast<int>(slots.size())); }
   bool AllAreReady() const;
   bool TeamsAreFair() const;

@@ -154,6 +154,7 @@ void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) 
   Require(!room.Dances(player.usersn), ERROR_ENTER_USERSLOT_ALREADY);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
+  Require(room.MayDance(player.usersn), kCouplesAreFull);
   Require(room.FreeSeat().has_value(), ERROR_ENTER_USERSLOT_FULL);
   Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeSeat());
 }
@@ -171,7 +172,13 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
   Require(room.Dances(player.usersn), ERROR_OPERATE_FAILED);
   Require(room.info.teammode == kTeams || room.info.teammode == kCouples, ERROR_OPERATE_FAILED);
   Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
-  Rooms::SetTeam(room, room.SlotOf(player.usersn), request.team);
+  const int slot = room.SlotOf(player.usersn);
+  Rooms::SetTeam(room, slot, request.team);
+  if (room.info.teammode == kTeams) return Idlers::ChangesSides(room, player.usersn);
+  for (int other : room.Dancers())  // in a couple, whoever has danced there changes places with him
+    if (other != slot && room.slots[other]->teamidx == request.team &&
+        room.slots[other]->baseinfo->gender == room.slots[slot]->baseinfo->gender)
+      Rooms::SetTeam(room, other, room.TeamFor(other));
 }
 
 void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {

@@ -130,10 +130,15 @@ void GuideManager::onGuideInfoRes(const Bytes& ms) {
   SCRIPTED(GuideManager, onGuideInfoRes, ms);
   unfinishForceGuides.clear();
   unfinishOptionGuides.clear();
-  finishGuides = Message::Read<CS_PacketIntroInfoRes>(ms)->introlist;
+  const auto finished = std::exchange(finishGuides, Message::Read<CS_PacketIntroInfoRes>(ms)->introlist);
   if (std::ranges::count(finishGuides, GuideUnits::kAll)) {
     openGuide = false;
     return;
+  }
+  for (int unit : finished) {  // the server has not heard of it when the line was lost just then
+    if (std::ranges::count(finishGuides, unit)) continue;
+    finishGuides.push_back(unit);
+    UpdateGuideReq(unit);
   }
   for (auto& [unit, steps] : guideUnits)
     if (!std::ranges::count(finishGuides, unit))
@@ -373,4 +378,5 @@ void GuideManager::AppReset(Args args) {
   openGuide = true;
   unfinishForceGuides.clear();
   unfinishOptionGuides.clear();
+  finishGuides.clear();
 }

@@ -142,8 +142,12 @@ function RoomFlow.Staged(room)
   if RoomKinds.Of(room).Staged then RoomKinds.Of(room).Staged(room) end
 end
 
+local kYouAreHost = 277
 function RoomFlow.CheckEntered(room)
-  if room.hasEntered or not room.enterRoomFinish or #room.Players == 0 then return end
+  if not room.enterRoomFinish or #room.Players == 0 then return end
+  if room.isNewHost then TopUI.Instance:ShowTip(Text(kYouAreHost), 1, nil) end
+  room.isNewHost = false
+  if room.hasEntered then return end
   room.hasEntered = true
   Raise(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, WorkLead.Step.Enter_Room)
   if RoomKinds.Of(room).Entered then RoomKinds.Of(room).Entered(room) end
@@ -208,9 +212,7 @@ function RoomFlow.Returned(room, info)
     TopUI.Instance:ShowTip(Text 'room_lost', 1.5, nil)
     return Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
   end
-  if room.RoomInfo.mastersn ~= info.mastersn then
-    Raise(MsgHandle.MH_Chat, MsgAction.MA_ChangeMaster, Room.ChatName(info.mastersn, info.masternick, false))
-  end
+  RoomSlots.TakeHost(room, info.mastersn, info.masternick)
   local singsNow = RoomKinds.Of(room).voice and info.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT
   room.missesSong = singsNow and (room.phase ~= 'round' or info.musicid ~= room.RoomInfo.musicid)
   room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false

@@ -6,6 +6,28 @@ RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may ha
 function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
 
+-- Who hosts may have changed while she was on her way in, or had no line: then nobody has told her.
+function RoomSlots.TakeHost(room, id, nick)
+  local info = room.RoomInfo
+  if id == info.mastersn then return end
+  info.mastersn, info.masternick = id, nick
+  room.isNewHost = id == RoleManager.Instance:UID() and info.roomkind ~= Qm.ROOMKIND.ROOMKIND_LADDER
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_ChangeMaster, Room.ChatName(id, nick, false))
+end
+
+local function readHost(room)
+  for index = 0, #room.Players - 1 do
+    local player = RoomSlots.At(room, index)
+    if player and player.ismaster and player.baseinfo.usersn ~= room.RoomInfo.mastersn then
+      RoomSlots.TakeHost(room, player.baseinfo.usersn, player.baseinfo.nick)
+      if room.RoomInfo.roomkind ~= Qm.ROOMKIND.ROOMKIND_KTV then return end
+      local seats, seat = room.RoomInfo.ktvpos, room:GetKtvIndex(index)
+      if seat >= 0 then seats[seat + 1] = Room.KTV_POS_EMPTY end
+      seats[1] = index  -- the host's
+    end
+  end
+end
+
 local function hasTeam(slot, message)
   if slot.teamidx >= Qm.TEAMIDX.TEAM_SINGLE and slot.teamidx < Qm.TEAMIDX.TEAM_MAX then return true end
   Debugger.LogError(('%s is dropped: there is no team %d'):format(message, slot.teamidx))
@@ -20,6 +42,7 @@ function Room:GetRoomSlotlistRes(stream)
   local before = {}
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
   self.Players = answer.userinfo
+  readHost(self)
   Tumblers.Take(self, answer.budaoweng_sn, answer.randseed)
   local dances = not RoomKinds.Of(self).voice
   self.quitsRound = self.quitsRound or dances and Room._isEnterRoom and self.isStaged and not self.Game

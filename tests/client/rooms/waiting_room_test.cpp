@@ -366,32 +366,43 @@ TEST_F(WaitingRoom, NobodyAsksItsMasterToStartOnceADancerHasLeft) {
 TEST_F(WaitingRoom, AMasterWhoHasGoneAwayWithAListOpenHoldsNobody) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({});
-  WaitForCompany();
   Tap(kButtons + "Grid/Setting");
-  Seconds(100);
-  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
-  Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; }, 120);
+  WaitForCompany();
+  Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; }, 50);
+  EXPECT_FALSE(Tells("The host wants to wait a little.")) << "he has said nothing";
 }
 
-TEST_F(WaitingRoom, NoRoundStartsWhileItsMasterReadsAListAndEachChoiceGivesHimTime) {
+TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
+  const std::string question = "MessageBoxCountDownWindow";
   Create({});
   WaitForCompany();
   Tap(kButtons + "Grid/Setting");
-  Until("the question's time", [] { return Tells("The host wants to wait a little."); }, 60);
-  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
-  Shot("choosing");
-  for (int put = 0; put < 3; ++put) {
-    Seconds(60);
-    EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
-    Tap("DanceSettingWindow/Left/SelectModel/" + std::string(put % 2 ? "Left" : "Right"));
-  }
-  Seconds(2);  // it has just been put off once more
-  UIManager::CloseWindow("DanceSettingWindow");
+  Until("more time", [] { return Tells("The host wants to wait a little."); }, 35);
   Seconds(50);
-  Room::ChangeMusicReq(20022, 1, 1, false);
+  Tap("DanceSettingWindow/Left/SelectModel/Right");
+  Tap("DanceSettingWindow/Bottom/OK");
+  Tap(kButtons + "Grid/Setting");
   Seconds(25);
-  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
-  WaitFor("MessageBoxCountDownWindow");
+  EXPECT_FALSE(Sees(question));
+  WaitFor(question, 10);
+  Shot("asked_over_the_list");
+  EXPECT_TRUE(Reaches(question + "/Mask/Background/Cancel"));
+  Until("the round", [] { return Room::IsGaming(); }, 20);
+}
+
+// He leaves while she is on her way in.
+TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
+  Guest ada(server, "Ada");
+  const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+                            [](auto& request) { request.roomname = "Ada's"; })
+                         ->roominfo->roomno;
+  GameNetHandler::EnterRoomReq(number, "");
+  Until("her entry", [&] { return !ada.Heard<CS_PacketEnterRoomNoticeRes>().empty(); });
+  ada.Send<CS_PacketRoomLeaveReq>();
+  WaitForRoom();
+  EXPECT_TRUE(Reads("You are the host now."));
+  EXPECT_TRUE(Sees(kButtons + "Begin"));
+  EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
 
 TEST_F(WaitingRoom, NobodySeesItEmptyWhileTheListOfItsPeopleIsUnderWay) {

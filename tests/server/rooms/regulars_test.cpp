@@ -1,6 +1,6 @@
-#include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "server/core/results.hpp"
 #include "server/player/guide.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
@@ -74,19 +74,18 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
   EXPECT_NE(Info().roomname, "Ours");
 }
 
-TEST_F(Hall, NobodyDetainsANewcomerWhosePresentIsOutside) {
+TEST_F(Hall, AfterHerFirstShowNoNewCompanyDetainsANewcomerOnce) {
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
   auto dancers = [&] { return Info().curmaleuser + Info().curfemaleuser; };
   Create(ada, Server::kLocked);
-  EXPECT_EQ(Start(ada), ERROR_NONE);
-  Say<CS_PacketGameSyncReq>(ada);
-  Seconds(5);
-  Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
-  Seconds(60);
-  EXPECT_EQ(dancers(), 1);
-  Say<CS_PacketIntroUpdateReq>(ada, [](auto& request) { request.intro = GuideUnits::kPresent; });
-  Seconds(10);
-  EXPECT_GT(dancers(), 1);
+  for (auto [seconds, company] : {std::pair(60, 1), {12, 4}}) {
+    EXPECT_EQ(Start(ada), ERROR_NONE);
+    Say<CS_PacketGameSyncReq>(ada);
+    Seconds(5);
+    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    Seconds(seconds);
+    EXPECT_EQ(dancers(), company);
+  }
 }
 
 TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
@@ -169,6 +168,65 @@ TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
   Seconds(100);
   EXPECT_EQ(Info().mastersn, ben.usersn);
   EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
+TEST_F(Hall, WhereTheHostSaysNothingWhoeverIsNotReadyWatches) {
+  Create(ada, "");
+  for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
+  GetReady(ben);
+  const auto dances = [&](Guest& guest) {
+    bool dances = false;
+    server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(guest.usersn); });
+    return dances;
+  };
+  Seconds(60);
+  Say<CS_PacketChatRoomReq>(ada, [](auto& request) { request.content = "She is coming."; });
+  Seconds(80);
+  EXPECT_TRUE(dances(cleo)) << "it is for the host to send her";
+  Seconds(15);
+  EXPECT_FALSE(dances(cleo));
+  EXPECT_EQ(std::ranges::count(cleo.Heard<CS_PacketChatRoomRes>(), ada.usersn,
+                               [](auto& line) { return line->sourcesn; }),
+            1)
+      << "nobody speaks for the host";
+  Seconds(100);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+}
+
+TEST_F(Hall, WhoHandsHerRoomOverDancesOn) {
+  Seconds(6);
+  Create(ada, "");
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  GetReady(ben);
+  Seconds(45);
+  const auto slots = Slots(ada);
+  const auto town = std::ranges::find_if(
+      slots, [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn > cleo.usersn; });
+  Say<CS_PacketChangeMasterReq>(
+      ada, [&](auto& request) { request.slot = static_cast<int>(town - slots.begin()); });
+  Seconds(3);
+  server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->Dances(ada.usersn)); });
+}
+
+TEST_F(Hall, AmongCouplesAThirdOfAGenderWatchesAndNobodySharesASide) {
+  auto isBoy = [&](Guest& guest, bool yes) {
+    server.Do([&] {
+      Server::Players::Base(server, guest.usersn).gender = yes ? GENDER::GENDER_MALE : GENDER::GENDER_FEMALE;
+    });
+  };
+  for (Guest* guest : {&ada, &ben, &cleo}) isBoy(*guest, true);
+  Create(ada, "", Server::kClassic, Server::kCouples);
+  Seconds(8);
+  for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
+  EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), Server::kCouplesAreFull);
+  GetReady(ben);
+  Seconds(8);
+  for (TEAMIDX side : {TEAMIDX::TEAM_RED, TEAMIDX::TEAM_BLUE}) {
+    Say<CS_PacketChangeTeamReq>(ben, [&](auto& request) { request.team = side; });
+    const auto slots = Slots(ada);
+    EXPECT_NE(slots[0]->teamidx, side) << "they have changed places";
+  }
+  EXPECT_EQ(Start(ada), ERROR_NONE);
 }
 
 TEST_F(Hall, EightFriendsAtOneAddressAllFindCompany) {

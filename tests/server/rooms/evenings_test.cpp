@@ -1,0 +1,123 @@
+// Players come into rooms as they like and dance on. Nobody is kept waiting.
+#include <random>
+
+#include "client/protocol/guide_units.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "server/player/guide.hpp"
+#include "server/rooms/rounds.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum GENDER;
+
+namespace {
+
+constexpr int kLongestWait = 15;  // seconds from the last "Ready" to the round
+
+struct Visitor {
+  Visitor(GameServer& server, int room, GENDER gender, int comes, int ready)
+      : guest(server, Format("G{0}", server.store.Highest<Kept::Login>())),
+        room(room),
+        comes(comes),
+        ready(ready) {
+    server.Do([&] { Server::Players::Base(server, guest.usersn).gender = gender; });
+  }
+  Guest guest;
+  int room, comes, ready;  // seconds of the evening
+};
+
+struct Evening : Hall {
+  int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
+
+  // One to three of them; among couples at most two of a gender.
+  void Fill(int room, bool areCouples, std::vector<GENDER> genders = {}) {
+    for (int more = Draw(1, 3 - static_cast<int>(genders.size())); more > 0; --more) {
+      GENDER gender = Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE;
+      if (areCouples && std::ranges::count(genders, gender) == Server::kOfEachGender)
+        gender = gender == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE;
+      genders.push_back(gender);
+      const int comes = Draw(0, 1) * Draw(0, 12);
+      visitors.emplace_back(server, room, gender, comes, comes + Draw(1, 9));
+    }
+  }
+  void OpenOneForCouples() {
+    auto& host = visitors.emplace_back(server, 0, Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE, 0, 0);
+    host.room = Create(host.guest, "", Server::kClassic, Server::kCouples);
+    Fill(host.room, true, {Gender(host)});
+  }
+  GENDER Gender(Visitor& visitor) {
+    GENDER gender{};
+    server.Do([&] { gender = Server::Players::Base(server, visitor.guest.usersn).gender; });
+    return gender;
+  }
+
+  void Act(Visitor& visitor, int second) {
+    if (second == visitor.comes) number = visitor.room, Enter(visitor.guest, "");
+    if (second < visitor.ready) return;
+    GetReady(visitor.guest);
+    Say<CS_PacketGameStartReq>(visitor.guest);  // if she hosts
+  }
+  // Each round takes five seconds. Then some go home, and the others dance on.
+  void Watch(Server::Room& room, int second) {
+    bool isWaitedFor = false;
+    for (Visitor& visitor : visitors)
+      isWaitedFor |= room.Dances(visitor.guest.usersn) && second > visitor.ready;
+    for (Visitor& visitor : visitors)
+      isWaitedFor &= !room.Dances(visitor.guest.usersn) || second > visitor.ready;
+    int& waited = waits[room.Number()];
+    waited = isWaitedFor && room.Waits() ? waited + 1 : 0;
+    EXPECT_NE(waited, kLongestWait + 1) << room.info.roomname << " at " << second;
+    if (room.Waits() || ++rounds[room.Number()] % 5) return;
+    Server::Rounds::EndNow(room);
+    for (Visitor& visitor : visitors)
+      if (visitor.room == room.Number()) visitor.ready = second + Draw(1, 12);
+  }
+  void Pass() {
+    for (int second = 0; second < 90; ++second) {
+      for (Visitor& visitor : visitors) Act(visitor, second);
+      Seconds(1);
+      server.Do([&] {
+        for (auto* room : Server::Rooms::All(server)) Watch(*room, second);
+      });
+    }
+  }
+
+  std::mt19937 chance{3};
+  std::deque<Visitor> visitors;
+  std::map<int, int> waits, rounds;  // seconds, by room
+};
+
+}  // namespace
+
+TEST_F(Evening, EachRoundBeginsSoonWhoeverFillsTheRooms) {
+  for (int evening = 0; evening < 12; ++evening) {
+    SCOPED_TRACE(evening);
+    Seconds(15);
+    for (auto& room : List(ada)) Fill(room->roomno, room->teammode == Server::kCouples);
+    for (int i = 0; i < 3; ++i) OpenOneForCouples();
+    Pass();
+    for (Visitor& visitor : visitors) Leave(visitor.guest);
+    visitors.clear();
+  }
+}
+
+TEST_F(Evening, ANewcomerDancesOnInCompanyWhileHerPresentWaitsOutside) {
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  Seconds(6);
+  number = List(ada).front()->roomno;
+  for (Guest* guest : {&ada, &ben}) EXPECT_EQ(Enter(*guest, ""), ret_error_code::ERROR_NONE);
+  for (int round = 0; round < 3; ++round) {
+    for (Guest* guest : {&ada, &ben}) GetReady(*guest);
+    Seconds(kLongestWait);
+    EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u) << round;
+    for (Guest* guest : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*guest);
+    Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding = {PANJUNG::PERFECT};
+    });
+    server.Do([&] { Server::Rounds::EndNow(*Server::Rooms::Find(server, number)); });
+  }
+  const auto guides = ada.Ask<CS_PacketIntroInfoRes, CS_PacketIntroInfoReq>()->introlist;
+  EXPECT_TRUE(std::ranges::count(guides, GuideUnits::kFirstShow) &&
+              !std::ranges::count(guides, GuideUnits::kPresent));
+}
