@@ -384,13 +384,28 @@ TEST_F(GuideJourney, ItNeverTraps) {
   WaitFor("ReconnectServerWindow");
   Until("the light again", [&] { return Step() == 112 && Reaches(kHole); });
   SignOutAndIn();
-  Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); }, 120);
+  Until("the question", [&] { return Step() == 102 && Sees("GuideStartWindow"); }, 120);
 
   FollowToTheLesson();
   SignOutAndIn();
   Until("the way back to the hall", [&] { return Step() == 902; }, 120);
   FollowOneStep();
   Until("her own room", [&] { return Step() == 801; });
+}
+
+TEST_F(GuideJourney, NobodyIsWelcomedTwiceThoughTheLineDiesAsSheGoesOn) {
+  constexpr int kWelcome = 26;
+  auto guides = [&]() -> auto& { return server.store.Get<Kept::Character>(usersn).guides; };
+  FollowTo(102);
+  server.Do([&] { guides().clear(); });  // as if it had never heard of it
+  server.CutLines();
+  Until("the server knows it", [&] {
+    bool knows = false;
+    server.Do([&] { knows = std::ranges::count(guides(), kWelcome); });
+    return knows;
+  });
+  Until("the question", [&] { return Sees("GuideStartWindow"); });
+  EXPECT_EQ(Step(), 102);
 }
 
 TEST_F(GuideJourney, GoesOnAfterAKill) {

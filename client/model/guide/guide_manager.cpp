@@ -136,7 +136,7 @@ void GuideManager::onGuideInfoRes(const Bytes& ms) {
     return;
   }
   for (int unit : finished) {  // the server has not heard of it when the line was lost just then
-    if (std::ranges::count(finishGuides, unit)) continue;
+    if (unit == GuideUnits::kAll || std::ranges::count(finishGuides, unit)) continue;
     finishGuides.push_back(unit);
     UpdateGuideReq(unit);
   }
