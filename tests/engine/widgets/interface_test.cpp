@@ -43,6 +43,25 @@ TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
   EXPECT_EQ(InterfaceCamera::TopMost(Pixels({60, 10})).get(), front->node);
 }
 
+TEST_F(Interface, ATouchBoxKeepsWhatItWasGivenBeyondItsWidget) {
+  auto* switches = Make<Widget>(camera, "switch", {0, 0}, 40, 40);
+  switches->node->SetActive(false);
+  switches->node->Add<BoxCollider>()->size = {60, 56, 1};
+  switches->node->SetActive(true);
+  auto hears = [&](const Widget* widget, Vector2 place) {
+    return InterfaceCamera::TopMost(Pixels(place)).get() == widget->node;
+  };
+  Frame();
+  EXPECT_TRUE(hears(switches, {28, 26}));
+  EXPECT_FALSE(hears(switches, {32, 0}));
+  switches->SetSize(140, 40);
+  EXPECT_TRUE(hears(switches, {78, 26})) << "it stretches along";
+  EXPECT_FALSE(hears(switches, {82, 0}));
+  const auto* copy = switches->node->Copy(camera)->Get<Widget>().get();
+  copy->node->SetLocalPosition({0, 200, 0});
+  EXPECT_TRUE(hears(copy, {78, 226}));
+}
+
 TEST_F(Interface, AClickOfTheRightButtonWithinAFrameIsWhole) {
   std::vector<bool> presses;
   auto* plate = Make<Widget>(camera, "plate", {0, 0}, 100, 60, true);
