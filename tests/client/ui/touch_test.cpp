@@ -48,11 +48,19 @@ TEST_F(HerFinger, MeetsAButtonAlsoAtItsWords) {
 }
 
 TEST_F(HerFinger, LeavesTheSceneAloneWhereAWindowHasWords) {
-  const Vector3 stood = Place();
-  Tap(PointOf(WaitFor("CommunityWindow/TopLeft/Name")));
+  const Vector2 ground(500, 160);
+  Node* words = WaitFor("CommunityWindow/BottomRight/BagWindow/Label");
+  const Vector3 place = words->Position(), stood = Place();
+  words->SetPosition(InterfaceCamera::For(words)->GetCamera()->ScreenToWorld({ground, 0}));
+  Seconds(0.5);
+  Tap(ground);
   Seconds(1);
   EXPECT_EQ(Place(), stood);
-  EXPECT_TRUE(Sees("CommunityWindow"));
+  words->SetPosition(place);
+  Seconds(0.5);
+  Tap(ground);
+  Seconds(1);
+  EXPECT_NE(Place(), stood);
 }
 
 TEST_F(HerFinger, SwitchesAtTheWordsAndChoosesAtTheWholeRow) {
