@@ -1,7 +1,7 @@
 #include "client/world/scene/sight_lines.hpp"
 
+#include "client/world/scene/solid_things.hpp"
 #include "engine/base/time.hpp"
-#include "engine/graphics/renderer.hpp"
 
 CLASS(SightLines, Component);
 FIELDS(SightLines, Instance);
@@ -11,8 +11,6 @@ namespace {
 
 constexpr float kCell = 0.5f;
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
-constexpr float kWidest = 12;                        // beyond that it is the sky or the sea
-constexpr float kShoulder = 0.15f;                   // a post that is slimmer than a figure does not hide it
 constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
 
@@ -33,33 +31,17 @@ float Meet(const std::array<Vector3, 3>& corners, const Vector3& from, const Vec
   return u >= 0 && v >= 0 && u + v <= 1 && at > 0 ? at : 1;
 }
 
-bool IsSolid(const Material* material) {
-  const std::string_view shader = material ? material->ShaderName() : "";
-  return shader == "paint" || shader == "brass" || shader == "glow";  // panes glow
-}
-
 }  // namespace
 
 void SightLines::Wake() {
   Instance = this;
-  for (Renderer* renderer : Renderer::All()) {
-    if (!renderer->fixed || !renderer->Shape() || !*renderer->Shape()) continue;
-    const Mesh& mesh = **renderer->Shape();
-    std::vector<Vector3> points;
-    for (auto& vertex : mesh.vertices) points.push_back(renderer->node->ToWorld(vertex.position));
-    for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
-      if (!IsSolid(renderer->MaterialOf(part))) continue;
-      const auto* index = mesh.indices.data() + mesh.parts[part].first;
-      for (std::size_t i = 0; i + 2 < mesh.parts[part].count; i += 3)
-        Note({points[index[i]], points[index[i + 1]], points[index[i + 2]]});
-    }
-  }
+  SolidThings::Visit([this](auto& triangle) { Note(triangle); });
 }
 
 void SightLines::Note(const Triangle& triangle) {
   const Vector3 low = glm::min(triangle[0], glm::min(triangle[1], triangle[2])),
                 high = glm::max(triangle[0], glm::max(triangle[1], triangle[2]));
-  if (high.y < kLowest || low.y > kHighest || glm::distance(low, high) > kWidest) return;
+  if (high.y < kLowest || low.y > kHighest) return;
   ForCells(low, high, [&](auto cell) { cells[cell].push_back(triangle); });
 }
 
@@ -74,10 +56,7 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
 
 float SightLines::CameraShare(const Vector3& figure, const Vector3& camera) {
   const float length = glm::distance(figure, camera);
-  const Vector3 aside = Normalized(glm::cross(camera - figure, Vector3(0, 1, 0))) * kShoulder;
-  float free = 0;
-  for (float side : {0.0f, -1.0f, 1.0f})
-    if (free < 1) free = std::max(free, FreeShare(figure + aside * side, camera + aside * side));
+  const float free = FreeShare(figure, camera);  // whoever shows an arm alone beside a wall is hidden
   const float wanted = free < 1 ? std::min(std::max(free * length - kClearance, kNearest) / length, 1.0f) : 1;
   share = Lerp(share, wanted, std::min(Time::Frame() * (wanted < share ? kComesIn : kGoesOut), 1.0f));
   return share;

@@ -3,6 +3,7 @@
 #include <queue>
 
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/solid_things.hpp"
 
 CLASS(WalkGround, SceneInputReceiver);
 FIELDS(WalkGround, Instance, area, blocks, raised);
@@ -12,6 +13,13 @@ CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
 
 static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
+
+// From a line, as seen from above.
+static float DistanceTo(const Vector3& from, const Vector3& to, const Vector3& point) {
+  const Vector2 way(to.x - from.x, to.z - from.z), off(point.x - from.x, point.z - from.z);
+  const float length = glm::dot(way, way);
+  return glm::distance(off, way * (length > 0 ? Clamp01(glm::dot(off, way) / length) : 0));
+}
 
 WalkGround::Triangle::Triangle(const MeshRenderer& mesh, std::size_t first) {
   for (std::size_t k = 0; k < 3; ++k) {
@@ -65,6 +73,45 @@ void WalkGround::Measure() {
   Fill(*area, 1, 0);
   if (blocks && blocks->mesh) Fill(*blocks, 0, kMargin);
   if (raised && raised->mesh) steps = Flat(*raised);
+  SolidThings::Visit([this](auto& triangle) { LeaveOut(triangle); });
+  KeepLargestPart();
+}
+
+// What would meet a body between its knees and its chest: counters, tables, bushes, benches.
+void WalkGround::LeaveOut(const std::array<Vector3, 3>& triangle) {
+  constexpr float kKnee = 0.35f, kChest = 0.9f, kHighestFloor = 1;
+  const auto& [a, b, c] = triangle;
+  const Vector3 low = glm::min(a, glm::min(b, c)), high = glm::max(a, glm::max(b, c));
+  if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // most of all
+  const float floor = HeightAt((low + high) / 2.0f);
+  if (high.y < floor + kKnee || low.y > floor + kChest) return;
+  const Cell from = CellOf(low - kMargin), to = CellOf(high + kMargin);
+  for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
+    for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
+      char& cell = free[static_cast<std::size_t>(z * width + x)];
+      for (int side = 0; side < 3 && cell; ++side)
+        if (DistanceTo(triangle[side], triangle[(side + 1) % 3], MiddleOf({x, z})) < kMargin) cell = 0;
+    }
+}
+
+// Flat ground that something encloses, as a carousel its middle, is none: no way leads there.
+void WalkGround::KeepLargestPart() {
+  std::vector<char> unseen = std::exchange(free, std::vector<char>(free.size()));
+  std::vector<std::size_t> largest;
+  for (std::size_t first = 0; first < unseen.size(); ++first) {
+    std::vector<std::size_t> part;
+    const auto add = [&](int x, int z) {
+      const auto cell = static_cast<std::size_t>(z * width + x);
+      if (x >= 0 && z >= 0 && x < width && z < depth && std::exchange(unseen[cell], 0)) part.push_back(cell);
+    };
+    add(static_cast<int>(first) % width, static_cast<int>(first) / width);
+    for (std::size_t i = 0; i < part.size(); ++i) {
+      const int x = static_cast<int>(part[i]) % width, z = static_cast<int>(part[i]) / width;
+      add(x - 1, z), add(x + 1, z), add(x, z - 1), add(x, z + 1);
+    }
+    if (part.size() > largest.size()) largest = std::move(part);
+  }
+  for (const auto cell : largest) free[cell] = 1;
 }
 
 void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
@@ -75,7 +122,7 @@ void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
     Cell from = CellOf({low.x, 0, low.y}), to = CellOf({high.x, 0, high.y});
     for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
       for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
-        Vector3 middle = PointOf({x, z});
+        Vector3 middle = MiddleOf({x, z});
         if (triangle.Holds({middle.x, middle.z}, margin))
           free[static_cast<std::size_t>(z * width + x)] = value;
       }
@@ -99,9 +146,12 @@ WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
   };
   return {number((point.x - corner.x) / kCell, width), number((point.z - corner.y) / kCell, depth)};
 }
+Vector3 WalkGround::MiddleOf(Cell cell) const {
+  return {corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
+          corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell};
+}
 Vector3 WalkGround::PointOf(Cell cell) const {
-  Vector3 point(corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
-                corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell);
+  Vector3 point = MiddleOf(cell);
   point.y = HeightAt(point);
   return point;
 }

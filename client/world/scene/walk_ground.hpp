@@ -34,8 +34,11 @@ class WalkGround : public SceneInputReceiver {
   static std::vector<Triangle> Flat(const MeshRenderer& mesh);
   void Measure();
   void Fill(const MeshRenderer& mesh, char value, float margin);
+  void LeaveOut(const std::array<Vector3, 3>& triangle);
+  void KeepLargestPart();
   float HeightAt(const Vector3& point) const;
   Cell CellOf(const Vector3& point) const;
+  Vector3 MiddleOf(Cell cell) const;  // on the ground below all steps
   Vector3 PointOf(Cell cell) const;
   bool IsOpen(Cell cell) const;
   bool IsStraight(const Vector3& from, const Vector3& to) const;

@@ -242,7 +242,7 @@ TEST_F(Figures, GetOffBesideTheRideThoughTheLineIsLost) {
   Until("the scooter", [&] { return room().GetRole(ada.usersn)->MountID() != 0; });
   Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });
   Until("the ride", [&] { return me().player->driversn != 0; });
-  const Vector3 goal = room().GetRole(ada.usersn)->GetPosition() + Vector3(2, 0, 0);
+  const Vector3 goal = room().GetRole(ada.usersn)->GetPosition() + Vector3(-2, 0, 0);
   ada.Send<CS_PacketRoomWalkReq>([&](auto& request) {
     request.posx = goal.x, request.posz = goal.z, request.dirx = 1, request.finalstep = true;
   });

@@ -103,6 +103,21 @@ TEST_F(WorldMoving, WaysLeadAroundWhatStandsThere) {
     from = corner;
   }
   EXPECT_FALSE(ground->IsFree({0, 0, 0}));
+
+  // A fence as high as a table, and what it encloses, are no ground.
+  auto fence = std::make_shared<Mesh>();
+  const Vector2 corners[] = {{3, 3}, {5, 3}, {5, 5}, {3, 5}};
+  for (std::uint32_t i = 0; i < 4; ++i) {
+    for (auto& end : {corners[i], corners[(i + 1) % 4]})
+      for (float height : {0.0f, 0.6f}) fence->vertices.push_back({.position = {end.x, height, end.y}});
+    for (std::uint32_t corner : {0, 1, 2, 1, 3, 2}) fence->indices.push_back(4 * i + corner);
+  }
+  fence->parts = {{0, 24, std::make_shared<Material>()}};
+  EXPECT_TRUE(ground->IsFree({3, 0, 4}) && ground->IsFree({4, 0, 4}));
+  add("fence", fence)->Need<MeshRenderer>()->fixed = true;
+  ground->Wake();
+  EXPECT_FALSE(ground->IsFree({3, 0, 4}) || ground->IsFree({4, 0, 4}));
+  EXPECT_TRUE(ground->IsFree(ground->FindWay({-5, 0, 0}, {4, 0, 4}).back()));
   for (Vector3 odd : {Vector3(0), Vector3(1e30f, 0, -1e30f), Vector3(NAN, 0, NAN), Vector3(INFINITY, 0, 0)})
     EXPECT_TRUE(ground->IsFree(ground->FindWay({-5, 0, 0}, odd).back()));
 }

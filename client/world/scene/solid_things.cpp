@@ -1,0 +1,32 @@
+#include "client/world/scene/solid_things.hpp"
+
+#include "engine/graphics/renderer.hpp"
+
+namespace {
+
+constexpr float kWidest = 12;
+
+bool IsSolid(const Material* material) {
+  const std::string_view shader = material ? material->ShaderName() : "";
+  return shader == "paint" || shader == "brass" || shader == "glow";  // panes glow
+}
+
+}  // namespace
+
+void SolidThings::Visit(const std::function<void(const std::array<Vector3, 3>&)>& visit) {
+  for (Renderer* renderer : Renderer::All()) {
+    if (!renderer->fixed || !renderer->Shape() || !*renderer->Shape()) continue;
+    const Mesh& mesh = **renderer->Shape();
+    std::vector<Vector3> points;
+    for (auto& vertex : mesh.vertices) points.push_back(renderer->node->ToWorld(vertex.position));
+    for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
+      if (!IsSolid(renderer->MaterialOf(part))) continue;
+      const auto* index = mesh.indices.data() + mesh.parts[part].first;
+      for (std::size_t i = 0; i + 2 < mesh.parts[part].count; i += 3) {
+        const auto &a = points[index[i]], &b = points[index[i + 1]], &c = points[index[i + 2]];
+        if (glm::distance(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c))) <= kWidest)
+          visit({a, b, c});
+      }
+    }
+  }
+}
