@@ -108,7 +108,8 @@ Renderer::Ball ParticleSystem::Bounds() const {
   return {node->Position(), (reach + size.y) * node->WorldScale().x};
 }
 
-void ParticleSystem::Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection) {
+void ParticleSystem::Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection,
+                           float clearance) {
   if (particles.empty()) return;
   // Quads that face the camera, in the world.
   Vector3 right(view[0][0], view[1][0], view[2][0]), up(view[0][1], view[1][1], view[2][1]);
@@ -124,9 +125,10 @@ void ParticleSystem::Paint(const std::vector<Clip>& clips, const Matrix& view, c
     float age = p.age / p.life, half = p.size * scale / 2;
     if (!sizeOverLife.points.empty()) half *= sizeOverLife.At(age);
     float alpha = alphaOverLife.points.empty() ? std::min(1.0f, (1 - age) * 4) : alphaOverLife.At(age);
+    Vector3 center(world * Vector4(p.position, 1));
+    if (clearance > 0) alpha *= Clamp01((viewProjection * Vector4(center, 1)).w / clearance * 2 - 1);
     auto opacity = static_cast<std::uint32_t>(static_cast<float>(p.color >> 24) * Clamp01(alpha));
     std::uint32_t color = (p.color & 0xffffff) | opacity << 24;
-    Vector3 center(world * Vector4(p.position, 1));
     float sine = std::sin(p.angle), cosine = std::cos(p.angle);
     Vector3 x = (right * cosine + up * sine) * half, y = (up * cosine - right * sine) * half;
     auto width = 1 / static_cast<float>(columns), height = 1 / static_cast<float>(rows);

@@ -37,7 +37,9 @@ class ParticleSystem : public Renderer {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
-  void Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection);
+  // Nearer to the eye than `clearance` they fade, since one petal could cover much of a scene.
+  void Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection,
+             float clearance);
 
  private:
   struct Particle {

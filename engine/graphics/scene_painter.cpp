@@ -107,10 +107,10 @@ void DrawSky(const FrameBlock& frame) {
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock& frame) {
+void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock& frame, float clearance) {
   glDepthMask(item.blended && BlendingOf(item.material->shader) != Blending::None ? GL_FALSE : GL_TRUE);
   if (auto* particles = dynamic_cast<ParticleSystem*>(item.renderer))
-    return particles->Paint(clips, frame.view, frame.viewProjection);
+    return particles->Paint(clips, frame.view, frame.viewProjection, clearance);
   const Mesh& mesh = **item.renderer->Shape();
   unsigned form = MeshPainter::FormOf(*item.renderer) | BatchPainter::FormOf(clips);
   if (item.material->mask) form |= Program::Masked;
@@ -209,11 +209,13 @@ void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
   static const std::vector<Clip> none;
+  constexpr float kArm = 1.5f;
+  const float clearance = ShowsThePlace(camera) ? kArm : 0;
   for (auto& item : ItemsOf(camera, run)) {
     if (item.blended && std::exchange(withSky, false)) DrawSky(frame);
     const DrawPlace* place = camera.layered ? item.renderer->PlaceAbove() : nullptr;
     auto* clips = place ? place->ClipsOfContent() : nullptr;
-    DrawItem(item, clips ? *clips : none, frame);
+    DrawItem(item, clips ? *clips : none, frame, clearance);
   }
   if (withSky) DrawSky(frame);
 }
