@@ -61,7 +61,7 @@ function HouseWalks.Settle(house)
       local isThere = seat and seat.spot == slot.pos and seat.point == slot.point
       if not isThere then role:UseObject(slot.pos, slot.point, kNowhere, kAhead) end
     else
-      if seat then role:StandUp(isMe and seat.before or there, kNowhere) end
+      if seat then role:StandUp(isMe and BesideSeat(role) or there, kNowhere) end
       if not isMe then
         WalkAlong(role, there, function() role:SetDirection(Vector3(slot.dirx, 0, slot.dirz)) end)
       else  -- the way that she may be on was told on the old line

@@ -45,7 +45,7 @@ local function getUp(room, role)
   local left = role.seat
   role.isBoundFor = nil
   role:Controller():StopMove()
-  if left then role:StandUp(left.before, kNowhere) else ComeToRest(role) end
+  if left then role:StandUp(BesideSeat(role), kNowhere) else ComeToRest(role) end
   local slot, next = role.player, role.player.pos
   slot.pos = spots.POS_NONE  -- a swim ring is for the water, and not for the way there
   role:UpdateHola()

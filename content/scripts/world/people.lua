@@ -80,7 +80,7 @@ end)
 local function loseSeat()
   local me = RoleManager.Instance:Self()
   if not me then return end
-  if me.seat then me:StandUp(me.seat.before, Vector3(0, 0, 0)) end
+  if me.seat then me:StandUp(BesideSeat(me), Vector3(0, 0, 0)) end
   People.Halt()
 end
 

@@ -96,15 +96,22 @@ local function mayStep(role, place)
   return not ground or ground:IsFree(place) or not ground:IsFree(role:GetPosition())  -- nobody is stuck for good
 end
 
+-- Along a wall that she meets at an angle she goes on beside it.
+local function stepTo(role, x, z)
+  local place = role.node:Position()
+  local next = Vector3(place.x + x, place.y, place.z + z)
+  next.y = next.y + WalkGround.Rise(place, next)
+  local may = mayStep(role, next)
+  if may then role.node:SetPosition(next) end
+  return may
+end
+
 function RoleController:MoveForward(speed)
   return function()
     local role = self.node:GetComponent 'Role'
     while role.isMoving do
       local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
-      local place = self.node:Position()
-      local next = Vector3(place.x + way.x * step, place.y, place.z + way.z * step)
-      next.y = next.y + WalkGround.Rise(place, next)
-      if mayStep(role, next) then self.node:SetPosition(next) end
+      if not stepTo(role, way.x * step, way.z * step) and not stepTo(role, way.x * step, 0) then stepTo(role, 0, way.z * step) end
       self:CheckRangeZ()
       wait()
     end
@@ -116,7 +123,7 @@ local kHair = 1e-5  -- a way that is no longer turns nobody
 -- Along the ways of the scene to a point; `arrived` runs there. Tells where he will look then.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
-  if role.seat then role:StandUp(role.seat.before, Vector3(0, 0, 0)) end
+  if role.seat then role:StandUp(BesideSeat(role), Vector3(0, 0, 0)) end
   role.isMoving = false  -- the stick lets go
   controller:StopMove()
   local start = role:GetPosition()
@@ -184,10 +191,15 @@ end
 function Role:UseObject(pos, point, p, d)
   local seat, use = FindSeat(pos, point), uses[pos]
   if not seat or not use then return end
-  local before = self.seat and self.seat.before or self:GetPosition()
   use(self, seat.node, point)
   settle(self, pos)
-  self.seat = { spot = pos, point = point, before = before }
+  self.seat = { spot = pos, point = point }
+end
+
+-- Where one stands who gets off: a horse has turned meanwhile, and a swimmer is elsewhere.
+function BesideSeat(role)
+  local place, ground = role:GetPosition(), WalkGround.Instance
+  return ground and ground:Nearest(place) or place
 end
 
 function Role:UseWawaji()

@@ -595,6 +595,18 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
               !FreePlaces::Meet(name.nameLabel->BoundsIn(nullptr), button.BoundsIn(nullptr)));
 }
 
+TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
+  Lua("RoomSpots.Use(Room.CurrentRoom(), FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3))");
+  Seconds(1);
+  EXPECT_TRUE(me().Controller()->mMoving) << "she was there at once";
+  Until("the horse", [&] { return me().IsPlayingAnim("muma_01"); }, 30);
+  const Vector3 start = me().GetPosition();
+  Until("half a turn", [&] { return glm::distance(me().GetPosition(), start) > 2; });
+  const Vector3 horse = me().GetPosition();
+  GetUp();
+  EXPECT_LT(glm::distance(me().GetPosition(), horse), 1.5f);
+}
+
 TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
@@ -603,7 +615,7 @@ TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   me().SetPosition(hall + Vector3(0.6f, mat, -4.5f));
   Seconds(0.5);
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
-  Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 5);
+  Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 1.5);
   Shot("on_the_steps");
   EXPECT_NEAR(me().GetPosition().y, kUppermost + mat, 0.01f);
 
