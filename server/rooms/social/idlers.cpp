@@ -17,7 +17,7 @@ namespace {
 
 constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
 constexpr Vector2 kFountain{2.1f, -4.3f};              // in the scene
-constexpr float kAroundFountain = 2.6f, kBeside = 0.8f;
+constexpr float kAroundFountain = 1.3f, kBeside = 0.8f, kBody = 0.5f;
 constexpr int kScooter = 23001, kGestures = 9;
 constexpr int kBetweenFireworks = 50;  // doings of one of them
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
@@ -33,16 +33,28 @@ void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
   me.Ask<CS_PacketRoomEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
 }
 
+// By somebody else who has walked there, or is on his way.
+bool IsTaken(Room& room, const Session& me, Vector2 place) {
+  return std::ranges::any_of(room.Dancers(), [&](int slot) {
+    const auto& other = *room.slots[slot];
+    return other.baseinfo->usersn != me.usersn && other.pos == POS_NONE && other.posx != 0 &&
+           glm::distance(place, Vector2(other.posx, other.posz)) < kBody;
+  });
+}
+
 // Round the fountain, or over to somebody.
 void Stroll(Room& room, Session& me) {
+  constexpr int kTries = 8;
   const auto company = room.Dancers();
-  const auto& other = *room.slots[AnyOf(company)];
-  const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
-  // Cameras look north: who stood south of somebody would hide him from himself.
-  const float turn = Random(0.0f, visits ? glm::pi<float>() : glm::two_pi<float>());
-  const Vector2 way(std::cos(turn), std::sin(turn));
-  const Vector2 goal =
-      visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;
+  Vector2 way, goal;
+  for (int i = 0; i == 0 || (i < kTries && IsTaken(room, me, goal)); ++i) {
+    const auto& other = *room.slots[AnyOf(company)];
+    const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
+    // Cameras look north: who stood south of somebody would hide him from himself.
+    const float turn = Random(0.0f, visits ? glm::pi<float>() : glm::two_pi<float>());
+    way = {std::cos(turn), std::sin(turn)};
+    goal = visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;
+  }
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
     request.posx = goal.x, request.posz = goal.y;
     request.dirx = -way.x, request.dirz = -way.y;  // to what he came for

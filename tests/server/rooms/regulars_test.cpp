@@ -1,5 +1,6 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "server/core/results.hpp"
 #include "server/player/guide.hpp"
 #include "server/rooms/choices.hpp"
@@ -286,6 +287,28 @@ TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
     Seconds(15);
     EXPECT_EQ(rooms(kind).size(), 1u) << "one is enough again";
   }
+}
+
+TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
+  constexpr Vector2 kByTheFountain{3.4f, -4.3f};
+  constexpr float kBody = 0.5f;
+  Seconds(6);
+  number = ada.Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
+                  [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_SNS; })
+               ->roominfo.at(0)
+               ->roomno;
+  ASSERT_EQ(Enter(ada, ""), ERROR_NONE);
+  Slots(ada);  // she has arrived
+  ada.Send<CS_PacketRoomWalkReq>(
+      [&](auto& goal) { goal.posx = kByTheFountain.x, goal.posz = kByTheFountain.y, goal.finalstep = true; });
+  Seconds(1800);
+  int walks = 0;
+  for (auto& walk : ada.Heard<CS_PacketRoomWalkRes>()) {
+    if (walk->usersn == ada.usersn) continue;
+    ++walks;
+    EXPECT_GT(glm::distance(Vector2(walk->posx, walk->posz), kByTheFountain), kBody);
+  }
+  EXPECT_GT(walks, 50);
 }
 
 TEST_F(Hall, WhoHopsBetweenSeatsOrSidesKeepsNobodyFromDancing) {
