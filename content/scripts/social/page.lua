@@ -118,8 +118,6 @@ function PersonalWindow:OnOpen(pars)
 end
 
 function PersonalWindow:OnClose()
-  -- A playback leads back to where its recording lies.
-  if self.openTab and GameRecordManager.Instance:IsReplay() then PersonalDetail.curSelectType = self.openTab.kind.type end
   closeTab(self)
   for _, window in ipairs { 'PersonalBoardBuy', 'PersonalBoardSelect' } do Qm.UIManager.CloseWindow(window, true) end
   body(PersonalWindow, 'OnClose')(self)
