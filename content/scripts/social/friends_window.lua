@@ -103,6 +103,7 @@ function SocialSystemWindow:TurnTo(number)
 end
 
 function SocialSystemWindow:Show(number)
+  self.window.param = {}
   self:TurnTo(number)
   self:AskForPage()
   self:Draw()
@@ -141,6 +142,7 @@ function SocialSystemWindow:Find()
     end
   end
   self:Show(kFound)
+  self.window.param = { kFound, self.found, wanted }  -- whoever comes back finds them still
   local number = wanted:find '^%d+$' and math.tointeger(tonumber(wanted))
   self.wanted = number and number <= kLargestNumber and number or nil
   if not self.wanted then return end
@@ -153,7 +155,10 @@ end
 function SocialSystemWindow:TakeFound(answer)
   if self.page ~= kFound or not self.wanted or answer.info and answer.info.usersn ~= self.wanted then return end
   self.awaited = nil
-  if answer.info then self.found = { answer.info } end
+  if answer.info then
+    self.found = { answer.info }
+    self.window.param = { kFound, self.found, tostring(self.wanted) }
+  end
   self:Draw()
 end
 
@@ -216,12 +221,17 @@ function SocialSystemWindow:OnInit()
   end)
 end
 
-function SocialSystemWindow:OnOpen()
+function SocialSystemWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowDots()
   local wish = takeWish()
   if wish then self.window.param = { wish } end
-  self:TurnTo(wish or 1)
+  local hasFound = not wish and pars and pars[1] == kFound
+  if hasFound then
+    self.found = pars[2]
+    self:Part('InputField', 'Wanted'):SetValue(pars[3])
+  end
+  self:TurnTo(wish or hasFound and kFound or 1)
   self:AskWhileOpen(function() self:Ask() end)
   self:Draw()
 end

@@ -744,6 +744,18 @@ TEST_F(Pages, AListStaysWhereSheReadsItUntilSheLeaves) {
   EXPECT_TRUE(Lists(firstFan)) << "she had left";
 }
 
+TEST_F(Pages, WhoSheHasFoundIsStillThereWhenSheComesBack) {
+  Open("SocialSystemWindow");
+  Tap(kFriends + "Tabs/Nearby");
+  Until("a neighbour", [&] { return Lists("Mikuli"); });
+  Type(kFriends + "Wanted", "mikul");
+  Tap(kFriends + "Find");
+  Tap(kFriends + "Page/List/View/board/element(Clone)/Row/Left");
+  Tap(kBack);
+  Until("who was found", [&] { return Lists("Mikuli"); });
+  EXPECT_EQ(WaitFor(kFriends + "Wanted")->Get<InputField>()->Value(), "mikul");
+}
+
 TEST_F(Pages, ARankingIsWhereSheLeftItForSomebodysPage) {
   Open("LadderWindow");  // its season begins,
   Seconds(1);
