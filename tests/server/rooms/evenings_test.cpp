@@ -26,7 +26,7 @@ struct Visitor {
   int room, comes, ready;  // seconds of the evening
 };
 
-struct Evening : Hall {
+struct Evenings : Hall {
   int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
 
   // One to three of them; among couples at most two of a gender.
@@ -89,7 +89,7 @@ struct Evening : Hall {
 
 }  // namespace
 
-TEST_F(Evening, EachRoundBeginsSoonWhoeverFillsTheRooms) {
+TEST_F(Evenings, EachRoundBeginsSoonWhoeverFillsTheRooms) {
   for (int evening = 0; evening < 12; ++evening) {
     SCOPED_TRACE(evening);
     Seconds(15);
@@ -101,7 +101,7 @@ TEST_F(Evening, EachRoundBeginsSoonWhoeverFillsTheRooms) {
   }
 }
 
-TEST_F(Evening, ANewcomerDancesOnInCompanyWhileHerPresentWaitsOutside) {
+TEST_F(Evenings, ANewcomerDancesOnInCompanyWhileHerPresentWaitsOutside) {
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
   Seconds(6);
   number = List(ada).front()->roomno;
