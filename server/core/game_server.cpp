@@ -174,7 +174,7 @@ void GameServer::Kick(Session& session) {
 bool GameServer::Job(const std::function<void()>& job, Session* asking) {
   const StillClock clock;
   const auto before = PlaceOf(asking);
-  catalogue.readings.latest = 0;
+  catalogue.readings.latest = 0, catalogue.readings.isPaid = false;
   bool isKept = false;
   try {
     job();

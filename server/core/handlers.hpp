@@ -48,6 +48,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
+        Require(player.StillKnowsPrices(), Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
       } catch (const Refusal& refusal) {
         player.TakeBack();
         answer->res = refusal.code;

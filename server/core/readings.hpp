@@ -6,7 +6,8 @@
 namespace Server {
 
 // Whether a release has changed what a request depends on. Whoever looks up a value, an offer or a table
-// notes it here, by its name or shop id.
+// notes it here, by its name or shop id. What somebody pays by may be read before the payment or behind it:
+// either way it counts.
 class Readings {
  public:
   void Change(const std::string& key, int release) { changed[key] = release; }
@@ -14,7 +15,20 @@ class Readings {
     if (auto found = changed.find(key); found != changed.end()) latest = std::max(latest, found->second);
   }
 
-  int latest = 0;  // the release that has last changed anything of what the running job has read
+  // What only follows from a purchase, such as a deed that a task counts, is no reason to refuse it.
+  class Aside {
+   public:
+    explicit Aside(Readings& readings) : readings(readings), before(readings.latest) {}
+    ~Aside() { readings.latest = before; }
+    Aside(const Aside&) = delete;
+
+   private:
+    Readings& readings;
+    int before;
+  };
+
+  int latest = 0;       // the release that has last changed anything of what the running job has read
+  bool isPaid = false;  // it has rested on prices
 
  private:
   std::unordered_map<std::string, int> changed;

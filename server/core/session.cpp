@@ -101,6 +101,8 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
+bool Session::StillKnowsPrices() { return !server.catalogue.readings.isPaid || server.KnowsPrices(*this); }
+
 void Session::KeepNumber() {
   constexpr std::size_t kMost = 20;  // more than any client waits for
   if (!number || !gameServer) return;

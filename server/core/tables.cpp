@@ -170,6 +170,7 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 }
 
 bool GameServer::KnowsPrices(Session& player) {
+  catalogue.readings.isPaid = true;
   if (player.isInhabitant) return true;
   const auto& list = notes.Of<PriceList>();
   const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);

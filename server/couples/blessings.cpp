@@ -53,8 +53,8 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
     Require(!Relations::HasBlocked(server, partner, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   RequireReadable(request.content, kLongest);
   Require(!HasJustWished(couple, player.usersn, request.content), ERROR_SOCIAL_OPERATE_REPEAT);
-  couple.blessed += server.catalogue.Value("BLESS_GOT");
   Wallet::Pay(player, MONEYTYPE::GCASH, server.catalogue.Value("BLESS_PRICE"), ERROR_COUPLE_BLESS_NOMONEY);
+  couple.blessed += server.catalogue.Value("BLESS_GOT");
   auto& blessing = *couple.blessings.emplace_back(std::make_shared<UserBlessInfo>());
   blessing.id = ++couple.lastBlessing;
   blessing.usersn = player.usersn;

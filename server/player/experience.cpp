@@ -19,6 +19,7 @@ int AllPoints(const std::vector<int>& sizes, int level, int points) {
 
 int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
                int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {
+  const Readings::Aside aside(server.catalogue.readings);
   auto& base = Players::Base(server, usersn);
   Climb(base.*level, base.*points, more, server.Rows<int>(table));
   PlayerListener::Call(&PlayerHooks::gathers, server, ranking, usersn,

@@ -91,6 +91,7 @@ void Players::CountRound(GameServer& server, int usersn) {
 void Players::TellValues(GameServer& server, int usersn) {
   Session* player = server.FindPlayer(usersn);
   if (!player) return;
+  const Readings::Aside aside(server.catalogue.readings);
   auto& base = Base(server, usersn);
   auto& character = player->My<Kept::Character>();
   auto push = Message::New<CS_PacketUpdateInfoRes>();

@@ -66,7 +66,7 @@ void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_erro
 }
 
 void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
-  if (money == MONEYTYPE::MCASH) player.server.catalogue.readings.Note(kWealthForADiamond);
+  if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.Note(kWealthForADiamond);
   Require(!amount || player.server.KnowsPrices(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);

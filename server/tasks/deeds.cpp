@@ -107,6 +107,7 @@ void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
   if (TurnToToday(deeds.day)) deeds.today.clear();
   Add(deeds.total, deed, times);
   Add(deeds.today, deed, times);
+  const Readings::Aside aside(server.catalogue.readings);
   DeedListener::Call(&DeedHooks::counted, server, usersn, deed, times);
 }
 

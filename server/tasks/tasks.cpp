@@ -160,9 +160,9 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   auto& values = player.server.catalogue;
   Require(!growth.hasPlan, ERROR_QUEST_GET_ALREADY);
   Require(Players::Base(player.server, player.usersn).vip >= values.Value("FUNDS_VIP"), ERROR_BUYPEN_VIP);
-  growth.hasPlan = true;
-  ShowDots(player.server, player.usersn);  // reads what the plan brings, which counts like its price
   Spending::Buy(player, MONEYTYPE::MCASH, values.Value("FUNDS_COST"), ERROR_SHOP_BUY_NO_MONEY);
+  growth.hasPlan = true;
+  ShowDots(player.server, player.usersn);
 }
 
 void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketActivityHaopingRes&) {

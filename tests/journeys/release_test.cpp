@@ -12,6 +12,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -187,19 +188,21 @@ TEST_F(ReleaseJourney, WhoPaysRightAfterAReleaseThatDoesNotConcernHerIsNotRefuse
 
 TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
   constexpr int kRose = 27001, kInDiamonds = 1;
-  Guest ada(server, "Ada"), ben(server, "Ben");
-  int forDiamonds = 0;
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  int forDiamonds = 0, couple = 0;
   server.Do([&] {
-    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Us");
+    couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Us");
     Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
     for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
-      Server::Wallet::Give(server, ada.usersn, money, 50'000);
+      for (int payer : {ada.usersn, cleo.usersn}) Server::Wallet::Give(server, payer, money, 50'000);
+    Server::Players::Base(server, cleo.usersn).vip = 9;
     for (auto* garment : server.catalogue.Items(1))
       if (auto offer = server.catalogue.OfferOf(garment->id); offer && offer->costType == kInDiamonds)
         forDiamonds = garment->id;
   });
   Release([](Catalogue& all) {
-    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N", "BAG_POCKET"})
+    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N", "BAG_POCKET", "BLESS_GOT",
+                       "TASKS_plan_1_count", "TASKS_daily_1_goal"})
       ++(*std::ranges::find(all.values, name, &CatalogueValue::name))->value;
   });
   Seconds(1.1);
@@ -211,7 +214,12 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
   EXPECT_EQ(pocket->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and so does what it holds";
   EXPECT_EQ(Buys(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
       << "diamonds count for her wealth";
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
+  const auto wish = cleo.Ask<CS_PacketBlessRes, CS_PacketBlessReq>(
+      [&](auto& request) { request.coupleid = couple, request.content = "To you both"; });
+  EXPECT_EQ(wish->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "read behind the payment";
+  const auto plan = cleo.Ask<CS_PacketBuyGrowRes, CS_PacketBuyGrowReq>();
+  EXPECT_EQ(plan->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{}) << "a task that counts it is no reason to refuse it";
 }
 
 TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
