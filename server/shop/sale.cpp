@@ -102,8 +102,7 @@ void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZheko
     answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
 }
 
-// Word gets round, and neighbours join one after the other with a little pocket money, first those who have
-// least.
+// Word gets round, and neighbours join one after the other, first those who have least.
 void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   constexpr double kSecondsBetween = 20;
   int missing = offer.limitcnt - std::max(offer.nowcnt, 1);
@@ -118,28 +117,42 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
   for (Session* neighbour : neighbours) {
     if (!missing) return;
     if (Till::OwnsForGood(server, neighbour->usersn, offer.itemcode)) continue;
-    Wallet::Give(server, neighbour->usersn, offer.moneytype, offer.moneycost);
     neighbour->Ask<CS_PacketShopZhekouBuyReq>(kSecondsBetween * missing--,
                                               [&](auto& request) { request.id = offer.id; });
   }
 }
 
-// All of a group get their goods by mail, once it is full. Only then have they bought them.
+// Only now has the buyer spent what was paid at the time.
+void HandOver(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchase& purchase) {
+  PacketNoteInfoLite head;
+  Mail::Attach(head, offer.itemcode, offer.itemcnt);
+  Mail::Send(server, purchase.buyer, head, server.catalogue.Text("server_group_full"));
+  const int paid = std::exchange(purchase.owed, 0);
+  const auto money =
+      purchase.owedCode == Mail::CodeOf(MONEYTYPE::MCASH) ? MONEYTYPE::MCASH : MONEYTYPE::GCASH;
+  if (purchase.isHeld) Spending::Count(server, purchase.buyer, money, paid);
+  Spending::CountPurchase(server, purchase.buyer);
+}
+
+// All of a group get their goods by mail, once it is full. Who cannot have hers, since her letters are
+// damaged, gets her money back with the groups that did not fill.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
   Require(!Till::HasForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  if (player.isInhabitant)
+    Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // pocket money
   Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::CodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
+  mine.isHeld = true;
   if (!offer.nowcnt) InviteNeighbours(server, offer);
   if (offer.nowcnt + 1 < offer.limitcnt) return;
   for (auto& purchase : Today(server).purchases) {
-    if (purchase->offer != offer.id || !std::exchange(purchase->owed, 0)) continue;
-    PacketNoteInfoLite head;
-    Mail::Attach(head, offer.itemcode, offer.itemcnt);
-    Mail::Send(server, purchase->buyer, head, server.catalogue.Text("server_group_full"));
-    Spending::Count(server, purchase->buyer, offer.moneytype, offer.moneycost);
-    Spending::CountPurchase(server, purchase->buyer);
+    if (purchase->offer != offer.id || !purchase->owed) continue;
+    if (purchase->buyer == player.usersn)
+      HandOver(server, offer, *purchase);
+    else
+      IfReadable(server, [&] { HandOver(server, offer, *purchase); });
   }
 }
 

@@ -188,3 +188,30 @@ TEST_F(DamagedRecords, OfDeedsKeepNoGroupFromItsGoods) {
   }
   server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, usersn, group->itemcode)); });
 }
+
+TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
+  int ada = 0, thing = 0;
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+    Guest guest(server, "Ada");
+    const auto group = guest.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo.at(2);
+    ada = guest.usersn, thing = group->itemcode;
+    server.Do([&] {
+      server.store.Get<Kept::Mailbox>(usersn).last = 7;
+      for (int buyer : {usersn, ada}) Wallet::Give(server, buyer, group->moneytype, group->moneycost);
+      server.Admit(usersn).Ask<CS_PacketShopZhekouBuyReq>(0, [&](auto& request) { request.id = group->id; });
+    });
+    server.Do([] {});
+    guest.Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>(
+        [&](auto& request) { request.id = group->id; });
+  }
+  ExpectErrors(Format("{0} {1}", mailbox, usersn));
+  Damage(mailbox);
+  GameServer server({.database = file});
+  for (int second = 0; second < 90; ++second) {
+    Time::Turn(1);
+    server.Do([] {});
+  }
+  server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, ada, thing)); });
+}

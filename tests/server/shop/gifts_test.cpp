@@ -289,6 +289,27 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
+// Nor does a damaged mailbox keep the others from their goods.
+TEST_F(Giving, AGroupHasSpentWhatItPaidWhateverAReleaseMakesOfThePrice) {
+  Enrich(ada);
+  const auto group = Sale(ada).at(2);
+  ASSERT_EQ(BuyOffer(ada, group->id), kYes);
+  Pass(30);  // one neighbour has joined
+  ChangeCatalogue(server, [&](auto& all) {
+    for (auto& offer : all.offers)
+      if (offer->item == group->itemcode) offer->cost *= 2, offer->costType = 1;
+  });
+  const auto wealth = [&] {
+    int points = 0;
+    server.Do([&] { points = Players::Base(server, ada.usersn).consumeexp; });
+    return points;
+  };
+  const int before = wealth();
+  Pass(90);
+  EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{group->itemcode});
+  EXPECT_EQ(wealth() > before, group->moneytype == MONEYTYPE::MCASH);
+}
+
 TEST_F(Giving, EachGroupHasOtherNeighbours) {
   Enrich(ada);
   constexpr int kDays = 12;
