@@ -6,6 +6,7 @@
 #include "server/player/guide.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/tally.hpp"
+#include "server/tasks/deeds.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -66,6 +67,23 @@ TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
   EXPECT_EQ(Gold(ben), gold + best.base_gcash);
   EXPECT_EQ(results[0]->record.at(1)->base_gcash, 0) << "nothing for standing by";
   EXPECT_EQ(Start(ada), Server::kNotAllReady) << "nobody is any more";
+}
+
+TEST_F(Rounds, WhoGoesIsARivalOnlyOnceTheMusicPlays) {
+  int wins = 0;
+  for (bool hasBegun : {false, true}) {
+    Load(ada);
+    if (hasBegun) Load(ben);
+    Leave(ben);
+    Hit(ada, {PERFECT});
+    Finish(ada);
+    Seconds(150);
+    server.Do([&] { wins = Server::Deeds::Total(server, ada.usersn, Server::Deed::Win); });
+    EXPECT_EQ(wins, hasBegun) << "of all rounds";
+    Enter(ben);
+    GetReady(ben);
+    Start(ada);
+  }
 }
 
 TEST_F(Rounds, NoProgramEarnsFasterThanMusicPlays) {
