@@ -12,6 +12,7 @@
 #include "client/world/sound/sound_controller.hpp"
 
 CLASS(BabyTaskItemInfo, ChildWindow);
+CONSTRUCTOR(BabyTaskItemInfo, Node*);
 FIELDS(BabyTaskItemInfo, m_task, m_isFinish, items);
 CLASS(BabyTaskWindow, UIWindow);
 FIELDS(BabyTaskWindow, m_babyId, CameraBaby, m_Baby, m_oldLevels, waitTaskInfo, shownTasks);

@@ -21,7 +21,9 @@
 CLASS(BabyThingInfo, ChildWindow);
 FIELDS(BabyThingInfo, item);
 CLASS(BabyFeedItemInfo, BabyThingInfo);
+CONSTRUCTOR(BabyFeedItemInfo, Node*);
 CLASS(BabyPlayItemInfo, BabyThingInfo);
+CONSTRUCTOR(BabyPlayItemInfo, Node*);
 CLASS(BabyCareWindow, UIWindow);
 FIELDS(BabyCareWindow, items, m_babyid);
 CLASS(BabyFeedWindow, BabyCareWindow);

@@ -26,6 +26,7 @@ class PersonalWawa : public PersonalGift {
 CLASS(PersonalWawa, PersonalGift);
 CONSTRUCTOR(PersonalWawa, Node*);
 CLASS(PersonalWawa::GiftItem, PersonalGift::GiftItem);
+CONSTRUCTOR(PersonalWawa::GiftItem, Node*);
 
 PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
   StopListening();  // to the presents

@@ -15,6 +15,7 @@
 using namespace Qm;
 
 CLASS(UsePropInfo, ChildWindow);
+CONSTRUCTOR(UsePropInfo, Node*);
 FIELDS(UsePropInfo, ItemId, itemData, shopItem, bagData, isUsed);
 METHODS(UsePropInfo, IsRoomTop);
 CLASS(UsePropWindow, UIWindow);

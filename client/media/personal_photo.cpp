@@ -16,6 +16,7 @@
 using namespace Qm;
 
 RECORD(PhotoItem);
+CONSTRUCTOR(PhotoItem, Node*, std::shared_ptr<Qm::MEDIA_INFO>, bool);
 FIELDS(PhotoItem, picTexture, praiseNumLabel, commentNumLab, photoTexture, mediaInfo, isMine, praiseButton,
        photoButton, delButton, addButton);
 CLASS(PersonalPhoto, ChildWindow);

@@ -7,6 +7,7 @@
 #include "engine/widgets/second_taps.hpp"
 
 CLASS(RechargeWindowItemInfo, ChildWindow);
+CONSTRUCTOR(RechargeWindowItemInfo, Node*);
 FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
 
 namespace {

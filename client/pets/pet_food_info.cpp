@@ -5,6 +5,7 @@
 #include "client/pieces/item_picture.hpp"
 
 CLASS(PetFoodInfo, ChildWindow);
+CONSTRUCTOR(PetFoodInfo, Node*);
 FIELDS(PetFoodInfo, count);
 METHODS(PetFoodInfo, Data);
 

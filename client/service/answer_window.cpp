@@ -6,14 +6,17 @@ using QuestionRecord = AnswerWindow::QuestionRecord;
 using RecordContent = QuestionRecord::RecordContent;
 
 CLASS(AnswerWindow, ChildWindow);
+CONSTRUCTOR(AnswerWindow, Node*);
 FIELDS(AnswerWindow, noQuestion, ansers, myQustionPfb, gmAnswerPfb, endLinePfb, scrollView, table, gmDatas,
        updateIndex, host, pingJiaID, records);
 MAY_BE_NONE(AnswerWindow, SetData, list);
 RECORD(QuestionRecord);
 FIELDS(QuestionRecord, qustionObj, answerObj, lineObj, myQuestion, gmAnswer, endline);
 RECORD(RecordContent);
+CONSTRUCTOR(RecordContent, Node*);
 FIELDS(RecordContent, root, icon, content, frame, sp, deltaHeight);
 CLASS(ReplyQualityWindow, ChildWindow);
+CONSTRUCTOR(ReplyQualityWindow, Node*);
 FIELDS(ReplyQualityWindow, stars, star, replyId, finishCallback, host);
 
 namespace {

@@ -8,6 +8,7 @@
 #include "engine/graphics/texture.hpp"
 
 CLASS(AskWindow, ChildWindow);
+CONSTRUCTOR(AskWindow, Node*);
 FIELDS(AskWindow, labelInfo, inputInfo, inputName, inputTel, photoItem, photo, urls, lastQustionReply,
        finishCallback, host);
 

@@ -84,9 +84,10 @@ struct Table {
     if (*remark.parameters) return AllowNoArgument(info, remark);
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
-      LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
-    else
-      mayBeNone.push_back(*field);
+      return LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
+    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // also its property
+      return each->offset == (*field)->offset && each->shared == (*field)->shared;
+    });
   }
 
   Table() {

@@ -375,7 +375,7 @@ const ClassInfo* RecordClass(const Value& v) {  // also of a copy
 // holds.
 bool AreSame(const Value& a, const Value& b) {
   if (!a.type || !b.type) return a.type == b.type;
-  if (a.box ? a.box == b.box && a.owner == b.owner : a.owner && a.owner == b.owner) return true;
+  if ((a.box || a.owner) && a.box == b.box && a.owner == b.owner) return true;
   if (const auto* info = RecordClass(a)) {
     if (info != RecordClass(b) || info->isObject) return false;
     if (auto* equal = info->FindMethod(reflect::kEqual)) {

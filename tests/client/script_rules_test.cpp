@@ -324,6 +324,25 @@ TEST_F(ScriptRules, APieceWithoutItsNodeEndsItsHandlerOnly) {
   EXPECT_ANY_THROW(ItemCell::Show(nullptr, 25001, 1));
 }
 
+// A script that fills a list anew does it with the game's own rows.
+TEST_F(ScriptRules, EachRowOfAListIsMadeOnItsNode) {
+  ExpectErrors("");  // this node has none of their parts
+  for (auto* row :
+       {"DanceSongItem", "RoomInfoItem", "RoomPlayerItem", "SingSongItem", "CommentBoard.CommentCell",
+        "PersonalGift.GiftItem", "RechargeWindowItemInfo", "UsePropInfo"})
+    Do(Format(R"(local node = PrefabManager.CreateEmptyObject('row', Vector3(0, 0, 0))
+                 local made, why = pcall({0}, node)
+                 assert(made or not why:find 'cannot be created', why))",
+              row));
+}
+
+TEST_F(ScriptRules, AnObjectIsNotEqualToItsOwnFirstField) {
+  Do(R"(local manager = SocialSystemMgr.Instance
+        assert(manager ~= manager.friendList and manager.friendList ~= manager and manager == SocialSystemMgr.Instance)
+        local role = PrefabManager.CreateEmptyObject('role', Vector3(0, 0, 0)):AddComponent 'Role'
+        role.Mount, role.mMount = nil, nil)");
+}
+
 TEST_F(ScriptRules, RowsThatATableLacksAreNil) {
   ExpectErrors("has no key : 999999");
   Do(R"(local tasks = DataManager.Instance._pinTuTaskInfo

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/couples.hpp"
 
 CLASS(CoupleAvatar, ChildWindow);
+CONSTRUCTOR(CoupleAvatar, Node*);
 FIELDS(CoupleAvatar, _coupleInfos);
 
 using namespace Qm;

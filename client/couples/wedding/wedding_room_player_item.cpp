@@ -15,6 +15,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(WeddingRoomPlayerItem, ChildWindow);
+CONSTRUCTOR(WeddingRoomPlayerItem, Node*);
 FIELDS(WeddingRoomPlayerItem, _name, _redPackets, _icon, _KickBtn, _slotuserinfo, _slotIndex, _usersn,
        _popid);
 MAY_BE_NONE(WeddingRoomPlayerItem, GetUserInfoByStaff, 0);

@@ -14,6 +14,7 @@
 #include "engine/widgets/sprite.hpp"
 
 CLASS(DanceSongItem, ChildWindow);
+CONSTRUCTOR(DanceSongItem, Node*);
 FIELDS(DanceSongItem, gameObject, m_Data, m_Diff, mKey);
 METHODS(DanceSongItem, Data);
 

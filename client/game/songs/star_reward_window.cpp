@@ -48,6 +48,7 @@ class StarRewardWindow : public UIWindow {
 };
 
 CLASS(StarRewardItem, ChildWindow);
+CONSTRUCTOR(StarRewardItem, Node*);
 FIELDS(StarRewardItem, m_Data, m_Mode, m_CanGet);
 CLASS(StarRewardWindow, UIWindow);
 FIELDS(StarRewardWindow, m_CurMode, m_RewardItems);

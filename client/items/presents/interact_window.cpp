@@ -11,6 +11,7 @@
 using namespace Qm;
 
 CLASS(InteractWindowItemInfo, ItemBoardCell);
+CONSTRUCTOR(InteractWindowItemInfo, Node*);
 CLASS(InteractWindow, ItemBoard);
 
 namespace {

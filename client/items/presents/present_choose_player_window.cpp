@@ -8,6 +8,7 @@
 using namespace Qm;
 
 CLASS(PresentChoosePlayerWindowPlayerInfo, ChildWindow);
+CONSTRUCTOR(PresentChoosePlayerWindowPlayerInfo, Node*);
 FIELDS(PresentChoosePlayerWindowPlayerInfo, Data);
 CLASS(PresentChoosePlayerWindow, UIWindow);
 FIELDS(PresentChoosePlayerWindow, sourceType, num, isSend);

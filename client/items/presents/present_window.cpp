@@ -13,6 +13,7 @@
 using namespace Qm;
 
 CLASS(PresentWindowItemInfo, ItemBoardCell);
+CONSTRUCTOR(PresentWindowItemInfo, Node*);
 FIELDS(PresentWindowItemInfo, sourceType);
 CLASS(PresentWindow, ItemBoard);
 FIELDS(PresentWindow, sourceType);

@@ -9,6 +9,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(SingSongItem, ChildWindow);
+CONSTRUCTOR(SingSongItem, Node*);
 FIELDS(SingSongItem, m_SongName, m_Bpm, m_SingTimes, m_TagRoot, m_Select, m_StarRoot, m_DownloadBtn, m_Stars,
        m_DownloadBar, m_Icon, _data, _needDownloadFiles);
 METHODS(SingSongItem, Data, HasDownload);

@@ -4,6 +4,7 @@
 #include "engine/widgets/interface.hpp"
 
 RECORD(MuseumPageState);
+CONSTRUCTOR(MuseumPageState, Node*);
 FIELDS(MuseumPageState, _root, _lighttype, _normaltype, _lightLabel, _normalLabel, _enable, _callback,
        _param);
 RECORD(MuseumPageCtrl);

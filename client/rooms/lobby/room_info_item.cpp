@@ -7,12 +7,14 @@
 #include "client/ui/ui_manager.hpp"
 
 CLASS(RoomInfoItem, ChildWindow);
+CONSTRUCTOR(RoomInfoItem, Node*);
 FIELDS(RoomInfoItem, _baseRoot, _password, _danceRoot, _SingRoot, _anchorRoot, _roomIndex0, _roomIndex1,
        _roomIndex2, _roomIndexbg, _roombg, _teamMode, _topSprite, _roomName, _gameMode, _maleCnt, _femaleCnt,
        _allPlayerCnt, _gameStates, _roomPlayers, _stateObjs);
 FIELDS(RoomInfoItem, _anchorRoomState, _anchorIcon, _anchorName, _anchorRoomName, _anchorPopula,
        _anchorRoomPepole, _topEffect, _roomInfo, _anchorInfo, _isAnchor);
 CLASS(CarnivalRoomInfo, RoomInfoItem);
+CONSTRUCTOR(CarnivalRoomInfo, Node*);
 
 namespace {
 

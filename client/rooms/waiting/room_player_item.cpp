@@ -17,6 +17,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomPlayerItem, ChildWindow);
+CONSTRUCTOR(RoomPlayerItem, Node*);
 FIELDS(RoomPlayerItem, _bg, _MountTag, _name, _MountTip, _readyTag, _masterTag, _KickBtn, _tumblerGo,
        _slotIndex, _baseInfo, _guildInfo, _canClick);
 

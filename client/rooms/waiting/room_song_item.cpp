@@ -6,6 +6,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomSongItem, ChildWindow);
+CONSTRUCTOR(RoomSongItem, Node*);
 FIELDS(RoomSongItem, _bg, _index, _singer, _singerSelf, _name, _delete, _next, _usersn, _songid);
 
 RoomSongItem::RoomSongItem(Node* root) : ChildWindow(root) {

@@ -14,11 +14,14 @@
 
 CLASS(FriendShipBoard, ChildWindow);
 CLASS(FriendShipPerDayTask, FriendShipBoard);
+CONSTRUCTOR(FriendShipPerDayTask, Node*);
 FIELDS(FriendShipPerDayTask, _IdsFromSever, _processFromSever);
 CLASS(FriendShipGift, FriendShipBoard);
+CONSTRUCTOR(FriendShipGift, Node*);
 FIELDS(FriendShipGift, _gotIds, _myPoint, IsBoy);
 METHODS(FriendShipGift, AddRewardButton);
 CLASS(FriendShipRank, ChildWindow);
+CONSTRUCTOR(FriendShipRank, Node*);
 FIELDS(FriendShipRank, _rankLst);
 MAY_BE_NONE(FriendShipRank, GetFriendPointInfoByUsn, 0);
 

@@ -12,6 +12,7 @@
 #include "engine/base/let_go.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);
+CONSTRUCTOR(PersonalBoardItemInfo, Node*);
 FIELDS(PersonalBoardItemInfo, gameObject, btn, btnBuy, nameLab, labelOwn, goldcost, diamondcost, iconTex,
        frame, own, item);
 CLASS(PersonalBoardSelect, UIWindow);

@@ -17,6 +17,7 @@ MAY_BE_NONE(PersonalGift, SetData, data);
 RECORD(PersonalGift::GiftDef);
 FIELDS(PersonalGift::GiftDef, id, num);
 CLASS(PersonalGift::GiftItem, Object);
+CONSTRUCTOR(PersonalGift::GiftItem, Node*);
 METHODS(PersonalGift::GiftItem, GetRoot);
 
 namespace {

@@ -18,6 +18,7 @@
 #include "engine/widgets/second_taps.hpp"
 
 CLASS(MountWindowItemInfo, ChildWindow);
+CONSTRUCTOR(MountWindowItemInfo, Node*);
 FIELDS(MountWindowItemInfo, bagData, item);
 CLASS(MountWindow, UIWindow);
 FIELDS(MountWindow, bagDatas);

@@ -11,6 +11,7 @@
 #include "engine/objects/world.hpp"
 
 CLASS(RoleDressingItem, ChildWindow);
+CONSTRUCTOR(RoleDressingItem, Node*);
 CLASS(RoleDressingWindow, UIWindow);
 MAY_BE_NONE(RoleDressingWindow, dressing, cell);
 
