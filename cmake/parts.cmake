@@ -59,7 +59,7 @@ get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)
 set(stamp ${CMAKE_SOURCE_DIR}/build/content/${preset}.stamp)
 add_custom_command(OUTPUT ${stamp} DEPFILE ${stamp}.d DEPENDS content_builder
   COMMAND cmake/build_content $<TARGET_FILE:content_builder> ${stamp} ${CMAKE_BINARY_DIR}/content.log
-  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Building the content")
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Building the content" VERBATIM)
 add_custom_target(content ALL DEPENDS ${stamp})
 
 floor(bench_sources FOLDERS benchmarks)

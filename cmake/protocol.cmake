@@ -21,7 +21,7 @@ foreach(protocol ${protocols})
             --dependency_out=${base}.d -I${up} ${up}/${protocol}
     DEPENDS protocol_generator ${protocol}
     DEPFILE ${base}.d
-    COMMENT "Making structures of ${protocol}")
+    COMMENT "Making structures of ${protocol}" VERBATIM)
   if(protocol MATCHES "^server/")
     target_sources(server PRIVATE ${base}.cpp)
   else()

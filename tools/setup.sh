@@ -5,6 +5,11 @@ cd "$root"
 say() { printf '\n== %s\n' "$*"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
+# What reads these signs in a path are the build's own tools.
+for sign in "'" '&' '"' '#' ';' '[' ']'; do
+  [[ $root != *"$sign"* ]] || fail "The game cannot be built in a folder with the sign $sign in its name. Please rename $root"
+done
+
 mapfile -t needed < <(grep -v '^#' tools/packages.txt)
 installed=$(dpkg-query -W -f '${Status} ${Package}\n' "${needed[@]}" 2>/dev/null | sed -n 's/.* ok installed //p' || true)
 mapfile -t missing < <(printf '%s\n' "${needed[@]}" | grep -vxF "${installed:-none}" || true)
@@ -24,10 +29,20 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   rm -f "$log"
 fi
 
+# leave_the_future PRESET: after a clock that was ahead, or in a folder from another machine, some files are not written
+# yet. Ninja would begin with them again and again.
+leave_the_future() {
+  local since='10 seconds'  # ahead of now: what is written meanwhile is none of them
+  find . \( -path ./build -o -path './home*' -o -path ./.git \) -prune -o -newermt "$since" -exec touch -c {} +
+  [ -z "$(find "build/$1" "build/content/$1.stamp" -newermt "$since" -print -quit 2>/dev/null)" ] \
+    || rm -rf "build/$1" "build/content/$1.stamp"
+}
+
 build() {  # build PRESET TARGET...
   local preset=$1 log cache=build/$1/CMakeCache.txt; shift
   local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
   [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # this folder had another name
+  leave_the_future "$preset"
   log=$(mktemp)
   cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; rm "$log"; fail "The build could not be set up."; }
   rm "$log"

@@ -25,7 +25,8 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
-constexpr int kTownIsOlder = 301, kTownIsNewer = 302;  // than the game: the launch screen has words for them
+// Than the game, or neither: somebody has changed one of them. The launch screen has words for each.
+constexpr int kTownIsOlder = 301, kTownIsNewer = 302, kTownDiffers = 303;
 constexpr int kOk = 1, kStartsAgain = 504, kRepairDidNotHelp = 508;
 
 // Of a plain address; none when it carries a name or password, which can pass for a host.
@@ -67,6 +68,7 @@ int FindMisfit(std::string& gateway) {
   const auto version = Split(line.substr(kOurs.size()), ' ');
   if (version[0] == GameVersion::kDigest) return 0;
   const auto date = version.size() > 1 ? ToNumber<std::int64_t>(version[1]) : std::nullopt;
+  if (date == GameVersion::kDate) return kTownDiffers;
   return date.value_or(0) > GameVersion::kDate ? kTownIsNewer : kTownIsOlder;
 }
 

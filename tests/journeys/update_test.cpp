@@ -258,6 +258,9 @@ TEST_F(UpdateJourney, WhereGameAndTownDoNotFitItSaysWhoMustUpdate) {
   gateway = Format("[version 0123 {0}]\n", GameVersion::kDate + 1) + resources;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   says("launch_fail_old_game");
+  gateway = Format("[version 0123 {0}]\n", GameVersion::kDate) + resources;  // the same sources, but changed
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  says("launch_fail_other_game");
   EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
   ServeUpdates(server, (folder / "server").string(), 1);  // somebody has updated
   player.Tap("LaunchWindow/Prompt/Board/Yes");

@@ -1,8 +1,23 @@
 // content_builder CONTENT OUTPUT [STEP]: builds the files that the game is given, or one kind of them.
+#include <fcntl.h>
+#include <sys/file.h>
+
 #include <cstdio>
 
 #include "engine/base/log.hpp"
 #include "tools/build/build.hpp"
+
+namespace {
+
+// A release may come while another start builds: each waits for the one before. The lock ends with the
+// program.
+void TakeTurn(const std::filesystem::path& output) {
+  std::filesystem::create_directories(output);
+  const int file = open((output / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644);
+  if (file < 0 || flock(file, LOCK_EX)) throw std::runtime_error(output.string() + ": cannot be written");
+}
+
+}  // namespace
 
 int main(int count, char** arguments) {
   if (count < 3) return std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT [STEP]\n"), 2;
@@ -11,6 +26,7 @@ int main(int count, char** arguments) {
     if (level != LogLevel::Log) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
   });
   try {
+    TakeTurn(arguments[2]);
     Build(arguments[1], arguments[2]).Run(count > 3 ? arguments[3] : "");
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -73,11 +73,15 @@ void BuildFigures(Build& build) {
   auto inputs = build.Files("models/figure", ".glb");
   inputs.insert(inputs.end(), {folder / "index.json", folder / "people.json"});
   if (!build.Changed("figures", inputs, "figures 3")) return;
-  Json index = Json::parse(Build::Read(folder / "index.json")),
-       people = Json::parse(Build::Read(folder / "people.json"));
-  for (std::string body : {"female", "male"})
-    build.WriteAsset(Format("models/figure/{0}.controller", body),
-                     ControllerOf(index["clips"], "models/figure/body_" + body));
-  for (auto& [name, look] : people.items())
-    build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));
+  Json index;
+  Build::For(folder / "index.json", [&] {
+    index = Json::parse(Build::Read(folder / "index.json"));
+    for (std::string body : {"female", "male"})
+      build.WriteAsset(Format("models/figure/{0}.controller", body),
+                       ControllerOf(index["clips"], "models/figure/body_" + body));
+  });
+  Build::For(folder / "people.json", [&] {
+    for (auto& [name, look] : Json::parse(Build::Read(folder / "people.json")).items())
+      build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));
+  });
 }

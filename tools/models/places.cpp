@@ -55,7 +55,8 @@ void FindPaths(const Model& model, int index, const std::string& above,
 
 Places::Places(Build& build) : build(build) {
   auto file = build.content / "models/places/index.json";
-  if (std::filesystem::exists(file)) index = Json::parse(Build::Read(file));
+  if (std::filesystem::exists(file))
+    Build::For(file, [&] { index = Json::parse(Build::Read(file)), Select(""); });
 }
 
 void Places::Select(const std::string& file) {

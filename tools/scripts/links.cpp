@@ -62,6 +62,25 @@ std::vector<Row> RowsOf(const Build& build, const std::string& table,
   return rows;
 }
 
+// How a mistake in what a script says begins. Scripts call themselves "Lua.your_town.presents".
+std::string PlaceIn(const Build& build, const std::string& place) {
+  const auto colon = place.rfind(':');
+  for (auto& file : build.Files("scripts", ".lua")) {
+    const auto path = file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
+    if ("Lua." + Replace(path, "/", ".") == place.substr(0, colon))
+      return build.Place(file, ToNumber<int>(place.substr(colon + 1)).value_or(0));
+  }
+  return place + ": ";
+}
+std::string PlaceOf(const Build& build, const Item& thing) {
+  return PlaceIn(build,
+                 Script::Run(Format("return Goods.Place({0}) or ''", thing.ID), "place").To<std::string>());
+}
+std::string PlaceOfValue(const Build& build, const char* name) {
+  return PlaceIn(
+      build, Script::Run(Format("return GlobalConfig.Place '{0}' or ''", name), "place").To<std::string>());
+}
+
 // What no single column can say.
 void RowsAreWhole(const Build& build) {
   RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
@@ -119,8 +138,8 @@ void HaveTheirRows(const Build& build) {
     if (const int song = Script::Run(Format("return GlobalConfig.values.{0} or 0", first), "songs").To<int>();
         !std::ranges::count(songs, song, &Qm::DanceSongInfo::id))
       throw std::runtime_error(
-          Format("content/tables/server/dancesong.table: there is no 'id' {0}, the {1} of GlobalConfig", song,
-                 first));
+          PlaceOfValue(build, first) +
+          Format("'{0}' of GlobalConfig is {1}, but dancesong.table has no such 'id'", first, song));
 }
 
 // Else the baby would never come home from it.
@@ -141,20 +160,15 @@ void TasksOfBabiesBringThings(const std::set<int>& things) {
   }
 }
 
-// A thing that also stands in the world has a model there.
-void HasModel(const Build& build, const std::string& where, const std::string& model) {
-  if (!std::filesystem::exists(build.content / "world" / (model + ".prefab")))
-    throw std::runtime_error(Format("{0} has no model content/world/{1}.prefab", where, model));
-}
-
 // Else nobody gets the festival's present, or what a battle or a wedding brings.
-void WhatIsGivenIsThere(const std::set<int>& things) {
+void WhatIsGivenIsThere(const Build& build, const std::set<int>& things) {
   for (auto* gift : {"HOLIDAY_GIFT_ID", "FAMILY_MATCH_SENIOR_GIFT", "FAMILY_MATCH_ORDINARY_GIFT",
                      "WEDDING_GIFT_COUPLE", "WEDDING_GIFT_OTHERS"})
     if (const int code = Script::Run(Format("return GlobalConfig.values.{0} or 0", gift), "gifts").To<int>();
         !things.contains(code))
       throw std::runtime_error(
-          Format("content/scripts/items: there is no thing {0}, the {1} of GlobalConfig", code, gift));
+          PlaceOfValue(build, gift) +
+          Format("'{0}' of GlobalConfig is {1}, but there is no such thing", gift, code));
 }
 
 // Else it would end in dots for all who arrive.
@@ -189,22 +203,49 @@ void FeaturesHaveTheirThings(const Build& build, const std::set<int>& things) {
       });
 }
 
+bool IsTheTowns(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
+
 // Else people take one for the other. The colours of a thing are one group, and some stand there under
 // several codes.
 class Looks {
  public:
-  void Take(const Item& item) {
+  std::string FaultOf(const Item& item) {
     const auto [first, isNew] = taken.try_emplace({item.Avatar, item.Quality}, &item);
     const Item& other = *first->second;
-    if (!isNew && other.Name != item.Name && (!item.Group || other.Group != item.Group))
-      throw std::runtime_error(
-          Format("{0} has the picture {1} and the quality {2}, and so has {3}: give one of them another",
-                 item.Name, item.Avatar, item.Quality, other.Name));
+    if (isNew || other.Name == item.Name || (item.Group && other.Group == item.Group)) return "";
+    const std::string fault =
+        Format("'Avatar' and 'Quality' of {0} are {1} and {2}, and so are those of {3}: give it others",
+               item.Name, item.Avatar, item.Quality, other.Name);
+    if (!IsTheTowns(item) && !IsTheTowns(other)) return fault;
+    LogWarning(fault);  // a town that has it must start after an upgrade, too
+    return "";
   }
 
  private:
   std::map<std::pair<std::string, int>, const Item*> taken;
 };
+
+std::string FaultOf(const Build& build, const Item& item, const std::set<int>& things, Looks& looks) {
+  const auto lacks = [&](const char* field, const std::string& file) {
+    return Format("'{0}' of {1} needs content/{2}, which is not there", field, item.Name, file);
+  };
+  const auto isThere = [&](const std::string& file) { return std::filesystem::exists(build.content / file); };
+  for (int inside : item.SubItems)
+    if (!things.contains(inside))
+      return Format("'SubItems' of {0} names the thing {1}, which is not there", item.Name, inside);
+  if (item.SubItems.size() != item.SubItemNums.size())
+    return Format("'SubItemNums' of {0} needs a number for each of its 'SubItems'", item.Name);
+  const auto effect = Format("effects/{0}.prefab", item.EffectItem);
+  if (item.EffectItem && !isThere(effect)) return lacks("EffectItem", effect);
+  const auto model = Format("world/Avatar/{0}.prefab", item.Avatar);  // it also stands in the world
+  if (item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG) && !isThere(model))
+    return lacks("Avatar", model);
+  if (item.Site == static_cast<int>(RolePart::Face)) return "";  // the figure shows them
+  if (item.Avatar.empty()) return "";
+  if (!std::filesystem::exists(build.output / Format("assets/UI/LD/ShopPreview/{0}.png", item.Avatar)))
+    return lacks("Avatar", Format("art/icons/ShopPreview/{0}.svg", item.Avatar));
+  return looks.FaultOf(item);
+}
 
 }  // namespace
 
@@ -218,28 +259,12 @@ void Links::OfTables(const Build& build, const std::set<int>& things) {
 
 void Links::OfThings(const Build& build, const std::set<int>& things) {
   FeaturesHaveTheirThings(build, things);
-  WhatIsGivenIsThere(things);
+  WhatIsGivenIsThere(build, things);
   NoticeHasRoom(build);
   Looks looks;
-  for (auto& item : ItemDataManager::Instance().All()) {
-    for (int inside : item->SubItems)
-      if (!things.contains(inside))
-        throw std::runtime_error(Format("{0} holds the thing {1}, which is not there", item->Name, inside));
-    if (item->SubItems.size() != item->SubItemNums.size())
-      throw std::runtime_error(item->Name + " needs a number in SubItemNums for each of its SubItems");
-    const auto effect = build.content / "effects" / Format("{0}.prefab", item->EffectItem);
-    if (item->EffectItem && !std::filesystem::exists(effect))
-      throw std::runtime_error(Format("{0} has no effect {1}", item->Name, item->EffectItem));
-    if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_QICHONG))
-      HasModel(build, item->Name, "Avatar/" + item->Avatar);
-    if (item->Site == static_cast<int>(RolePart::Face)) continue;  // the figure shows them
-    if (item->Avatar.empty()) continue;
-    const auto picture = "UI/LD/ShopPreview/" + item->Avatar + ".png";
-    if (!std::filesystem::exists(build.output / "assets" / picture))
-      throw std::runtime_error(
-          Format("{0} has no picture content/art/icons/ShopPreview/{1}.svg", item->Name, item->Avatar));
-    looks.Take(*item);
-  }
+  for (auto& item : ItemDataManager::Instance().All())
+    if (const std::string fault = FaultOf(build, *item, things, looks); !fault.empty())
+      throw std::runtime_error(PlaceOf(build, *item) + fault);
 }
 
 void Links::OfWindows(const Build& build) {

@@ -45,7 +45,9 @@ void WriteServerTables(Build& build) {
 
 // What the rows of songs say about the music is what the music was made with.
 void CheckSongs(Build& build) {
-  auto index = Json::Parse(Build::Read(build.content / "songs/index.json"));
+  const auto index = build.content / "songs/index.json";
+  Json::Array songs;
+  Build::For(index, [&] { songs = Json::Parse(Build::Read(index))["songs"].Items(); });
   // "levels/drum/2" is the third level of the drum.
   auto find = [](const Json& song, const std::string& path) {
     const Json* made = &song;
@@ -58,7 +60,7 @@ void CheckSongs(Build& build) {
   auto check = [&](const char* name, const std::vector<std::pair<std::string, std::string>>& members) {
     auto table = ReadTable(build, build.content / "tables/server" / (std::string(name) + ".table"));
     for (std::size_t i = 0; i < table.rows.size(); ++i)
-      for (auto& song : index["songs"].Items())
+      for (auto& song : songs)
         for (auto& [member, made] : members) {
           auto number = [&](const std::string& of) { return Number(*table.rows[i], of.c_str()); };
           if (number("id") != song["id"].Int() || number(member) == find(song, made)) continue;

@@ -53,17 +53,22 @@ void MakeDances(Build& build) {
   auto songs = build.content / "songs/index.json", figure = build.content / "models/figure/index.json";
   if (!std::filesystem::exists(songs) || !std::filesystem::exists(figure)) return;
   if (!build.Changed("dances", {songs, figure}, "2")) return;
-  const Json list = Json::parse(Build::Read(songs)), bodies = Json::parse(Build::Read(figure));
-  for (auto& song : list["songs"]) {
-    std::map<double, std::string> sections;
-    for (auto& [name, begin] : song["sections"].items()) sections[begin] = name;
-    build.WriteAsset(Format("Dancing/{0}.txt", song["id"].get<int>()),
-                     Dance(song["bpm"], song["offset"], song["seconds"], sections));
-  }
+  Build::For(songs, [&] {
+    const Json list = Json::parse(Build::Read(songs));
+    for (auto& song : list.at("songs")) {
+      std::map<double, std::string> sections;
+      for (auto& [name, begin] : song.at("sections").items()) sections[begin] = name;
+      build.WriteAsset(Format("Dancing/{0}.txt", song.at("id").get<int>()),
+                       Dance(song.at("bpm"), song.at("offset"), song.at("seconds"), sections));
+    }
+  });
   build.WriteAsset(Format("Dancing/{0}.txt", kCommon),
                    Dance(kClipTempo, 0, 300,
                          {{0, "intro"}, {16, "verse"}, {48, "chorus"}, {80, "verse"}, {112, "finale"}}));
-  build.WriteAsset(Format("Dancing/{0}.controller", kCommon), Controller(bodies["clips"]));
+  Build::For(figure, [&] {
+    build.WriteAsset(Format("Dancing/{0}.controller", kCommon),
+                     Controller(Json::parse(Build::Read(figure)).at("clips")));
+  });
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "dances", MakeDances);

@@ -6,9 +6,10 @@
 
 namespace {
 
-std::shared_ptr<Item> Known(int id) {
-  auto item = ItemDataManager::Instance().GetItem(id);
-  return id && item->ID == id ? item : nullptr;
+std::shared_ptr<Item> Known(int id) {  // some callers have other numbers than the shop's
+  const auto all = ItemDataManager::Instance().All();
+  const auto found = std::ranges::find(all, id, &Item::ID);
+  return found == all.end() ? nullptr : *found;
 }
 
 struct Price {

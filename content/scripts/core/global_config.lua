@@ -5,7 +5,13 @@
 
 require 'Lua.core.readings'
 
-local own = {}
+local own, places = {}, {}  -- by name: the values, and where each was written last
+
+local function note(key)
+  local from = debug.getinfo(3, 'Sl')  -- who calls the caller
+  places[key] = from.short_src .. ':' .. from.currentline
+end
+
 local values = {}
 function values.__index(_, key)
   Readings.Note(key)
@@ -14,6 +20,7 @@ end
 function values.__newindex(_, key, value)
   if own[key] == nil then error('there is no value ' .. key .. ' to change', 2) end  -- which is a slip
   own[key] = value
+  note(key)
 end
 
 GlobalConfig = { values = setmetatable({}, values), areTuning = {} }  -- both by name; the latter forgets none
@@ -22,6 +29,7 @@ function GlobalConfig.Add(values, areTuning)
   for key, value in pairs(values) do
     if own[key] then error('the value ' .. key .. ' is there twice', 2) end
     own[key] = value
+    note(key)
     GlobalConfig.areTuning[key] = areTuning == true
   end
 end
@@ -34,6 +42,8 @@ end
 function GlobalConfig.Tune(values) return GlobalConfig.Add(values, true) end
 
 function GlobalConfig.Take(name, value) own[name] = value end  -- the town's
+
+function GlobalConfig.Place(name) return places[name] end  -- 'Lua.wishes.wishes:3', for who builds the game
 
 -- Values whose names begin alike, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. They are always those that
 -- the town has now.

@@ -44,7 +44,9 @@ function CatalogueForServer()
   end
   for name, isTuning in pairs(GlobalConfig.areTuning) do
     local value = GlobalConfig.values[name]
-    if not isWhole(value, 0) then error(("'%s' of GlobalConfig is %s, and not a whole number from 0 on"):format(name, value), 0) end
+    if not isWhole(value, 0) then
+      error(("%s: '%s' of GlobalConfig is %s, and not a whole number from 0 on"):format(GlobalConfig.Place(name), name, value), 0)
+    end
     all.values:Add(Qm.CatalogueValue { name = name, value = value, isTuning = isTuning })
   end
   addTasks(all.values)

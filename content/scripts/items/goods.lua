@@ -92,6 +92,7 @@ end
 
 -- A game that was open when a thing came does not know it until it starts anew.
 function Goods.Knows(code) return places[code] ~= nil end
+function Goods.Place(code) return places[code] end  -- 'Lua.items.gifts:12', for who builds the game
 
 function Goods.InGold(entry)
   return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)

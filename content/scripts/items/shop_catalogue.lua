@@ -38,7 +38,7 @@ local function entryOfOthers(id)
   if offer then
     return ShopItem { ID = code, ShopID = id, Cost = offer.cost, CostType = offer.costType, Times = offer.times, Sale = true }
   end
-  local isTimed = ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
+  local isTimed = Goods.Knows(code) and ItemDataManager.Instance:GetItem(code).BagType == BagType.TIME
   local duration = (isTimed and kDurations or kOnePiece)[id % 10]
   return duration and ShopItem { ID = code, ShopID = id, Times = duration.days } or ShopItem {}
 end

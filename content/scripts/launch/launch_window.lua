@@ -4,7 +4,8 @@
 local kSongs = 2 -- the optional level of the files below "Optional_2/"
 local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
 local kError = 200 -- the failure of a step that has met an error
-local updates = { [301] = 'launch_fail_old_town', [302] = 'launch_fail_old_game' } -- failures that end when somebody updates
+local updates = { -- failures that end when somebody updates
+  [301] = 'launch_fail_old_town', [302] = 'launch_fail_old_game', [303] = 'launch_fail_other_game' }
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
 local function size(kib)

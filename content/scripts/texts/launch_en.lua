@@ -34,6 +34,7 @@ Texts.Add('en', {
   launch_fail_unreadable = 'What the festival has sent cannot be read. Please try again in a while.',
   launch_fail_old_town = 'Your game is newer than this festival. Ask whoever runs it to update theirs.',
   launch_fail_old_game = 'This festival runs a newer version of the game. Please update yours, and come back.',
+  launch_fail_other_game = 'Somebody has changed this festival, or your game. Ask whoever runs it for the same sources.',
   server_new_version = 'This festival runs a newer version of the game. Get its new sources, and start ./play again.',
   launch_fail_package = 'The new version did not come out right. It will be fetched whole.',
 
