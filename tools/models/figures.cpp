@@ -81,7 +81,8 @@ void BuildFigures(Build& build) {
                        ControllerOf(index["clips"], "models/figure/body_" + body));
   });
   Build::For(folder / "people.json", [&] {
-    for (auto& [name, look] : Json::parse(Build::Read(folder / "people.json")).items())
+    const Json people = Json::parse(Build::Read(folder / "people.json"));
+    for (auto& [name, look] : people.items())
       build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));
   });
 }
