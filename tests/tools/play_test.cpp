@@ -1,5 +1,5 @@
-// ./play itself, in a folder with a space in its name. Its build is small there, its game only says how it
-// was started, and its server is the real one.
+// ./play itself, in a folder with spaces and brackets in its name. Its build is small there, its game only
+// says how it was started, and its server is the real one.
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <poll.h>
@@ -58,7 +58,7 @@ class Start {
 class Play : public testing::Test {
  protected:
   static void SetUpTestSuite() {
-    folder = fs::path(testing::TempDir()) / Format("a town {0}", getpid());
+    folder = fs::path(testing::TempDir()) / Format("a town ({0})", getpid());
     auto server = fs::read_symlink("/proc/self/exe").replace_filename("game_server");
     ASSERT_TRUE(fs::exists(server)) << "build the target game_server first";
     fs::remove_all(folder);
@@ -157,6 +157,13 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
+}
+
+TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
+  fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
+  Start start(folder);
+  Given{start};
+  EXPECT_EQ(start.said.find("still dirty"), std::string::npos) << start.said;
 }
 
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
