@@ -75,6 +75,7 @@ TEST_P(StrollTraps, AreFound) {
     local window = Qm.UIManager.GetWindow 'CommunityWindow'
     local trap, outside = window:GetChild 'BottomRight/BagWindow', window.Root:Parent()
     trap:SetLocalScale(Vector3(100, 100, 1))
+    trap:GetComponent('BoxCollider').center = Vector3(0, 0, 0)
     trap:AddComponent('Panel').depth = 50
     Listener.Get(trap):SetClick(function() {0} end))",
              GetParam().script));
