@@ -210,7 +210,13 @@ void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
   if (isFair || !room.AllAreReady()) mood.choseSides = Time::Real();
   if (isFair) return;
   const bool isStuck = Since(mood.choseSides) >= kChoosesSides;
-  for (int slot : room.Dancers())
+  const auto dancers = room.Dancers();
+  // Couples have been chosen where three of a gender danced.
+  if (const auto place = room.FreeWatcherSlot(); isStuck && place && room.password.empty())
+    for (int slot : dancers | std::views::reverse)
+      if (!room.slots[slot]->ismaster && !room.MayDance(room.PlayerIn(slot)))
+        return Rooms::Move(room, slot, *place);
+  for (int slot : dancers)
     if ((isStuck || !std::ranges::count(company.people, slot)) &&
         room.TeamFor(slot) != room.slots[slot]->teamidx)
       return Rooms::SetTeam(room, slot, room.TeamFor(slot));

@@ -408,6 +408,16 @@ TEST_F(GuideJourney, NobodyIsWelcomedTwiceThoughTheLineDiesAsSheGoesOn) {
   EXPECT_EQ(Step(), 102);
 }
 
+TEST_F(GuideJourney, HerPresentWaitsHoweverFarSheHasComeMeanwhile) {
+  constexpr int kFirstShow = 16;
+  server.Do([&] {
+    server.store.Get<Kept::Character>(usersn).guides = {1, kLesson, kFirstShow};
+    Server::Players::Base(server, usersn).level = 9;
+  });
+  Restart();
+  FollowTo(kPaid);
+}
+
 TEST_F(GuideJourney, GoesOnAfterAKill) {
   for (int step : {102, 113}) {
     FollowTo(step);

@@ -11,6 +11,19 @@
 using namespace Qm;
 using enum ret_error_code;
 
+namespace {
+
+struct ThreeBoys : Hall {
+  ThreeBoys() {
+    server.Do([&] {
+      for (Guest* guest : {&ada, &ben, &cleo})
+        Server::Players::Base(server, guest->usersn).gender = GENDER::GENDER_MALE;
+    });
+  }
+};
+
+}  // namespace
+
 TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
   Seconds(6);
   std::map<int, int> rooms;  // by mode
@@ -209,13 +222,7 @@ TEST_F(Hall, WhoHandsHerRoomOverDancesOn) {
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->Dances(ada.usersn)); });
 }
 
-TEST_F(Hall, AmongCouplesAThirdOfAGenderWatchesAndNobodySharesASide) {
-  auto isBoy = [&](Guest& guest, bool yes) {
-    server.Do([&] {
-      Server::Players::Base(server, guest.usersn).gender = yes ? GENDER::GENDER_MALE : GENDER::GENDER_FEMALE;
-    });
-  };
-  for (Guest* guest : {&ada, &ben, &cleo}) isBoy(*guest, true);
+TEST_F(ThreeBoys, OneOfThemWatchesACoupleDanceAndNobodySharesASide) {
   Create(ada, "", Server::kClassic, Server::kCouples);
   Seconds(8);
   for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
@@ -224,9 +231,22 @@ TEST_F(Hall, AmongCouplesAThirdOfAGenderWatchesAndNobodySharesASide) {
   Seconds(8);
   for (TEAMIDX side : {TEAMIDX::TEAM_RED, TEAMIDX::TEAM_BLUE}) {
     Say<CS_PacketChangeTeamReq>(ben, [&](auto& request) { request.team = side; });
-    const auto slots = Slots(ada);
-    EXPECT_NE(slots[0]->teamidx, side) << "they have changed places";
+    EXPECT_NE(Slots(ada)[0]->teamidx, side) << "they have changed places";
   }
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+}
+
+TEST_F(ThreeBoys, TheLastOneWatchesAlsoWhenCouplesAreChosenLater) {
+  Create(ada, "", Server::kClassic);
+  for (Guest* guest : {&ben, &cleo}) {
+    EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
+    GetReady(*guest);
+  }
+  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) {
+    request.gamemode = static_cast<GAMEMODE>(Server::kModesInFamily * Server::kCouples + Server::kClassic);
+  });
+  Seconds(15);
+  EXPECT_EQ(Slots(ada)[1]->baseinfo->usersn, ben.usersn);
   EXPECT_EQ(Start(ada), ERROR_NONE);
 }
 
