@@ -16,10 +16,11 @@ struct Acquaintances {  // of an inhabitant
   std::map<int, Acquaintance> by;
 };
 
-// Small letters in single blanks, none of them twice in a row: "Byeee!!" is " bye ".
+// Small letters in single blanks, none of them twice in a row: "Byeee!!" is " bye ". Phones type curly
+// apostrophes.
 std::string Plain(const std::string& line) {
   std::string plain = " ";
-  for (char letter : SmallLetters(Replace(line, "'", ""))) {
+  for (char letter : SmallLetters(Replace(Replace(line, "'", ""), "\xe2\x80\x99", ""))) {
     const bool isLetter = static_cast<signed char>(letter) < 0 || (letter >= 'a' && letter <= 'z');
     if (const char next = isLetter ? letter : ' '; plain.back() != next) plain += next;
   }
@@ -32,20 +33,30 @@ bool Has(GameServer& server, const std::string& line, const char* words) {
                              [&](auto phrase) { return line.find(Plain(std::string(phrase))) != line.npos; });
 }
 
+// "Hi, my dog died" is no greeting.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
-  constexpr std::ptrdiff_t kGreeting = 2;  // words
+  constexpr std::ptrdiff_t kGreeting = 3;  // words
   const std::string plain = Plain(line);
+  const bool isShort = std::ssize(Words(plain)) <= kGreeting;
   auto has = [&](const char* words) { return Has(server, plain, words); };
+  const bool asks = line.find('?') != line.npos || has("server_heard_question");
+  const bool isGlad = has("server_heard_glad");  // "Nice to see you" is no farewell
   if (has("server_heard_how")) return "server_talk_how";
-  if (line.find('?') != line.npos && std::ssize(Words(plain)) > kGreeting) return "server_talk_question";
-  if (has("server_heard_bye")) return "server_talk_bye";
+  if (asks && !isShort) return "server_talk_question";
+  if (!isGlad && has("server_heard_bye")) return "server_talk_bye";
   if (has("server_heard_thanks")) return "server_talk_thanks";
-  if (has("server_heard_hello"))
+  if (isGlad || (isShort && has("server_heard_hello")))
     return TurnToToday(her.greetedOn) ? "server_talk_hello" : "server_talk_again";
-  return line.find('?') != line.npos ? "server_talk_question" : "server_talk_any";
+  return asks ? "server_talk_question" : "server_talk_any";
 }
 
 }  // namespace
+
+bool Names(const std::string& line, const std::string& nick) {
+  std::string beginning = Plain(nick);
+  beginning.pop_back();
+  return Plain(line).find(beginning) != std::string::npos;
+}
 
 std::string Sentence(GameServer& server, Heard& heard, const std::string& topic, const std::string& nick) {
   const std::string all = server.catalogue.Text(topic, "{0}");

@@ -13,6 +13,8 @@ struct Heard {
 std::string Sentence(GameServer& server, Heard& heard, const std::string& topic,
                      const std::string& nick = "");
 
+bool Names(const std::string& line, const std::string& nick);  // "Piri's turn" does, "high spirits" do not
+
 // They know a few words, such as those of a farewell; to all others they say what fits any. Each greets a
 // player once a day.
 std::string AnswerTo(Session& speaker, Session& me, const std::string& line, bool isVoice);

@@ -2,7 +2,6 @@
 // whoever talks to them, also at home and in the guild. They never answer each other. Between their remarks
 // the town has a piece of advice.
 #include "client/protocol/messages/chat.hpp"
-#include "engine/base/look.hpp"
 #include "server/chat/answers.hpp"
 #include "server/chat/crier.hpp"
 #include "server/chat/talk.hpp"
@@ -121,11 +120,9 @@ void Answer(GameServer& server, const Line& line, std::vector<Session*> there,
   if (!speaker) return;
   std::erase_if(there, [&](Session* each) { return !each || !Talk::Reaches(each->usersn, *speaker); });
   auto& partner = speaker->notes.Of<Partner>().usersn;
-  Session* me = Whoever(there, [&, said = SmallLetters(line.content)](Session& each) {
+  Session* me = Whoever(there, [&](Session& each) {
     bool isNamed = false;
-    IfReadable(server, [&] {
-      isNamed = said.find(SmallLetters(Players::Base(server, each.usersn).nick)) != said.npos;
-    });
+    IfReadable(server, [&] { isNamed = Names(line.content, Players::Base(server, each.usersn).nick); });
     return isNamed;
   });
   const bool isAlone =
@@ -153,7 +150,7 @@ void AnswerOnSquare(Session& me, const CS_PacketChatLobbyRes& line) {
   Answer<CS_PacketChatLobbyReq>(me.server, line, there);
 }
 
-// Nobody types while he dances.
+// Whoever dances just now leaves the answer to the others.
 template <class Listens, class Request, class Line>
 void AnswerInCircle(Session& me, const Line& line) {
   std::vector<int> players;

@@ -90,29 +90,50 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   if (std::ranges::count(couple.partings, partner, [](auto& wish) { return wish->usersn; })) LetGo(me);
 }
 
-// Dancing together brings two closer, so whoever is in love takes the other one along into open rooms, who
-// comes as soon as he can. Once she has sent him away, he waits until she invites him herself.
+struct Awaited {  // of a room, by their partners there
+  std::set<int> people;
+};
+
+// He may be in the middle of a dance: then he comes when it has ended, if he is still welcome.
+void Fetch(Room& room, int usersn, int partner) {
+  Session* me = room.server.FindPlayer(partner);
+  if (!me || Couples::PartnerOf(room.server, usersn) != partner || room.SlotOf(usersn) < 0 ||
+      room.SlotOf(partner) >= 0 || !room.invited.contains(partner)) {
+    room.notes.Of<Awaited>().people.erase(partner);
+    return;
+  }
+  if (room.Waits())
+    me->After(0, [usersn](Session& me) {
+      Regulars::ComeAway(me);
+      Session* player = me.server.FindPlayer(usersn);
+      if (player && Inhabitants::IsFree(me))
+        player->Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {me.usersn}; });
+    });
+  room.After(kAsksAgain, [usersn, partner](Room& room) { Fetch(room, usersn, partner); });
+}
+
+void Await(Room& room, int usersn, int partner) {
+  if (room.notes.Of<Awaited>().people.insert(partner).second) Fetch(room, usersn, partner);
+}
+
+// Dancing together brings two closer, so whoever is in love takes the other one along into open rooms. Once
+// she has sent him away, he waits until she invites him herself.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL ||
       !room.password.empty() || me->notes.Of<Lobby::PutOutBy>().hosts.contains(player.usersn))
     return;
-  if (room.Waits()) {
-    if (room.SlotOf(partner) < 0) me->After(0, Regulars::ComeAway);
-    player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
-  }
-  room.After(kAsksAgain, [usersn = player.usersn, partner](Room& room) {
-    const int slot = room.SlotOf(usersn);
-    if (slot >= 0 && room.sessions[slot] && room.SlotOf(partner) < 0 && room.invited.contains(partner))
-      ComeAlong(room, *room.sessions[slot]);
-  });
+  room.invited.insert(partner);
+  Await(room, player.usersn, partner);
 }
 
 void HearInvitation(Session& me, const Invited& invitation) {
   if (!me.isInhabitant || invitation.by != Couples::PartnerOf(me.server, me.usersn)) return;
   me.notes.Of<Lobby::PutOutBy>().hosts.erase(invitation.by);
   Regulars::ComeAway(me);
+  Room* room = Rooms::Find(me.server, invitation.room);
+  if (room && !Inhabitants::IsFree(me)) Await(*room, invitation.by, me.usersn);
 }
 
 // The room is full of people: he stays away, until somebody invites him anew.

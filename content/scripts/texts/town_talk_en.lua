@@ -4,7 +4,7 @@ Texts.Add('en', {
 
   -- To a newcomer on the square.
   server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.'
-    .. '|There you are, {0}! The band was asking.|{0}! You are right on the beat.|Make some room, {0} is here!'
+    .. '|There you are, {0}! The band asked for you.|{0}! You are right on the beat.|Make some room, {0} is here!'
     .. '|Evening, {0}. The good part is about to start.|Ah, {0}. Now it is a party.',
 
   -- Now and then on the square.
@@ -14,8 +14,8 @@ Texts.Add('en', {
     .. '|My feet know songs that my head forgot.|Is that a drum, or my heart? [:(3)]'
     .. '|I came for one song. That was yesterday.|New shoes. Nobody touch my toes.'
     .. '|The carousel is out of tune. I like it.|Hush, this is the good part.'
-    .. '|Has anybody seen my other drumstick?|If I miss another note, I blame the lanterns.'
-    .. '|Whoever hums that tune: please never stop.|I could eat. I could also dance. Dancing wins.'
+    .. '|Has anybody seen my other drumstick?|If I miss another note, I will blame the lanterns.'
+    .. '|Whoever is humming that tune: please never stop.|I could eat. I could also dance. Dancing wins.'
     .. '|The echo here claps along.|Early for once! By a whole beat.|Three encores, and I still want a fourth.'
     .. '|Does anybody know a shortcut to the chorus?|Somebody left a rhythm lying on the bench.'
     .. '|The swing squeaks in three-four time.|I hum, therefore I am late.'
@@ -52,14 +52,14 @@ Texts.Add('en', {
     .. '|You do ask things! Let me count to four first.',
 
   -- What fits whatever somebody has said.
-  server_talk_any = 'I hear you, {0}.|Go on, I am listening.|Thank you for telling me, {0}.'
-    .. '|I will remember that, {0}.|There is a song about that, I am sure.|And then? I am all ears, {0}.'
-    .. '|Tell me all of it, {0}.|Now I will think of that all evening.|Mm. Stay a little, {0}.'
-    .. '|I am glad that you told me.|Wait, let me turn the music down. There.'
-    .. '|Say no more, {0}. Or do, I like to listen.|The drums are loud. Come closer and tell me more.'
-    .. '|You can always tell me, {0}.',
-  server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]|I only caught the melody, {0}. Write it?'
-    .. '|Lovely voice! The drums ate the words, though.',
+  server_talk_any = 'I hear you, {0}.|Go on, I am listening.|I will remember that, {0}.'
+    .. '|There is a song about that, I am sure.|And then? I am all ears, {0}.'
+    .. '|Now I will think of that all evening.|Oh, {0}!|The drums are loud, but I heard you.'
+    .. '|Wait, let me turn the music down. There.|Say no more, {0}. Or do, I like to listen.'
+    .. '|I am on your side, {0}.|Here, I saved you a seat, {0}.|Mm-hm. Tell me more, {0}.'
+    .. '|That deserves a song, {0}.',
+  server_talk_voice = 'It is too loud here to listen. Can you type it? [:(9)]'
+    .. '|I only caught the melody, {0}. Type it for me?|Lovely voice! The drums ate the words, though.',
 
   -- To an invitation.
   server_talk_busy = 'Not just now, {0}. Later?|I am in the middle of something. Later?'
@@ -73,11 +73,11 @@ Texts.Add('en', {
     .. '|I am not late. I am syncopated.',
   server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]'
     .. '|Who put so many notes in there?|Somebody open a window!|My toes want a word with the drummer.'
-    .. '|Once more, and I know it by heart.|I need a lemonade and a new pair of knees.',
+    .. '|Once more, and I will know it by heart.|I need a lemonade and a new pair of knees.',
 
   -- To whoever has sung.
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?'
-    .. '|That chorus stays with me all day. [:(12)]|Even the lanterns were listening.'
+    .. '|That chorus will stay with me all day. [:(12)]|Even the lanterns were listening.'
     .. '|I forgot to breathe. Worth it.|Again, please! From the high note on.'
     .. '|I would queue in the rain for that.',
 
@@ -85,8 +85,14 @@ Texts.Add('en', {
   server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
 
   -- What they understand, in small letters and without signs; then what it means to them.
-  server_heard_bye = 'bye|goodbye|good night|goodnight|gn|see you|see ya|cya|i have to go|i must go|got to go|gotta go|ttyl',
-  server_heard_how = 'how are you|how r u|how are things|hows it going|how is it going|whats up|what is up|sup|hru',
-  server_heard_thanks = 'thanks|thank you|thx|ty|tysm|cheers',
-  server_heard_hello = 'hello|hi|hey|hiya|yo|good evening|good morning|good afternoon|greetings|howdy',
+  server_heard_bye = 'bye|byebye|goodbye|good night|goodnight|gn|see you|see ya|cya'
+    .. '|i have to go|i must go|got to go|gotta go|gtg|ttyl',
+  server_heard_how = 'how are you|how are u|how r u|how r you|how are things'
+    .. '|hows it going|how is it going|whats up|what is up|sup|hru',
+  server_heard_question = 'can you|could you|do you|did you|are you|will you|would you|have you|wanna'
+    .. '|who is|who are|what is|whats|what are|what do|what should|where is|where are|where do|how do|how can|how old',
+  server_heard_glad = 'nice to see you|good to see you|great to see you|glad to see you'
+    .. '|nice to meet you|i see you|can see you',
+  server_heard_thanks = 'thanks|thank you|thank u|thankyou|thx|ty|tysm|cheers',
+  server_heard_hello = 'hello|hallo|hi|hey|heya|hiya|yo|good evening|good morning|good afternoon|greetings|howdy',
 })

@@ -74,6 +74,10 @@ TEST_F(SmallTalk, AnAnswerFitsWhatWasSaidAndNobodyGreetsTwiceADay) {
       {"HEY", "again"},
       {"It's Chi-chi", "any"},
       {"Why?", "question"},
+      {"Hi, my dog died", "any"},
+      {"Nice to see you!", "again"},
+      {"What\xe2\x80\x99s up", "how"},
+      {"can you help me", "question"},
       {"\xe4\xbd\xa0\xe5\xa5\xbd", "any"},
   };
   for (auto [said, topic] : talk) {
@@ -118,6 +122,7 @@ TEST_F(SmallTalk, PeopleAmongThemselvesAreAnsweredOnlyWhenTheyNameSomebody) {
   Seconds(30);
   emil.Heard<CS_PacketChatLobbyRes>();
   EXPECT_TRUE(OnSquare(ada, "Shall we dance, Dora?").empty());
+  EXPECT_TRUE(OnSquare(ada, "Amikuli is a nice name").empty()) << "Mikuli is not meant";
   EXPECT_EQ(OnSquare(ada, "Evening, mikuli").size(), 1u);
   EXPECT_TRUE(emil.Heard<CS_PacketChatLobbyRes>().empty()) << "in another channel";
   EXPECT_EQ(OnSquare(emil, "Is nobody here?").size(), 1u);

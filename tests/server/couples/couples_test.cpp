@@ -583,6 +583,35 @@ TEST_F(Lovers, AnInhabitantInLoveLeavesTheRoomThatHeKeepsOpen) {
   EXPECT_NE(Info().mastersn, ben.usersn) << "somebody else of the town hosts it now";
 }
 
+TEST_F(Lovers, AnInhabitantInLoveComesWhenHisDanceHasEnded) {
+  int theo = 0;
+  server.Do([&] {
+    theo = Inhabitants::Named(server, "Theolo").usersn;
+    Couples::Join(server, ada.usersn, theo, "Ours");
+  });
+  auto invite = [&](Guest& host) {
+    Say<CS_PacketInviteReq>(host, [&](auto& request) { request.targetsn = {theo}; });
+    Seconds(8);
+  };
+  for (const bool isLocked : {false, true}) {
+    Create(ben);
+    invite(ben);
+    ASSERT_EQ(Start(ben), kYes);
+    ada.Heard<CS_PacketChatPrivateRes>();
+    Create(ada, isLocked ? kPassword : "");
+    Seconds(8);
+    EXPECT_TRUE(ada.Heard<CS_PacketChatPrivateRes>().empty()) << "no excuse to whoever has not asked";
+    invite(ada);
+    EXPECT_EQ(ada.Heard<CS_PacketChatPrivateRes>().size(), 1u);
+    Leave(ben);
+    Seconds(20);
+    EXPECT_TRUE(std::ranges::any_of(
+        Slots(ada), [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == theo; }));
+    Leave(ada);
+    Seconds(60);
+  }
+}
+
 TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
   int theo = 0;
   bool isAwaited = true;
