@@ -12,6 +12,7 @@ namespace {
 constexpr float kCell = 0.5f;
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
 constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
+constexpr float kPasses = 0.15f;                     // seconds behind a post that she walks by
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
 
 template <class Visit>
@@ -57,7 +58,9 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
 float SightLines::CameraShare(const Vector3& figure, const Vector3& camera) {
   const float length = glm::distance(figure, camera);
   const float free = FreeShare(figure, camera);  // whoever shows an arm alone beside a wall is hidden
-  const float wanted = free < 1 ? std::min(std::max(free * length - kClearance, kNearest) / length, 1.0f) : 1;
+  hiddenFor = free < 1 ? hiddenFor + Time::Frame() : 0;
+  const float wanted =
+      hiddenFor > kPasses ? std::min(std::max(free * length - kClearance, kNearest) / length, 1.0f) : 1;
   share = Lerp(share, wanted, std::min(Time::Frame() * (wanted < share ? kComesIn : kGoesOut), 1.0f));
   return share;
 }

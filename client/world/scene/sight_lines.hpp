@@ -20,5 +20,5 @@ class SightLines : public Component {
   void Note(const Triangle& triangle);
 
   std::map<std::pair<int, int>, std::vector<Triangle>> cells;  // of the ground: what stands above each
-  float share = 1;
+  float share = 1, hiddenFor = 0;                              // seconds
 };
