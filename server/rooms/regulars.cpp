@@ -195,8 +195,8 @@ bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> jo
   for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
     if (DancersOf(room, gender) + (joins == gender) <= kOfEachGender) continue;
     const auto slot = FirstToGo(room, company, gender);
-    if (!slot || (room.sessions[*slot] == company.master && company.guests.empty() && room.FreeSeat()))
-      continue;
+    const bool hasHeir = std::ranges::any_of(company.guests, [&](int slot) { return slot < room.Seats(); });
+    if (!slot || (room.sessions[*slot] == company.master && !hasHeir && room.FreeSeat())) continue;
     Regulars::ComeAway(*room.sessions[*slot]);
     return true;
   }
@@ -331,11 +331,14 @@ void MakeWay(Room& room, Session& player) {
     return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.Seats()) ||
            (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
   });
-  const bool areCouples = room.info.teammode == kCouples;
-  if (areCouples && room.MayDance(player.usersn) && EvenOutCouples(room, company, GenderOf(player))) return;
-  if ((guests.empty() || areCouples) && !player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL)
-    return Idlers::MakeWay(room, player);
-  if (guests.empty() || areCouples) return;
+  if (room.info.teammode == kCouples) {
+    if (room.MayDance(player.usersn) && EvenOutCouples(room, company, GenderOf(player))) return;
+    guests.clear();  // no other would help
+  }
+  if (guests.empty()) {
+    if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::MakeWay(room, player);
+    return;
+  }
   auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
     return rules.isArranged ? room.slots[slot]->staff == WEDDING_STAFF::STAFF_NONE
                             : GenderIn(room, slot) == GenderOf(player);
