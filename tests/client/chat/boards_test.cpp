@@ -494,7 +494,7 @@ TEST_F(Boards, TheHousesBoardShowsItsTalkAndScriptsExpandIt) {
   Shot("house_board");
   auto& list = *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoardCoupleHouse").get())->chatListUI;
   EXPECT_EQ(list.chatItemList.size(), 2u);
-  EXPECT_EQ(list.parent->Height(), 84 + 135);
+  EXPECT_EQ(list.parent->Height(), 94 + 135);
 }
 
 TEST_F(Boards, LengthsAndCountsAreAsTheEyeSeesThem) {
