@@ -92,7 +92,7 @@ Wearables = {
 -- The rows of the palette, by range.
 Colourways = {
   cloth = { 'Teal', 'Coral', 'Yellow', 'Green', 'Red', 'Blue', 'Cream', 'Wine', 'Ocean', 'Sand', 'Brown', 'Black', 'Pink', 'Purple', 'Mint', 'Scarlet' },
-  hair = { 'Honey', 'Red', 'Auburn', 'Black', 'Blond', 'Teal', 'Blue', 'Plum', 'Pink', 'Brown', 'Silver', 'Copper', 'Dark Brown', 'Purple', 'Mint', 'White' },
+  hair = { 'Honey', 'Red', 'Auburn', 'Black', 'Blond', 'Teal', 'Blue', 'Plum', 'Pink', 'Brown', 'Silver', 'Copper', 'Cocoa', 'Purple', 'Mint', 'White' },
 }
 
 -- What the rows look like, for those who choose.
