@@ -166,8 +166,8 @@ void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
   if (awaited != Awaited::Decision) return;
   awaited = Awaited::Nothing;
   Routines::Stop(this, "wait");
-  toyAtStake = 0;
-  Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa() : PlayAnim2NotGotWaWa());
+  const int toy = std::exchange(toyAtStake, 0);
+  Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa(toy) : PlayAnim2NotGotWaWa());
 }
 
 // First sideways, then forwards to the chute.
@@ -182,13 +182,23 @@ Routine WaWaJiWindow::ReturnAndOpen() {
   PlayEffect(kFingersSound);
 }
 
-Routine WaWaJiWindow::PlayAnimGrpWaWa() {
+// What she has won hangs on the claw until its fingers open: the claw moves once a frame, and a late one
+// would shake the toy out of its grip.
+Routine WaWaJiWindow::PlayAnimGrpWaWa(int toy) {
+  Ref<RigidBody> body;
+  for (auto& each : checkIfGetWawa->rigidbodies)
+    if (!body && each && each->node->name == std::to_string(toy)) body = each;
+  auto hang = [&](bool hangs) {
+    if (!body) return;
+    body->node->SetParent(hangs ? ZhuaZi.get() : WawaJi.get());
+    body->kinematic = hangs;
+  };
+  hang(true);
   co_await ReturnAndOpen();
+  hang(false);
   co_await Seconds(2);
-  if (const int toy = std::exchange(mGotWaWaControl->GotId, 0))
-    RequestGetItemReq(toy);
-  else
-    Lose();
+  mGotWaWaControl->GotId = 0;
+  RequestGetItemReq(toy);
 }
 
 Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {

@@ -102,7 +102,7 @@ class WaWaJiWindow : public UIWindow {
   Routine Await(Awaited answer);
   void Expect(Awaited answer);
   Routine ReturnAndOpen();
-  Routine PlayAnimGrpWaWa();
+  Routine PlayAnimGrpWaWa(int toy);
   Routine PlayAnim2NotGotWaWa();
   Routine ResetLater();
 

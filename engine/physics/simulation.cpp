@@ -32,7 +32,7 @@ class Thing : public btMotionState {
   btCompoundShape whole;
   std::unique_ptr<btRigidBody> object;
   std::size_t stamp = 0;
-  std::uint32_t moves = 0;
+  std::uint32_t id = 0, moves = 0;
   bool dynamic = false, seen = true;
 
   void getWorldTransform(btTransform& pose) const override { pose = PoseOf(*node); }
@@ -83,6 +83,7 @@ class Simulation {
       if (body && !body->IsActive()) body = nullptr;
       std::size_t stamp = Stamp(body, colliders);
       if (!thing || thing->stamp != stamp) Make(thing, body, colliders, stamp);
+      thing->id = id;
       thing->seen = true;
       if (thing->node->Moves() == thing->moves) continue;
       thing->moves = thing->node->Moves();  // moved by the game
@@ -95,7 +96,7 @@ class Simulation {
       world.updateSingleAabb(thing->object.get());
     }
     std::erase_if(things, [&](auto& entry) {
-      if (!entry.second->seen) Remove(*entry.second);
+      if (!entry.second->seen) End(*entry.second);
       return !entry.second->seen;
     });
   }
@@ -114,13 +115,13 @@ class Simulation {
       if (auto* node = dynamic_cast<Node*>(object))
         std::erase_if(things, [&](auto& entry) {
           bool gone = entry.second->node.handle() == node->handle;
-          if (gone) Remove(*entry.second);
+          if (gone) End(*entry.second);
           return gone;
         });
     });
   }
   ~Simulation() {
-    for (auto& [id, thing] : things) Remove(*thing);
+    for (auto& [id, thing] : things) End(*thing);
   }
 
   // What a thing's shape depends on.
@@ -144,7 +145,7 @@ class Simulation {
     btVector3 velocity(0, 0, 0);
     if (place) {
       velocity = place->object->getLinearVelocity();
-      Remove(*place);
+      world.removeRigidBody(place->object.get());  // what it lies in, it has not left
     }
     place = std::make_unique<Thing>();
     Thing& thing = *place;
@@ -213,9 +214,9 @@ class Simulation {
     return shape;
   }
 
-  void Remove(Thing& thing) {
+  void End(Thing& thing) {
     world.removeRigidBody(thing.object.get());
-    std::erase_if(inside, [&](auto& pair) { return pair.first == &thing || pair.second == &thing; });
+    std::erase_if(inside, [&](auto& pair) { return pair.first == thing.id || pair.second == thing.id; });
   }
 
   static void Tell(Thing& thing, Thing& other, bool entered) {
@@ -227,7 +228,7 @@ class Simulation {
   }
 
   void ReportTriggers() {
-    std::set<std::pair<Thing*, Thing*>> now;  // the trigger first
+    Pairs now;
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
       auto* manifold = dispatcher.getManifoldByIndexInternal(i);
       bool touches = false;
@@ -238,29 +239,26 @@ class Simulation {
       auto* b = static_cast<Thing*>(manifold->getBody1()->getUserPointer());
       if (!a->colliders[0] || !b->colliders[0]) continue;
       if (b->colliders[0]->isTrigger) std::swap(a, b);
-      if (a->colliders[0]->isTrigger) now.emplace(a, b);
+      if (a->colliders[0]->isTrigger) now.emplace(a->id, b->id);
     }
     auto before = std::exchange(inside, now);
-    auto alive = [&](const std::pair<Thing*, Thing*>& pair) {  // a handler may end things
-      return std::any_of(things.begin(), things.end(),
-                         [&](auto& t) { return t.second.get() == pair.first; }) &&
-             std::any_of(things.begin(), things.end(),
-                         [&](auto& t) { return t.second.get() == pair.second; });
+    auto alive = [&](const Pairs::value_type& pair) {  // a handler may end things
+      return things.contains(pair.first) && things.contains(pair.second);
     };
-    auto report = [&](const std::set<std::pair<Thing*, Thing*>>& these,
-                      const std::set<std::pair<Thing*, Thing*>>& those, bool entered) {
+    auto report = [&](const Pairs& these, const Pairs& those, bool entered) {
       for (auto& pair : these)
         if (!those.contains(pair) && alive(pair)) {
-          Tell(*pair.first, *pair.second, entered);
-          if (alive(pair)) Tell(*pair.second, *pair.first, entered);
+          Tell(*things[pair.first], *things[pair.second], entered);
+          if (alive(pair)) Tell(*things[pair.second], *things[pair.first], entered);
         }
     };
     report(now, before, true);
     report(before, now, false);
   }
 
+  using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;   // the trigger first
   std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
-  std::set<std::pair<Thing*, Thing*>> inside;
+  Pairs inside;
 };
 
 }  // namespace

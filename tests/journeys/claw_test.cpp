@@ -65,9 +65,13 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(6);
   Shot("claw_carries");
+  constexpr double kLate = 0.12;
+  for (double way = 0; way < 5; way += kLate) Frames(1, kLate);
   WaitFor("CommonRewardWindow");
   Seconds(1);
   Shot("claw_prize");
+  EXPECT_EQ(std::ranges::count(Machine().WaWaGosPool, nullptr, &Ref<Node>::get), 1)
+      << "it fell into the chute";
   EXPECT_EQ(Bears(server, usersn), 1);
   EXPECT_EQ(Machine().Token, 2);
   UIManager::CloseWindow("CommonRewardWindow");

@@ -83,7 +83,9 @@ TEST_F(PhysicsTest, ToysFallLieAndLeaveThroughTheGate) {
   floor->SetEnabled(false);
   toy->node->SetPosition({1, -2, 1});  // the game may put it anywhere
   Run(0.5);
-  EXPECT_EQ(watch->inside, std::vector<std::string>{"toy"});
+  toy->mass = 60;
+  Run(0.02);
+  EXPECT_EQ(watch->inside, std::vector<std::string>{"toy"}) << "another weight is no second toy";
   Run(1);
   EXPECT_TRUE(watch->inside.empty());
   toy->useGravity = false;
