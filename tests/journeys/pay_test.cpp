@@ -16,7 +16,6 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/input/input.hpp"
-#include "engine/net/settle.hpp"
 #include "server/http/update_service.hpp"
 #include "server/player/kept_out.hpp"
 #include "server/player/players.hpp"
@@ -64,7 +63,10 @@ struct PayJourney : testing::Test, Player {
     phone->account = "sol", phone->password = "nobody may read this";
     Application::Start(
         {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
-    eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}), SettleSockets(); };
+    eachFrame = [this](double seconds) {
+      Time::Turn(seconds);
+      server.Do([] {});
+    };
     WaitFor(HasStore() ? "FirstWindow" : "LoginWindow", kLong);
   }
   bool HasStore() const { return !edition.empty() && edition != "nosdk"; }

@@ -15,7 +15,6 @@
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/input/input.hpp"
-#include "engine/net/settle.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "server/core/results.hpp"
@@ -49,6 +48,10 @@ class SignInJourney : public testing::Test {
     World::Find("GameUpdater")->Add<GameUpdater>();
     scripts.emplace();
     StartServer(0);
+    player.eachFrame = [this](double seconds) {
+      Time::Turn(seconds);
+      if (server) server->Do([] {});
+    };
     GameNetHandler::Instance();
     ClientConfigs::Instance().server_ips = {"127.0.0.1"};
     ClientConfigs::Instance().server_ports = {server->Port()};
@@ -90,14 +93,6 @@ class SignInJourney : public testing::Test {
     player.Type("LoginWindow/Board/Password/Input", "a guess");
     player.Tap("LoginWindow/Board/SignIn");
     Reads("Name or password is wrong.");
-  }
-  // Or the player would wait for real.
-  void TurnsTheClock() {
-    player.eachFrame = [&](double seconds) {
-      Time::Turn(seconds);
-      if (server) server->Do([] {});
-      SettleSockets();
-    };
   }
   static void KeepTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
   void Reads(const std::string& tip) {
@@ -223,7 +218,6 @@ TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
 
 TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   SignsInByName();
-  TurnsTheClock();
   server->Replace<CS_PacketEnterGameReq>(
       [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
   for (bool lineBreaks : {false, true}) {
@@ -239,7 +233,6 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
 }
 
 TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
-  TurnsTheClock();
   for (bool lineBreaks : {false, true}) {
     GuessesWrong();
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
@@ -257,7 +250,6 @@ TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
 // On a slow line a second tap was a second question, and its refusal threw the player out of the game.
 TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
   constexpr double kSlow = 7;  // seconds for each answer
-  TurnsTheClock();
   GuessesWrong();
   server->Do([&] {
     server->between = [](Session& session, const std::string& body) {
@@ -278,7 +270,6 @@ TEST_F(SignInJourney, OneTapLeadsInAndASecondOneHitsNothing) {
 }
 
 TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
-  TurnsTheClock();
   std::function<void()> sendList;
   server->Do([&] {
     server->between = [&](Session& session, const std::string& body) {
@@ -299,7 +290,6 @@ TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
 
 TEST_F(SignInJourney, WhoLooksForAnotherServerIsNotSentToTheOldOne) {
   SignsInByName();
-  TurnsTheClock();
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
   server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
@@ -313,7 +303,6 @@ TEST_F(SignInJourney, WhoLooksForAnotherServerIsNotSentToTheOldOne) {
 
 TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
   ExpectErrors("fallen silent on the way");
-  TurnsTheClock();
   server->Do([&] {
     std::string password;
     Session juno(*server, nullptr);
@@ -326,7 +315,6 @@ TEST_F(SignInJourney, GivesUpWhenTheOwnRecordNeverComes) {
 }
 
 TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
-  TurnsTheClock();
   server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
@@ -350,7 +338,6 @@ TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
 
 // However long it takes, nobody who waits for the line is sent back to the sign-in.
 TEST_F(SignInJourney, TheWayIntoAServerSurvivesLostLines) {
-  TurnsTheClock();
   server->Replace<CS_PacketBinFileReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");
   player.Until("the wait for tables", [&] { return !server->Received<CS_PacketBinFileReq>().empty(); });

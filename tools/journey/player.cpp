@@ -6,6 +6,7 @@
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/net/settle.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/second_taps.hpp"
@@ -19,20 +20,22 @@ std::string PicturesFolder() {
 void Player::Frames(int count, double seconds) {
   for (int i = 0; i < count; ++i) {
     if (eachFrame) eachFrame(seconds);
+    SettleOwnSockets();  // or the game would wait in vain for an answer that a busy machine has not made yet
     World::Frame(seconds);
   }
 }
 
 void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
 
-// The game's clock may run far ahead of threads that load or download: when its time is up, they get some
-// more at a walking pace.
+// The game's clock may run far ahead of threads that load or download. When its time is up, they get a minute
+// more, in which it hardly moves: nothing that should have come in time comes by waiting longer.
 void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
   using namespace std::chrono;
   constexpr auto kBreath = 1ms, kPace = 30ms;
-  constexpr auto kGrace = 5s;
+  constexpr auto kGrace = 60s;
+  constexpr double kHardly = kFrame / 10;
   auto giveUp = steady_clock::time_point::max();
-  for (double end = Time::Real() + seconds; !test(); Frames(1)) {
+  for (double end = Time::Real() + seconds; !test();) {
     if (Device::quit) throw std::runtime_error("the game has ended before there was " + expected);
     const bool late = Time::Real() > end;
     if (late) giveUp = std::min(giveUp, steady_clock::now() + kGrace);
@@ -41,6 +44,7 @@ void Player::Until(const std::string& expected, const std::function<bool()>& tes
       throw std::runtime_error("never seen: " + expected);
     }
     std::this_thread::sleep_for(late ? kPace : kBreath);
+    Frames(1, late ? kHardly : kFrame);
   }
 }
 

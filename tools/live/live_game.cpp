@@ -6,7 +6,6 @@
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
-#include "engine/net/settle.hpp"
 #include "engine/script/script.hpp"
 #include "engine/sound/settle.hpp"
 #include "server/http/feedback_service.hpp"
@@ -37,7 +36,6 @@ LiveGame::LiveGame(const Options& options)
     Time::Turn(seconds);
     if (line) line->Deliver();
     server.Do([] {});  // what is due there
-    SettleOwnSockets();
     AudioTranscodeThread::WaitForAll();
     SettleSounds();
   };
