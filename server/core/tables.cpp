@@ -51,7 +51,8 @@ constexpr std::string_view kTuning[] = {"badge",
                                         "wawarewardinfo"};
 
 // Not for games: what is secret, or in the package.
-constexpr std::array<std::string_view, 5> kOwn{"drawprize", "giftcode", "outlines", "RedBag", "SceneWaiting"};
+constexpr std::array<std::string_view, 6> kOwn{"drawprize", "giftcode",     "outlines",
+                                               "RedBag",    "SceneWaiting", "VideoSoundSet"};
 
 // Whatever decides how much somebody pays, and what for: by the name of a value or a table, or by shop id.
 using Terms = std::map<std::string, std::string>;

@@ -1,4 +1,5 @@
 // One song, from the singer's start to its result: the rates of its lines, likes, the mix, the lag.
+#include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
@@ -129,9 +130,25 @@ void CountPresent(Session& giver, const PresentHandedOver& present) {
   count += std::min(present.count, INT32_MAX - count);
 }
 
+// With which the mixer begins.
+PacketSongInfo UsualMix(GameServer& server) {
+  PacketSongInfo mix;
+  for (auto& row : server.Rows<VideoSoundSet>("VideoSoundSet")) {
+    const float share = InverseLerp(row.mini_val, row.max_val, row.default_val);
+    if (row.id == "voice_volume") mix.voice_volume = share;
+    if (row.id == "accompany_volume") mix.accompany_volume = share;
+    if (row.id == "surround_switch") mix.arround_increase = row.default_val == 1;
+    if (row.id == "reverb_type") mix.sound_effect = static_cast<int>(row.default_val);
+  }
+  return mix;
+}
+
 std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
+  auto& mixes = room.notes.Of<Desk>().mixes;
+  const auto set = mixes.find(Singer(room));
   auto push = Message::New<CS_PacketSetSongReq>();
-  push->song_info = std::make_shared<PacketSongInfo>(room.notes.Of<Desk>().mixes[Singer(room)]);
+  push->song_info =
+      std::make_shared<PacketSongInfo>(set != mixes.end() ? set->second : UsualMix(room.server));
   return push;
 }
 

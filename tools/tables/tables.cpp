@@ -35,8 +35,8 @@ void PackTables(Build& build) {
 
 void WriteServerTables(Build& build) {
   auto files = build.Files("tables/server", ".table");
-  // Players choose from them, and the server judges.
-  for (const char* name : {"RedBag", "SceneWaiting"})
+  // Players choose from them, and the server judges; the last tells how a song sounds that nobody has mixed.
+  for (const char* name : {"RedBag", "SceneWaiting", "VideoSoundSet"})
     files.push_back(build.content / "tables/client" / (std::string(name) + ".table"));
   for (auto& file : files)
     if (build.Changed("table " + file.stem().string(), {file}))

@@ -136,11 +136,12 @@ void SongWindow::SetUpMix() {
     return;
   }
   const SingMix mix = SingMix::Stored();
-  mix.Apply();  // a listener's own holds until the singer's comes
   if (_isSinger) {
+    mix.Apply();
     mix.Store();
     mix.Send();
   } else {
+    mix.Heard().Apply();  // until the singer's comes
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
 }
@@ -183,7 +184,7 @@ void SongWindow::GetGameScoreRes(const Bytes& stream) {
 
 void SongWindow::OnGetSongSettings(const Bytes& stream) {
   SCRIPTED(SongWindow, OnGetSongSettings, stream);
-  if (auto mix = Message::Read<Qm::CS_PacketSetSongReq>(stream)->song_info) SingMix::Of(*mix).Apply();
+  if (auto mix = Message::Read<Qm::CS_PacketSetSongReq>(stream)->song_info) SingMix::Of(*mix).Heard().Apply();
 }
 
 void SongWindow::onItemSendRes(const Bytes& stream) {

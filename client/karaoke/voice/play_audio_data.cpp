@@ -38,6 +38,7 @@ void PlayAudioData::Wake() {
   const SingMix mix = SingMix::Stored();
   mix.Apply();
   mix.Store();
+  SingMix::Reset();                       // an anchor may talk before his song
   SingMix::Raise(MA_SetVoiceSfx, false);  // the mixer still has what the last recording was played with
   SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }

@@ -6,6 +6,7 @@
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/base/random.hpp"
 #include "engine/sound/audio_source.hpp"
 
@@ -218,7 +219,10 @@ Routine Role::ShowWaterEffect() {
       splash->SetLocalPosition({0, 0.5f, 0.1f});
       splash->SetLocalAngles({0, 90, 0});
     }
-    if (sound) sound->Play();
+    if (sound && SoundController::Instance) {
+      sound->volume = SoundController::Instance->EffectAudio()->Volume();
+      sound->Play();
+    }
   }
   co_await Seconds(1);
   RemovePart("Effect");

@@ -14,6 +14,7 @@ namespace {
 
 // Mixes come from other players, and from their files.
 float Share(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
+float OwnSongs() { return Settings::GetFloat("MusicVolume", 1); }
 int Reverb(int type) { return type > 0 && type < SingMix::kReverbs ? type : 0; }
 
 }  // namespace
@@ -47,6 +48,13 @@ SingMix SingMix::Stored() {
 SingMix SingMix::Of(const Qm::PacketSongInfo& heard) {
   return {Share(heard.voice_volume), Share(heard.accompany_volume), heard.arround_increase,
           Reverb(heard.sound_effect)};
+}
+
+SingMix SingMix::Heard() const {
+  SingMix heard = *this;
+  heard.voice *= OwnSongs();
+  heard.song *= OwnSongs();
+  return heard;
 }
 
 void SingMix::Store() const {
@@ -104,6 +112,7 @@ void SingMix::SetSongVolume(float volume) {
 }
 
 void SingMix::Reset() {
-  SetSongVolume(Settings::GetFloat("MusicVolume", 1));
+  SetSongVolume(OwnSongs());
+  Raise(MA_SetVolume, Stored().voice);
   Raise(MA_SetBgSurround, false);
 }

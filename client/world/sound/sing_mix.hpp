@@ -20,6 +20,7 @@ struct SingMix {
   static SingMix Usual();   // the table's defaults
   static SingMix Stored();  // and these, for what the settings lack
   static SingMix Of(const Qm::PacketSongInfo& heard);
+  SingMix Heard() const;  // by a listener, no louder than she has set songs
   void Store() const;
   void Apply() const;
   void Send() const;
@@ -29,7 +30,7 @@ struct SingMix {
   static void ApplyReverb(int type, float amount);
   static void Raise(MsgAction action, Value value);  // one event of the mixers
   static void SetSongVolume(float volume);
-  static void Reset();  // other songs sound as before
+  static void Reset();  // other songs, and talk between them, sound as before
 
   // Of a row of the table VideoSoundSet: its default, and where that lies in its range.
   static float Default(const char* row);

@@ -10,6 +10,7 @@
 #include "client/protocol/messages/voice.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/device/settings.hpp"
 #include "server/core/voices.hpp"
@@ -69,6 +70,19 @@ TEST_F(InSong, AQuietMicrophoneHitsTheNotesToo) {
   EXPECT_GT(song->_hitNoteNum, song->_allNoteNum * 0.7) << "of " << song->_allNoteNum;
   song->Halt();
   EXPECT_NEAR(::Settings::GetFloat("MicrophoneGain"), 4, 1) << "the next song begins with it";
+}
+
+TEST_F(InSong, AnothersSongIsAsLoudAsSheHasSetSongs) {
+  Open("SysSet");
+  World::Find("SysSet/Board/MusicVolume")->Get<Slider>()->SetValue(0.5f);
+  Tap("SysSet/Board/Close");
+  Listen();
+  PlayUntil(1);
+  const SingMix usual = SingMix::Usual();  // inhabitants have not mixed theirs
+  const auto sound = SoundController::Instance;
+  EXPECT_FLOAT_EQ(sound->MusicAudioOrigin()->volume, usual.song / 2);
+  EXPECT_FLOAT_EQ(sound->MusicAudioAccompany()->volume, usual.song / 2);
+  EXPECT_FLOAT_EQ(room()._receiveAudioBuffer->Player()->m_AudioSource->volume, usual.voice / 2);
 }
 
 TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
@@ -724,6 +738,7 @@ TEST_F(InSong, AHostRulesHerRoomAlsoWhileSheSings) {
 }
 
 TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
+  SoundController::Instance->SetMusicVolume(0);
   Guest ada(server, "Ada");
   int number = 0;
   server.Do([&] {
@@ -743,7 +758,9 @@ TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
     }
   };
   talkForFourSeconds();
-  EXPECT_TRUE(room()._receiveAudioBuffer->Player()->m_AudioSource->IsPlaying());
+  const auto& voice = room()._receiveAudioBuffer->Player()->m_AudioSource;
+  EXPECT_TRUE(voice->IsPlaying());
+  EXPECT_EQ(voice->volume, SingMix::Usual().voice) << "only songs are off";
 
   ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = kSong; });
   ada.Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();

@@ -44,6 +44,15 @@ class GameSound : public testing::Test {
 
 }  // namespace
 
+TEST_F(GameSound, ASplashIsAsLoudAsOtherEffects) {
+  Settings::SetFloat("MusicEffect", 0.25f);
+  sound->ResetVolume();
+  Role* role = Town::Stand(Town::Someone(1, "Wet", Gender::Girl));
+  role->Run(role->ShowWaterEffect());
+  Town::Frames(20);
+  EXPECT_EQ(role->node->Get<AudioSource>()->volume, 0.25f);
+}
+
 TEST_F(GameSound, ALateSongLeapsOnceAlsoWhereTheCardAsksForMuchAtOnce) {
   constexpr int kBlock = 4096;
   constexpr double kFrame = 0.02;
