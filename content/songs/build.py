@@ -26,6 +26,8 @@ from kit.synth import SR                                # noqa: E402
 SONGS = ['paper_boats', 'glass_harbour', 'last_tram_home', 'spice_and_thunder',
          'kites_on_the_roof', 'nine_bells_running', 'copper_sun', 'crooked_parasol']
 
+LESSON = 'lanterns_at_six'                              # a match that stops at every note needs music that goes on
+
 
 def encode(x, path, kbit=128):
     """MP3 with the encoder's delay noted in its header, so that players can start on the sample."""
@@ -54,15 +56,16 @@ def song(name, look=None):
 
 
 def loop(name):
-    """Ends flow into the beginning, so that the file can go round."""
+    """The playlist's tunes ring out. The end of the lesson's flows into its beginning, so that the file can go round."""
     s = getattr(loops, name)()
     a, b = (int(round(s.time(l) * SR)) for l in (0, s.bars * 32))
     x = s.render()[0]
     if name == 'procession':
         return encode(mix.master(x[a:], -16), f'{SOUNDS}/{s.id}.mp3', 96)
-    x[a:a + len(x) - b] += x[b:]
-    x = mix.master(np.vstack([x[a:b]] * 2), -18, -3)[b - a:]
-    encode(x, f'{HERE}/music/{s.id}.mp3')
+    encode(mix.master(x[a:]), f'{HERE}/music/{s.id}.mp3')
+    if name == LESSON:
+        x[a:a + len(x) - b] += x[b:]
+        encode(mix.master(np.vstack([x[a:b]] * 2))[b - a:], f'{HERE}/music/100.mp3')
 
 
 def effect(id):
@@ -104,7 +107,7 @@ def index():
                      'karaoke': bool(s.lyrics), 'levels': levels,
                      'sections': {t: round(s.time(b * 32), 3) for t, b, _ in s.sections}})
     back = [getattr(loops, n)() for n in ('lanterns_at_six', 'try_it_on')]
-    data = {'untrimmed_delay': round(1105 / SR, 5), 'songs': rows, 'lesson': {'id': 30000, 'music': 'music/101.mp3'},
+    data = {'untrimmed_delay': round(1105 / SR, 5), 'songs': rows, 'lesson': {'id': 30000, 'music': 'music/100.mp3'},
             'background': [{'id': s.id, 'name': s.name, 'for': s.artist.lower(), 'bpm': s.bpm, 'seconds': round(s.bars * 240 / s.bpm, 3)} for s in back],
             'effects': [{'id': r[0], 'name': r[1].replace(' *', ''), 'when': r[3], 'named_by_texts': '*' not in r[1]} for r in sounds.rows()]
             + [{'id': 2024, 'name': 'procession', 'when': 'a wedding', 'named_by_texts': True}]}

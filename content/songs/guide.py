@@ -47,7 +47,8 @@ def shaped(x, sung):
     for i, (start, end, lane) in enumerate(sung):
         a, b = int((start - LEAD_IN) * SR), int(end * SR)
         rest = min(b + SR, int((sung[i + 1][0] - LEAD_IN) * SR) if i + 1 < len(sung) else len(x))
-        wanted, usual = (FLOOR + LANE * (lane + 1)) / LOUDNESS, max(level[a:b].mean(), 1e-3)
+        nearest = lane + 1 + min(0.5, max(-0.5, 1.5 - lane))          # to the middle, so that the voice does not pump
+        wanted, usual = (FLOOR + LANE * nearest) / LOUDNESS, max(level[a:b].mean(), 1e-3)
         gain[b:rest] = wanted / usual
         gain[a:b] = wanted / np.maximum(level[a:b], usual / 2)
     return 0.9 * np.tanh(x * mean(gain, 0.02) / 0.9)
