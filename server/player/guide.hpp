@@ -3,10 +3,9 @@
 
 namespace Server {
 
-// In the server's notes. Only the program game_server switches it on: in tests, benchmarks and the gallery
-// everybody is past the guide.
+// In the server's notes. The program game_server may switch it off: then everybody is past the guide.
 struct NoviceGuiding {
-  bool isOn = false;
+  bool isOn = true;
 };
 
 // A unit that no client can judge: it hears of it when it asks again. True when that is new.

@@ -1,5 +1,4 @@
 // A newcomer who taps only what the guide points at.
-#include "server/player/guide.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -26,8 +25,8 @@ struct GuideJourney : AtKaraoke {
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
-    server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
-    Guide().openGuide = true;
+    NewPlayer::MeetsTheGuide(server, usersn);
+    Guide().finishGuides.clear();
     Guide().GetGuideInfoReq();
   }
   int Step() const { return Guide().curentGuide ? Guide().curentGuide->id : 0; }

@@ -17,6 +17,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/input/input.hpp"
 #include "server/http/update_service.hpp"
+#include "server/player/guide.hpp"
 #include "server/player/kept_out.hpp"
 #include "server/player/players.hpp"
 #include "tools/journey/guest.hpp"
@@ -44,6 +45,7 @@ struct Platform : DesktopPhone {
 
 struct PayJourney : testing::Test, Player {
   PayJourney() : Player(PicturesFolder()) {
+    server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = false; });
     ServeUpdates(updates, "build/content/server", server.Port());
     ClientConfigs::chosenGateway = updates.Url() + "gateway.txt";
   }

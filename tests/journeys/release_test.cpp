@@ -234,10 +234,10 @@ TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {
     Seconds(1);
   };
   ReleaseTable<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
+  Guest ada(server, "Ada");
   for (auto* tuning : {"TAIKO_HIT_RANK", "SHARED_DANCES_MAX", "TASKS_daily_1_count"}) {
     set(tuning, 21);
     EXPECT_TRUE(Sees(kShop + "Cart")) << tuning;
-    Guest ada(server, "Ada");
     EXPECT_EQ(Buys(ada, 27001), ret_error_code{}) << tuning;
   }
 }

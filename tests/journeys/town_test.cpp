@@ -7,6 +7,7 @@
 #include "engine/widgets/input_field.hpp"
 #include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
+#include "server/player/guide.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
@@ -48,6 +49,7 @@ void TryWhatCannotBe(Player& player) {
 
 TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   GameServer server({.tables = "build/content/server/tables"});
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = false; });
   HttpServer updates;
   ServeUpdates(updates, "build/content/server", server.Port());
   Application::Start({.package = "build/content/package.zip",

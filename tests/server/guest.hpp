@@ -1,16 +1,22 @@
 #pragma once
 #include "server/player/players.hpp"
 #include "tests/errors.hpp"
+#include "tools/live/new_player.hpp"
 
 // One more player in a test: no client and no line, but the same handlers.
 class Guest {
  public:
   Guest(GameServer& server, const std::string& nick, const std::string& address = {}) : server(server) {
+    bool isNew = false;
     server.Do([&] {
-      usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
+      usersn = Server::Players::Find(server, nick);
+      isNew = !usersn || server.FindPlayer(usersn);  // else he was here before the server's restart
+      if (isNew) usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
+    });
+    if (isNew) NewPlayer::Make(server, usersn, nick);
+    server.Do([&] {
       session = &server.Admit(usersn);
       session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
-      Server::Players::Make(*session, nick);
       if (!address.empty()) server.accounts.RememberHome(usersn, address);
     });
   }

@@ -11,8 +11,8 @@
 #include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
-#include "server/player/players.hpp"
 #include "tools/journey/guest.hpp"
+#include "tools/live/new_player.hpp"
 
 LiveGame::LiveGame(const Options& options)
     : Player(options.pictures),
@@ -26,10 +26,9 @@ LiveGame::LiveGame(const Options& options)
   server.Do([&] {
     std::string password;
     server.accounts.Add("Founder");
-    Session juno(server, nullptr);
-    usersn = juno.usersn = server.accounts.Guest(Device::Id(), password);
-    Server::Players::Make(juno, "Juno").gender = Qm::GENDER::GENDER_FEMALE;
+    usersn = server.accounts.Guest(Device::Id(), password);
   });
+  NewPlayer::Make(server, usersn, "Juno", Qm::GENDER::GENDER_FEMALE);
   SignIn();
   if (options.window) return;
   eachFrame = [this](double seconds) {

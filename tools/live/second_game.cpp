@@ -8,7 +8,7 @@
 #include "engine/base/text.hpp"
 #include "engine/device/device.hpp"
 #include "engine/net/settle.hpp"
-#include "server/player/players.hpp"
+#include "tools/live/new_player.hpp"
 
 SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::string& pictures)
     : first(first), before(first.eachFrame) {
@@ -47,10 +47,9 @@ SecondGame::SecondGame(LiveGame& first, const std::string& nick)
   const std::string device = Lua("return Device.Id()");
   first.server.Do([&] {
     std::string password;
-    Session player(first.server, nullptr);
-    usersn = player.usersn = first.server.accounts.Guest(device, password);
-    Server::Players::Make(player, nick);
+    usersn = first.server.accounts.Guest(device, password);
   });
+  NewPlayer::Make(first.server, usersn, nick);
   Do("sign in");
   WaitFor("CommunityWindow");
 }

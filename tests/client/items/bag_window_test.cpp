@@ -90,12 +90,13 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
 TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   const std::string look = "LooksWindow/Board/Look2/";
   auto me = RoleManager::Instance().SelfData();
-  auto worn = [&] { return std::ranges::count_if(me->Avatar, [](int code) { return code != 0; }); };
+  const auto asSheBegan = me->Avatar;
   Tap("CommunityWindow/BottomRight/BagWindow");
-  for (int count = 0; auto* kind : {"Kind3", "Kind4", "Kind5"}) {
+  for (auto* kind : {"Kind3", "Kind4", "Kind5"}) {
+    const auto last = me->Avatar;
     Tap(std::string("BagWindow/Right/Page/") + kind);
     Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
-    Until("it on her", [&, now = ++count] { return worn() == now; });
+    Until("it on her", [&] { return me->Avatar != last; });
   }
   const auto before = me->Avatar;
   Tap("BagWindow/Right/Looks");
@@ -106,14 +107,14 @@ TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   Seconds(0.5);
   Tap("BagWindow/Left/Turn");
   Tap("BagWindow/Right/Undress");
-  Until("nothing worn", [&] { return worn() == 0; });
+  Until("nothing worn", [&] { return me->Avatar == asSheBegan; });
   Seconds(0.5);
   Shot("undressed");
   Tap("BagWindow/Right/Undress");
   Until("all of it", [&] { return me->Avatar == before; });
   Seconds(0.5);
   Tap("BagWindow/Right/Undress");
-  Until("nothing again", [&] { return worn() == 0; });
+  Until("nothing again", [&] { return me->Avatar == asSheBegan; });
   Tap("BagWindow/Right/Looks");
   Tap(look + "Kept/Wear");
   Until("the look", [&] { return me->Avatar == before; });

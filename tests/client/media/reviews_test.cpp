@@ -133,7 +133,7 @@ struct Watching : Playing {
     return all;
   }
 
-  Guest zola{server, "Zolimba"}, ada{server, "Ada"};
+  Guest zola{server, "Zola"}, ada{server, "Ada"};
   int id = 0;
   std::shared_ptr<MyMedia_Info> recording = std::make_shared<MyMedia_Info>();
 };

@@ -130,6 +130,7 @@ TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
 }
 
 TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
+  constexpr int kBob = 20101;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
@@ -141,9 +142,11 @@ TEST_F(WorldSquare, ANewMarkAndANewFaceAreSeenByWhoStandsThere) {
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   const std::string motto = "PersonalWindow/Mask/Page/Details/Motto/Label";
   WaitFor(motto);
-  ada.Send<CS_PacketModifyUserReq>([](auto& request) { request.icon = 3, request.sign = "Two left feet"; });
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kBob, 1); });
+  ada.Send<CS_PacketItemEquipReq>([](auto& request) { request.itemcode = kBob, request.inuse = true; });
+  ada.Send<CS_PacketModifyUserReq>([](auto& request) { request.sign = "Two left feet"; });
   Until("her new motto", [&] { return Text(motto).find("Two left feet") != std::string::npos; });
-  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIcon").To<int>(), 3);
+  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow 'PersonalWindow'.m_Data.HeadIcon // 10").To<int>(), kBob);
 }
 
 TEST_F(WorldSquare, WhoSitsIsMetByATapOnTheBodyAndTheName) {

@@ -417,7 +417,7 @@ TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
   };
   std::vector<Guest> visitors;
   for (int one : singles)
-    EXPECT_EQ(writeTo(visitors.emplace_back(server, Format("Visitor{0}", one)), one), kYes);
+    EXPECT_EQ(writeTo(visitors.emplace_back(server, Format("V{0}", one)), one), kYes);
   Seconds(8);
   server.Do([&] { server.Leave(*server.FindPlayer(visitors.front().usersn)); });
   Time::Turn(15 * kDay);
@@ -453,7 +453,7 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
   look();
   std::vector<std::pair<Guest, int>> crowd;
   for (auto& [gender, all] : singles)
-    for (int one : all) crowd.emplace_back(Guest(server, Format("Guest{0}", one), "10.0.0.1"), one);
+    for (int one : all) crowd.emplace_back(Guest(server, Format("G{0}", one), "10.0.0.1"), one);
   server.Do([&] {  // all at once
     for (auto& [guest, target] : crowd)
       server.FindPlayer(guest.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {

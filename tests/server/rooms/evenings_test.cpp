@@ -3,7 +3,6 @@
 
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/account.hpp"
-#include "server/player/guide.hpp"
 #include "server/rooms/rounds.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -102,7 +101,7 @@ TEST_F(Evenings, EachRoundBeginsSoonWhoeverFillsTheRooms) {
 }
 
 TEST_F(Evenings, ANewcomerDancesOnInCompanyWhileHerPresentWaitsOutside) {
-  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  NewPlayer::MeetsTheGuide(server, ada.usersn);
   Seconds(6);
   number = List(ada).front()->roomno;
   for (Guest* guest : {&ada, &ben}) EXPECT_EQ(Enter(*guest, ""), ret_error_code::ERROR_NONE);

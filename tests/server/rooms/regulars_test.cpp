@@ -2,7 +2,6 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/core/results.hpp"
-#include "server/player/guide.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -89,7 +88,7 @@ TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
 }
 
 TEST_F(Hall, AfterHerFirstShowNoNewCompanyDetainsANewcomerOnce) {
-  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  NewPlayer::MeetsTheGuide(server, ada.usersn);
   auto dancers = [&] { return Info().curmaleuser + Info().curfemaleuser; };
   Create(ada, Server::kLocked);
   for (auto [seconds, company] : {std::pair(60, 1), {12, 4}}) {

@@ -3,7 +3,6 @@
 #include "client/protocol/guide_units.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "server/core/results.hpp"
-#include "server/player/guide.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/tally.hpp"
 #include "server/tasks/deeds.hpp"
@@ -162,7 +161,7 @@ TEST_F(Rounds, OnlyANewcomerLocksARoomForItsFirstRoundAndHasToDanceIt) {
     Hit(ben, {MISS});
     for (Guest* guest : {&ada, &ben}) Finish(*guest, guest == &ben);
   };
-  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  for (Guest* guest : {&ada, &ben}) NewPlayer::MeetsTheGuide(server, guest->usersn);
   danceWithBen();
   EXPECT_TRUE(isNewcomer(ada)) << "she has given it up";
   EXPECT_FALSE(isNewcomer(ben)) << "he has missed all, but danced";

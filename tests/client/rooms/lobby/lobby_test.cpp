@@ -14,7 +14,6 @@
 #include "engine/device/settings.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
-#include "server/player/guide.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/lobby.hpp"
@@ -579,7 +578,7 @@ TEST_F(Lobby, WhoWantsToJoinAFriendOnAnotherServerReadsWhyTheyDoNotMeet) {
 
 TEST_F(Lobby, WhoComesToAFirstShowReadsWhyHeWaitsOutside) {
   Guest ada(server, "Ada");
-  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+  NewPlayer::MeetsTheGuide(server, ada.usersn);
   const int room = Create(ada, Server::kLocked);
   GameNetHandler::Instance().GoToPlayerRoom({ada.usersn});
   Until("plain words", [&] { return Tips(Helper::GetLanguage(kIsDancing)); });
