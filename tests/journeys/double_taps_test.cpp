@@ -62,7 +62,7 @@ TEST_F(Shopping, ADoubleTapOnTheCartBuysNothing) {
 }
 
 TEST_F(Shopping, ADoubleTapPutsOnWhatSheTries) {
-  constexpr std::size_t kHat = 1;
+  constexpr std::size_t kHat = 2;
   Until("the shelves", [&] { return Shelves().loopSrollView->itemsList.size() > kHat; });
   Node* cell = Shelves().loopSrollView->itemsList[kHat]->itemObj.get();
   const auto isOn = [&] { return cell->Get<ShopItemInfo>()->select->IsActive(); };

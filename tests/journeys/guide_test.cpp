@@ -142,7 +142,11 @@ TEST_F(GuideJourney, ByDancing) {
   EXPECT_TRUE(Sees("GuideArrow"));
 }
 
-TEST_F(GuideJourney, BySinging) {
+TEST_F(GuideJourney, BySingingInATeeThatAlsoLiesInHerBag) {
+  constexpr int kTee = 20420;
+  server.Do([&] { Server::Players::Base(server, usersn).defaultavatar.at(1) = kTee; });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("the tee", [] { return RoleManager::Instance().SelfData()->GetAvatar(RolePart::Coat) == kTee; });
   choice = "btn_sing";
   FollowToTheNewClothes();
 }

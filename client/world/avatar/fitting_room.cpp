@@ -92,12 +92,13 @@ void FittingRoom::TakeOff(Thing item) {
   const auto place = static_cast<std::size_t>(item->Site);
   int back = source.at(place);
   if (back == 0 && ShowsOwnGender()) back = RoleManager::Instance().SelfData()->DefaultAvatar.at(place);
-  if (back == item->ID) return;
+  const bool hidesOutfit = (place == kCoat || place == kPant) && source[kOutfit] != 0;
+  if (back == item->ID && !hidesOutfit) return;
   if (place == kOutfit && back == 0) {
     role->ChangePart(RolePart::One, 0);  // also where only the default clothes lie below
     if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
     role->ChangePart(RolePart::Coat, source[kCoat]);
-  } else if ((place == kCoat || place == kPant) && (back == 0 || source[kOutfit] != 0)) {
+  } else if (hidesOutfit || ((place == kCoat || place == kPant) && back == 0)) {
     role->ChangePart(item->Site, 0);  // also where no outfit takes its place
     role->ChangePart(RolePart::One, source[kOutfit]);
   } else {

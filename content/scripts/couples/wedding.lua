@@ -23,7 +23,7 @@ local function dress(data, part)
     outfit = Wardrobe.CodeOf('gown', helps and kMint or nil)
     if not helps then data.Avatar[IndependentPart.Head + 10 + 1] = Wardrobe.CodeOf 'veil' end
   end
-  data.Avatar[RolePart.One + 1] = outfit
+  PutInPlace(data.Avatar, RolePart.One, outfit)
 end
 
 function manager:GetWeddingVeil(info)

@@ -59,6 +59,15 @@ function GuideManager:onGuideInfoRes(stream)
   if not looks then look() end
 end
 
+-- She may have started in what lies in her bag, and new clothes are others.
+local kNewClothes, kCells = 303, 'BagWindow/Right/Page/Things/View/Grid/Choice'
+local show = body(GuideManager, 'ShowGuideUI')
+function GuideManager:ShowGuideUI()
+  local step = self.curentGuide
+  if step and step.id == kNewClothes then step.target = kCells .. BagWindow.CellToTry() end
+  show(self)
+end
+
 -- Whether a round was a first show, danced or sung to its end, only the server knows.
 local kFirstShow = 16
 Ears():Listen('CS_PacketGameEndRes', function()

@@ -56,6 +56,16 @@ local function thingsOf(kind)
   return things
 end
 
+-- For the guide: the cell of some clothes that she does not show already. The first ones are a dress.
+function BagWindow.CellToTry()
+  local things, shown, first = thingsOf(tabs.Clothes[1]), RoleManager.Instance:SelfData().Avatar, 2
+  for i = first, #things do
+    local item = things[i].item
+    if shown[item.Site + 1] ~= item.ID then return i end
+  end
+  return first
+end
+
 local function draw(cell, thing)
   local item = thing.item
   TimedText.Show(cell:Part('Label', 'Count'), function()
@@ -63,7 +73,7 @@ local function draw(cell, thing)
   end)
   cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
   cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))
-  cell:Find('Glitter'):SetActive(Glitter.On(item.ID) ~= nil)
+  cell:Find('Glitter'):SetActive(OwnThings.GlitterOn(item.ID) ~= nil)
 end
 
 function BagWindow:OnInit()
@@ -196,7 +206,7 @@ function BagWindow:ShowChosen()
   local item, number = self:Chosen()
   local caption = item and OwnThings.Deed(item)
   self:Part('Label', 'Figure/Name').text = item and item.Name or ''
-  local glitter = item and Glitter.On(item.ID)
+  local glitter = item and OwnThings.GlitterOn(item.ID)
   local shines = glitter and ItemDataManager.Instance:GetItem(glitter).Name
   local lasts = item and select(2, OwnThings.TimeLeft(item, number)) or ''
   self:Part('Label', 'Figure/Lasts').text = shines and lasts ~= '' and shines .. ' · ' .. lasts or shines or lasts

@@ -29,12 +29,6 @@ function Glitter.Owned(bag)
   return found
 end
 
--- What lies on one of the player's own things, or nil.
-function Glitter.On(code)
-  local glitter = RoleManager.Instance:SelfData().glitter
-  return glitter and glitter[code]
-end
-
 function Glitter.Suits(item) return item.Type == Qm.BIGTYPE.BIGTYPE_AVATAR and BagDataManager.Instance:CheckHasItem(item.ID) end
 
 local function change(name, fields)
@@ -71,10 +65,9 @@ end
 -- On to what else is worn, or off.
 local function offerToMove(item, code, finger)
   local entries = {}
-  for _, worn in ipairs(RoleManager.Instance:SelfData().Avatar) do
-    local other = worn ~= 0 and worn ~= item.ID and itemOf(worn)
-    if other and Glitter.Suits(other) and not Glitter.On(worn) then
-      entries[#entries + 1] = entry(Text('glitter_move', Wardrobe.Find(worn)[2]), function() move(item, code, other) end)
+  for _, worn in ipairs(OwnThings.Worn()) do
+    if worn ~= item.ID and not OwnThings.GlitterOn(worn) then
+      entries[#entries + 1] = entry(Text('glitter_move', Wardrobe.Find(worn)[2]), function() move(item, code, itemOf(worn)) end)
     end
   end
   entries[#entries + 1] = entry(Text 'glitter_off', function()
@@ -85,6 +78,6 @@ end
 
 -- What can be done with a piece of clothing, in a menu beside the finger.
 function Glitter.Offer(item, finger)
-  local code = Glitter.On(item.ID)
+  local code = OwnThings.GlitterOn(item.ID)
   if code then offerToMove(item, code, finger) else offerToSprinkle(item, finger) end
 end

@@ -13,21 +13,12 @@ local function kept(place)
   return codes
 end
 
-local function worn()
-  local codes = {}
-  for _, code in ipairs(RoleManager.Instance:SelfData().Avatar) do
-    if code ~= 0 and BagDataManager.Instance:CheckHasItem(code) and
-        ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_AVATAR then codes[#codes + 1] = code end
-  end
-  return codes
-end
-
 -- These, and nothing else.
 local function wear(codes)
   local wanted, isWhole = {}, true
   local function equip(code, inuse) AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = inuse }) end
   for _, code in ipairs(codes) do wanted[code] = true end
-  for _, code in ipairs(worn()) do
+  for _, code in ipairs(OwnThings.Worn()) do
     if wanted[code] then wanted[code] = nil else equip(code, false) end
   end
   for _, code in ipairs(codes) do
@@ -40,7 +31,7 @@ end
 
 -- Takes all of it off, or puts on again what it has taken off.
 function Looks.Change()
-  local now, before = worn(), kept(kTakenOff)
+  local now, before = OwnThings.Worn(), kept(kTakenOff)
   if #now == 0 and #before == 0 then return Hint 'looks_nothing' end
   if #now > 0 then keep(kTakenOff, now) end
   wear(#now > 0 and {} or before)
@@ -62,8 +53,8 @@ function LooksWindow:OnInit()
       self:Show(place)
     end)
     self:On(row .. '/Free/Keep', function()
-      if #worn() == 0 then return Hint 'looks_nothing' end
-      keep(place, worn())
+      if #OwnThings.Worn() == 0 then return Hint 'looks_nothing' end
+      keep(place, OwnThings.Worn())
       self:Show(place)
     end)
   end

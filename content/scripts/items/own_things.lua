@@ -6,19 +6,22 @@ local kGiveUpSpotlight = 8226
 local kHorn, kBanner, kSkin, kRoomProp = 301, 302, 330, 2
 local big = Qm.BIGTYPE
 local seen, seenBy  -- item codes, and whose they are
+local owned = {}     -- what the server says of each thing, by its code
 local wore           -- by the server's last word
 local ride, rideChoices = 0, 0  -- the latest one chosen, and how many choices the server has not answered yet
 
 local function looksOf(me)
   local codes = { me:DefaultColor() }
-  for _, code in ipairs(me.Avatar) do codes[#codes + 1] = code .. '/' .. (Glitter.On(code) or '') end
+  for _, code in ipairs(me.Avatar) do codes[#codes + 1] = code .. '/' .. (me.glitter[code] or '') end
   return table.concat(codes, ' ')
 end
 
 -- The own record has come. Nobody changes clothes in the middle of a round, or on its results.
-function OwnThings.Take(owned)
+function OwnThings.Take(things)
   local infos = {}
-  for _, info in ipairs(owned) do
+  owned = {}
+  for _, info in ipairs(things) do
+    owned[info.itemcode] = info
     if Goods.Knows(info.itemcode) then infos[#infos + 1] = info end  -- else it is new, or has been taken back
   end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
@@ -57,9 +60,27 @@ function OwnThings.See(code) seen[code] = true end
 
 function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == big.BIGTYPE_QICHONG end
 
+-- The look that she started in may show clothes that also lie in her bag: those are on when the bag says so.
 function OwnThings.IsOn(item)
   local me = RoleManager.Instance:SelfData()
-  return OwnThings.IsWearable(item) and me.Avatar[item.Site + 1] == item.ID or me:GetItemUsedStates(item.ID)
+  if item.Type == big.BIGTYPE_AVATAR then return owned[item.ID] ~= nil and owned[item.ID].inuse end
+  return item.Type == big.BIGTYPE_QICHONG and me.Avatar[item.Site + 1] == item.ID or me:GetItemUsedStates(item.ID)
+end
+
+-- The code of the glitter on one of her things, worn or not; nil without any.
+function OwnThings.GlitterOn(code)
+  local glitter = owned[code] and owned[code].effectid or 0
+  return glitter ~= 0 and glitter or nil
+end
+
+-- The codes of her clothes that are on, by their places.
+function OwnThings.Worn()
+  local codes = {}
+  for _, code in ipairs(RoleManager.Instance:SelfData().Avatar) do
+    local item = code ~= 0 and ItemDataManager.Instance:GetItem(code)
+    if item and item.Type == big.BIGTYPE_AVATAR and OwnThings.IsOn(item) then codes[#codes + 1] = code end
+  end
+  return codes
 end
 
 -- Of a timed thing: for the corner of its cell, and as a line. Both are empty for what is counted or lasts.

@@ -133,7 +133,9 @@ end
 
 function ShopWindow:OnSelectItem(item)
   if FittingRoom.IsTriedOn(item) == nil then return end
-  if FittingRoom.Wears(item) then FittingRoom.TakeOff(item) else FittingRoom.PutOn(item, true) end
+  local wore = FittingRoom.Wears(item)
+  FittingRoom.TakeOff(item)
+  if FittingRoom.Wears(item) or not wore then FittingRoom.PutOn(item, true) end  -- what she came in stays on: she shows it
   self._PutOnFineItem = self.page == 'Boutique' and item or nil
   if item.Type ~= Qm.BIGTYPE.BIGTYPE_AVPET then self:AddSaveItem(item) end  -- a pet is not worn
   self:OnRefresh()

@@ -54,7 +54,7 @@ Texts.Add('en', {
   looks_keep = 'Save this look',
   looks_none = 'Empty',
   looks_wear = 'Wear',
-  looks_nothing = 'Put something on first.',
+  looks_nothing = 'Put on something from your bag first.',
   looks_gone = 'Some of it is no longer yours.',
   name_card_hint = 'What shall the town call you?',
   name_card_done = 'Hello, {0}!',

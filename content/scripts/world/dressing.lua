@@ -6,6 +6,14 @@ local kBody = { 'head', 'scalp', 'trunk', 'chest', 'arms', 'forearms', 'hands', 
 local One, Hair, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Hair, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
 local Skin = IndependentPart.Skin + 10
 
+-- An outfit and what is worn in its place put each other off.
+function PutInPlace(parts, place, code)
+  parts[place + 1] = code
+  if code == 0 then return end
+  if place == One then parts[Coat + 1], parts[Pant + 1] = 0, 0 end
+  if place == Coat or place == Pant then parts[One + 1] = 0 end
+end
+
 local function load(path, kind) return Common.ResourceLoader.Load(path, kind) end
 
 -- The thing at a place, when the code is one of its things; records of others may say anything.
@@ -176,9 +184,7 @@ function Role:ChangePart(place, code)
   local worn = self.mRoleData.Avatar
   if place == IndependentPart.Mount + 10 then return self:ChangeMount(code, true) end
   if place == IndependentPart.Baozuo + 10 then return self:ChangeBaozuo(code) end
-  worn[place + 1] = code
-  if place == One and code ~= 0 then worn[Coat + 1], worn[Pant + 1] = 0, 0 end
-  if (place == Coat or place == Pant) and code ~= 0 then worn[One + 1] = 0 end
+  PutInPlace(worn, place, code)
   refresh(self)
   if place == Skin then self:ChangeColor(code) end
 end

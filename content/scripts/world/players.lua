@@ -4,7 +4,7 @@
 local function dress(parts, codes)
   for _, code in ipairs(codes) do
     local item = ItemDataManager.Instance:GetItem(code)
-    if item.ID ~= 0 and item.Type == 0 and item.Site >= 0 and item.Site <= 60 then parts[item.Site + 1] = code end
+    if item.ID ~= 0 and item.Type == 0 and item.Site >= 0 and item.Site <= 60 then PutInPlace(parts, item.Site, code) end
   end
 end
 
@@ -17,8 +17,8 @@ local function dressAs(self, defaults, worn)
   dress(self.Avatar, defaults)
   self.PersonalBoardID, self.glitter = 0, {}
   for _, info in ipairs(worn) do
-    if info.effectid ~= 0 then self.glitter[info.itemcode] = info.effectid end
     if info.inuse then
+      if info.effectid ~= 0 then self.glitter[info.itemcode] = info.effectid end
       dress(self.Avatar, { info.itemcode })
       local item = ItemDataManager.Instance:GetItem(info.itemcode)
       if item.Type == Qm.BIGTYPE.BIGTYPE_QICHONG then self.Avatar[item.Site + 1] = info.itemcode end

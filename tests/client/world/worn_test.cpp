@@ -102,6 +102,15 @@ TEST_F(Worn, WhateverOneHasIsSeenInEachPlace) {
   int round = 0;
   auto again = [&](const char* one, const char* other) { return round % 2 ? one : other; };
   const Change changes[] = {
+      {"glitter on what lies in the bag",
+       [&](int who) {
+         constexpr int kStripes = 20446, kSneakers = 20846;  // they look as what she began in, and he
+         server.Do([&] { Server::Bag::Give(server, who, kStarGlitter, 1); });
+         Ask<CS_PacketEffectFumoReq>(who, [&](auto& request) {
+           request.avatarid = who == usersn ? kStripes : kSneakers, request.effectid = kStarGlitter;
+         });
+         if (who == usersn) GameNetHandler::Instance().GetSelfUserInfoReq();  // as the bag does
+       }},
       {"other hair below a cap",
        [&](int who) {
          PutOn(who, "cap");

@@ -416,8 +416,7 @@ TEST_F(Lovers, WhoStaysAwayForWeeksLeavesAPartnerForOthers) {
         ->res;
   };
   std::vector<Guest> visitors;
-  for (int one : singles)
-    EXPECT_EQ(writeTo(visitors.emplace_back(server, Format("V{0}", one)), one), kYes);
+  for (int one : singles) EXPECT_EQ(writeTo(visitors.emplace_back(server, Format("V{0}", one)), one), kYes);
   Seconds(8);
   server.Do([&] { server.Leave(*server.FindPlayer(visitors.front().usersn)); });
   Time::Turn(15 * kDay);
