@@ -252,7 +252,7 @@ void BabyGrowthWindow::OnSelect(Value par) {
       const auto first = std::ranges::find_if(record->defaultavatar, [&](int other) {
         return BabyData::GetBabyPart(ItemOf(other)->SubType) == place;
       });
-      if (first != record->defaultavatar.end()) code = *first;
+      code = first == record->defaultavatar.end() ? 0 : *first;
     }
     PutOn(place, code);
     CheckEquipChanged();

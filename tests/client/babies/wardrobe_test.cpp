@@ -156,6 +156,26 @@ TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
   Shot("home");
 }
 
+TEST_F(Wardrobe, WingsComeOffAgain) {
+  server.Do([&] {
+    Own(kBeeWings);
+    Server::Babies::TellOfChange(server, couple);
+  });
+  Until("the wings", [] { return !Babies().babyAvatars.empty(); });
+  constexpr int kItems = 1;
+  Open("BabyGrowthWindow", {id, kItems});
+  Tap(kGrowth + "BoardRight/layerItems/SecondClassification/Scroll View/Grid/item_01");
+  for (const auto& look : {std::vector{kBeeWings}, std::vector<int>{}}) {
+    TapOwned(kBeeWings);
+    EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
+    Tap(kGrowth + "BoardLeft/btn_save");
+    Until("the look", [&] { return Worn() == look; });
+    Seconds(1);
+    Shot("wings");
+    EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
+  }
+}
+
 TEST_F(Wardrobe, WhatBothParentsPutOnStays) {
   server.Do([&] {
     for (int code : {kBowl, kSailor}) Own(code);
