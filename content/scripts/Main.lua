@@ -10,6 +10,7 @@ end
 
 function StartLuaGame()
   HearOfOwnRecord()
+  HearOfHerLevel()
   Payments.Begin()
   HearOfPurchases()
   HearOfPresents()

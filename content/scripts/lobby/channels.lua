@@ -3,6 +3,18 @@
 require 'Lua.core.windows'
 require 'Lua.world.choices'
 
+-- Who is spared hard songs, only the list of channels tells: it is asked for anew when she has outgrown them.
+function HearOfHerLevel()
+  local hasOutgrown = false
+  local function look()
+    local roles, before = RoleManager.Instance, hasOutgrown
+    local me = roles:SelfData()
+    hasOutgrown = me ~= nil and roles:InNewerChannel() and me.Level > roles.newerLevel
+    if hasOutgrown and not before then GameNetHandler.Instance:GetChannelListReq() end
+  end
+  for _, news in ipairs { 'CS_PacketUserinfoSelfRes', 'CS_PacketUpdateInfoRes' } do Ears():Listen(news, look) end
+end
+
 SelectChannelWindow = class(WindowScript)
 
 local kNoChannel, kAreHere = 9150, 9152

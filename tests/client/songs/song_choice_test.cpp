@@ -133,6 +133,22 @@ TEST_F(Songs, NewcomersAndCouplesHaveFewerChoices) {
   EXPECT_TRUE(Sees(kBox)) << "the overlay is back";
 }
 
+TEST_F(Songs, WhoIsNoBeginnerAnyMoreMayDanceHardOnesAtOnce) {
+  constexpr int kLastOfBeginners = 5;
+  const std::string lock = kChooser + "Top/Diffs/XinShouMask_1";
+  OpenChooser();
+  EXPECT_TRUE(Sees(lock));
+  Tap(kChooser + "ButtonClose");
+  Room::SetCurrentRoom(nullptr);
+  server.Do([&] {
+    while (Server::Players::Base(server, usersn).level <= kLastOfBeginners)
+      Server::Experience::Give(server, usersn, 100);
+  });
+  Tap("RoleLevelUpWindow/Board/Ok");
+  OpenChooser();
+  EXPECT_FALSE(Sees(lock));
+}
+
 TEST_F(Songs, StarsBringARewardOnce) {
   auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
   const int before = gold();
