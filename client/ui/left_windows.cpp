@@ -27,7 +27,8 @@ struct LeftWindows::Standing {
       return root.Find(path).get() == part.node ? path : "";
     };
     for (auto* tab : root.AllInChildren<Toggle>())
-      if (const auto path = pathOf(*tab); !path.empty() && (tab->Value() || !tab->Group()))
+      if (const auto path = pathOf(*tab);
+          !path.empty() && (tab->Value() || !tab->Group()) && !tab->node->Get<KeptElsewhere>())
         tabs.push_back({path, tab->Value(), tab->node->IsActive()});
     for (auto* part : root.AllInChildren<Component>())
       if (const auto* own = dynamic_cast<HasStanding*>(part))
@@ -72,8 +73,11 @@ class WayBack : public Component, public Ears {
   // She leaves again by her first tap, and some of it has not come yet.
   void PassOn(LeftWindows::Standing& standing) const {
     std::ranges::copy(left->tabs, std::back_inserter(standing.tabs));
-    std::ranges::copy_if(left->lists, std::back_inserter(standing.lists),
-                         [](auto& list) { return !list.place.HasReturned(); });
+    for (auto& list : left->lists) {
+      if (list.place.HasReturned()) continue;
+      std::erase_if(standing.lists, [&](auto& now) { return now.path == list.path; });
+      standing.lists.push_back(list);
+    }
   }
 
  private:
@@ -122,6 +126,7 @@ std::vector<void (*)()>& Memories() {
 
 EndsWithAccount::EndsWithAccount(void (*forget)()) { Memories().push_back(forget); }
 
+CLASS(KeptElsewhere, Component);
 CLASS(LeftWindows, LuaObjectBase);
 METHODS(LeftWindows, ExpectReturn);
 

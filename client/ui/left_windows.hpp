@@ -30,6 +30,9 @@ class HasStanding {
   virtual void ComeBack(Args standing) = 0;  // the tabs are there again
 };
 
+// In a template, beside a switch that shows what the server has given, such as a team: it stays as it is now.
+class KeptElsewhere : public Component {};
+
 // Beside a window that remembers more by itself. That, too, ends when somebody else may sign in:
 //
 //   const EndsWithAccount kPlace([] { MuseumWindow::curPos = std::nullopt; });

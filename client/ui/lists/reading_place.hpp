@@ -10,7 +10,7 @@ class ReadingPlace {
   explicit ReadingPlace(ScrollView& view);
   bool IsEmpty() const { return !left.rows; }
   bool Return(ScrollView& view);  // true when the list has changed since it was there last, or never was
-  bool HasReturned() const { return shown.rows > 0; }
+  bool HasReturned() const { return shown.rows >= left.rows; }  // to as many rows as there were
 
  private:
   struct Look {

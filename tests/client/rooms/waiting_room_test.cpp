@@ -394,9 +394,9 @@ TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
 TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
-                            [](auto& request) { request.roomname = "Ada's"; })
+                            [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame"; })
                          ->roominfo->roomno;
-  GameNetHandler::EnterRoomReq(number, "");
+  GameNetHandler::EnterRoomReq(number, "sesame");
   Until("her entry", [&] { return !ada.Heard<CS_PacketEnterRoomNoticeRes>().empty(); });
   ada.Send<CS_PacketRoomLeaveReq>();
   WaitForRoom();
@@ -479,6 +479,21 @@ TEST_F(WaitingRoom, ALostLineTakesNeitherCrownNorWordsNorOpenWindows) {
   EXPECT_TRUE(Tells("555 123"));
   EXPECT_TRUE(Sees(kButtons + "Begin"));
   EXPECT_EQ(room().GetWatchPlayerCount(), 1);
+}
+
+TEST_F(WaitingRoom, WhoComesBackStaysInTheTeamThatSheHasNow) {
+  Create({.teams = 1, .password = "sesame"});
+  Tap(kWindow + "TopRight/ToggleTeamBlue");
+  Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
+  Open("ShopWindow");
+  server.Do([&] {  // as when the teams are dealt anew
+    server.FindPlayer(usersn)->Ask<CS_PacketChangeTeamReq>(
+        0, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
+  });
+  Until("red", [this] { return room().PlayerTeam(usersn) == 1; });
+  UIManager::ReturnOpenWindow();
+  Seconds(1);
+  EXPECT_EQ(room().PlayerTeam(usersn), 1);
 }
 
 TEST_F(WaitingRoom, TheHostsChoiceOutlivesTheLineThatLostIt) {
