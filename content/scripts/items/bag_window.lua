@@ -7,7 +7,7 @@ local kDoubles = { stands = Vector3(0, -0.86, 3.1), rides = Vector3(0.2, -1.25, 
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kTurn, kTurnSeconds = 90, 0.3
-local kGlance = 0.2  -- seconds
+local kFramesBack = 2  -- until whoever comes back to a tab is there
 
 local function lists(...)
   local queries = { ... }
@@ -120,6 +120,8 @@ function BagWindow:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self.double = self.double or Mannequin.New(self.window, kDoubles)
+  self.hasArrived = false
+  TimerManager.Instance:AddFarmeTimer(kFramesBack, function() self.hasArrived = true end, {})
   self:Refresh()
 end
 
@@ -143,7 +145,7 @@ end
 
 function BagWindow:Turn(tab, kind)
   if tab == self.tab and kind == self.kind then return end
-  if Time.Real() > self.window.openedAt + kGlance then self:MarkSeen() end  -- else she comes back to another tab
+  if self.hasArrived then self:MarkSeen() end
   self.tab, self.kind, self.chosen = tab, kind, nil
   self:Part('Toggle', 'Right/Page/Kind' .. kind).value = true
   self:Refresh(true)

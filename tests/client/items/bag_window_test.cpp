@@ -2,6 +2,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/widgets/toggle.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -219,6 +220,20 @@ TEST_F(Playing, NoMoreIsSoldThanSheWasAskedFor) {
   Tap("MessageBoxWindow/Mask/Background/OK");
   Seconds(2);
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(kRose), 3);
+}
+
+TEST_F(Playing, ComingBackToAnotherTabLeavesTheMarksOfWhatIsNew) {
+  constexpr double kSlowPhone = 0.3;  // seconds a frame
+  const std::string page = "BagWindow/Right/Page/";
+  Open("BagWindow");
+  Tap(page + "Others");
+  Open("ShopWindow");
+  server.Do([&] { Server::Bag::Give(server, usersn, 20001, 1); });
+  Seconds(1);
+  Qm::UIManager::ReturnOpenWindow();
+  Frames(5, kSlowPhone);
+  EXPECT_TRUE(WaitFor(page + "Others")->Need<Toggle>()->Value());
+  EXPECT_TRUE(Sees(page + "Clothes/Dot"));
 }
 
 TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
