@@ -77,6 +77,9 @@ void GuildWindow::OnOpen(Args pars) {
   guildscrollview->KnowEntriesBy([this](int slot) { return otherGuilds->at(slot)->guildid; });
   BindOwnGuild();
   checkPanel2Show();
+  const bool isMember = GuildManager::Instance().SelfGuildId != 0;
+  if (const int other = isMember ? kAll : kApplied; pars.Get<int>(0, kTabs) == other)  // she comes back to it
+    TimerManager::Instance().AddFarmeTimer(1, {this, &GuildWindow::CallBack111}, {other});
   AskWhileOpen::Again(Root, {this, &GuildWindow::sendGuildListRequest});
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
@@ -124,6 +127,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     TopUI::Instance().ShowTip(Texts::kNoGuild);
     return CallBack111({int(kAll)});
   }
+  param = {static_cast<int>(chosen)};  // whoever comes back finds it open
   for (int i = 0; i < kTabs; ++i)
     GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
   // The page of the own guild lies at the left, the lists at the right.

@@ -84,6 +84,7 @@ void LoversTreeWindow::onSwitchPanel(Args pars) {
     LetGo(leaving);
     leaving = std::exchange(_curwindow, MakePanel(next));
     const int before = std::exchange(current, next);
+    param = next == kBoard ? Args{UITag::ALL} : Args{};  // whoever comes back finds it there
     if (leaving) {
       for (auto* panel : {leaving.get(), _curwindow.get()})
         next > before ? panel->Normal() : panel->Reverse();

@@ -77,7 +77,10 @@ TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
       {"RankingWindow", {"RankingWindow/Tabs/level"}},
       {"SocialSystemWindow", {"SocialSystemWindow/Tabs/Nearby"}},
       {"BadgePreviewWindow", {}},
-      {"MuseumWindow", {"MuseumWindow/Container/Center/tab/ToggleNear"}}};
+      {"MuseumWindow", {"MuseumWindow/Container/Center/tab/ToggleNear"}},
+      {"GuildWindow", {"GuildWindow/Mask/Bottom/TopGuildButtons/My_App"}},
+      {"LoversTreeWindow",
+       {"LoversTreeWindow/Container/BottomRight/Panel/couple(Clone)/br/ButtonToMyLoveTree"}}};
   for (auto& [window, tabs] : windows) {
     SCOPED_TRACE(window);
     Open(window);
@@ -96,7 +99,12 @@ TEST_F(ComingBack, FindsTabsFiltersAndRowsAsTheyWere) {
            Tap("TopUI/Riches/Riches/Diamond");
            Tap("FirstPaySurprise/Mask/Board/btn_pay");
          }},
-        {"the weddings", [&] { Open("WeddingHallWindow"); }}};
+        {"the weddings", [&] {
+           Open("WeddingHallWindow");
+           UIManager::ReturnOpenWindow();  // and away again, before much has come
+           Frames(10);
+           UIManager::OpenWindow("WeddingHallWindow");
+         }}};
     for (auto& [way, leave] : ways) {
       leave();
       Until(way, [&] { return UIManager::Instance().CurOpenWindow() != window; });
