@@ -8,6 +8,7 @@
 #include "client/model/rooms/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/pieces/picture.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -30,6 +31,7 @@ constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kCouples = 2, kModesInFamily = 100, kToggles = 3;
 constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid/DanceSongItem",
                      *kPreview = "PlayDanceMusicSongShort";
+constexpr const char* kLocks[] = {"Top/Diffs/XinShouMask_1", "Top/Diffs/XinShouMask_2"};
 
 // One that the table lacks is shown without a picture and left to the server's judgement.
 Qm::SceneInfo SceneOf(int id) {
@@ -50,6 +52,7 @@ std::vector<int> ScenesWhere(F jurisdiction) {
 void DanceSettingWindow::OnInit() {
   SCRIPTED(DanceSettingWindow, OnInit);
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &DanceSettingWindow::OnRoomStarGetRes});
+  Listen<Qm::CS_PacketChannellistRes>([this](const Bytes&) { ShowLocks(); });  // she is no beginner any more
 }
 
 void DanceSettingWindow::OnDestroy() {
@@ -82,10 +85,8 @@ void DanceSettingWindow::OnOpen(Args pars) {
   if (overlay.empty()) overlay = TopUI::Instance().Shown();
   TopUI::Instance().Hide(overlay);
   ConnectList();
-  for (auto* lock : {"Top/Diffs/XinShouMask_1", "Top/Diffs/XinShouMask_2"}) {
-    GetChild(lock)->SetActive(RoleManager::Instance().InNewerChannel());
-    OnTap(lock, {this, &DanceSettingWindow::OnClickHardLock});
-  }
+  for (auto* lock : kLocks) OnTap(lock, {this, &DanceSettingWindow::OnClickHardLock});
+  ShowLocks();
   OnTap("Left/SelectScene/Left", {this, &DanceSettingWindow::OnSceneLeft});
   OnTap("Left/SelectScene/Right", {this, &DanceSettingWindow::OnSceneRight});
   OnTap("Bottom/StarGift", {this, &DanceSettingWindow::OnClickStarReward});
@@ -123,6 +124,10 @@ void DanceSettingWindow::UpdateUI() {
   ShowScene();
   ShowStars();
   UpdateSongList();
+}
+
+void DanceSettingWindow::ShowLocks() {
+  for (auto* lock : kLocks) GetChild(lock)->SetActive(RoleManager::Instance().InNewerChannel());
 }
 
 void DanceSettingWindow::ShowChoices(const char* toggles, int chosen) {

@@ -55,6 +55,7 @@ class DanceSettingWindow : public UIWindow {
 
  private:
   int ChoiceOf(const char* toggles, int otherwise);
+  void ShowLocks();  // of what beginners are spared
   void ShowScene();
   void StepMode(int step);
   void StepScene(int step);

@@ -169,7 +169,7 @@ TEST_F(Wardrobe, WingsComeOffAgain) {
     TapOwned(kBeeWings);
     EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());
     Tap(kGrowth + "BoardLeft/btn_save");
-    Until("the look", [&] { return Worn() == look; });
+    Until("the look", [&] { return Worn() == look && !The<BabyGrowthWindow>().m_SaveRedDot->Active(); });
     Seconds(1);
     Shot("wings");
     EXPECT_EQ(The<BabyGrowthWindow>().Wears(kBeeWings), !look.empty());

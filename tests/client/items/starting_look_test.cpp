@@ -92,7 +92,7 @@ TEST_F(StartingLook, TheShirtButtonDressesHerAgain) {
     }
     EXPECT_EQ(Worn(), (Codes{kStripes, kSneakers}));
     Tap(kUndress);
-    Until("her as she began", [&] { return Worn().empty() && Me().Avatar == start; });
+    Until("her as she began", [&] { return !Sees(kCell + "3/Worn") && Me().Avatar == start; });
     Seconds(1);
     Tap(kUndress);
     Until("both again", [&] { return Worn().size() == 2 && Shows({kStripes, kSneakers}); });

@@ -146,7 +146,7 @@ TEST_F(Songs, WhoIsNoBeginnerAnyMoreMayDanceHardOnesAtOnce) {
   });
   Tap("RoleLevelUpWindow/Board/Ok");
   OpenChooser();
-  EXPECT_FALSE(Sees(lock));
+  Until("no lock", [&] { return !Sees(lock); });
 }
 
 TEST_F(Songs, StarsBringARewardOnce) {
