@@ -107,7 +107,7 @@ void BabyGrowthWindow::OnShowTips3() { SCRIPTED(BabyGrowthWindow, OnShowTips3); 
 
 void BabyGrowthWindow::AskToSave(OnBoolChange answer) {
   if (m_SaveRedDot->Active())
-    Box::Ask("baby_tab_things", kAskToSave, answer, {"baby_look_keep", "baby_look_drop"});
+    Box::Ask("baby_tab_things", kAskToSave, answer, {"baby_look_keep", "baby_look_drop", true});
   else
     answer(false);
 }

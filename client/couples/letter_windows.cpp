@@ -12,6 +12,7 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/buttons.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
 #include "client/ui/widgets/timed_text.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -117,10 +118,8 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
   tex2 = GetChildComponent<Image>(sheet + "other/Tex2");
   tex1->node->SetActive(type == kPlain);
   tex2->node->SetActive(type != kPlain);
-  const std::string look = type == kPlain ? "pic_gaobai_tadeziliao_jingbi" : "pic_gaobai_tadeziliao_zuanshi";
-  Button* info = GetChildComponent<Button>(sheet + "ButtonInfo");
-  info->SetNormalSprite(look);
-  info->pressedSprite = look + "_pressed";
+  GetChildComponent<UIButton>(sheet + "ButtonInfo")
+      ->SetLook(type == kPlain ? "pic_gaobai_tadeziliao_jingbi" : "pic_gaobai_tadeziliao_zuanshi");
   OnTap(sheet + "ButtonInfo", {this, &LetterWindow::OnInfoClick});
   OnTap(sheet + "ButtonRefuse", {this, &LetterWindow::OnRefuseClick});
   OnTap(sheet + "ButtonAgree", {this, &LetterWindow::OnAgreeClick});

@@ -8,6 +8,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/buttons.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
@@ -78,15 +79,12 @@ void LoginWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Welcome/Name")->SetText(guest);
   GetChild("Welcome")->SetActive(!guest.empty());
   GetChild("Board")->SetActive(guest.empty());
-  Dress("Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would begin anew
-  Dress("SignIn", account.empty() ? "button_lagoon" : "button_sun");
+  auto dress = [&](const char* button, const char* look) {
+    GetChildComponent<UIButton>(button)->SetLook(look);
+  };
+  dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would begin anew
+  dress("Board/SignIn", account.empty() ? "button_lagoon" : "button_sun");
   if (guest.empty()) Begin(Field(account.empty() ? "Account" : "Password"));
-}
-
-void LoginWindow::Dress(const char* name, const std::string& look) {
-  Button* button = GetChildComponent<Button>(Format("Board/{0}", name));
-  button->SetNormalSprite(look);
-  button->pressedSprite = look + "_pressed";
 }
 
 void LoginWindow::ShowForm() {

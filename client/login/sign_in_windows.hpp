@@ -24,7 +24,6 @@ class LoginWindow : public UIWindow {
  private:
   void ShowForm();  // in place of the welcome for a guest who has been here
   void ShowPassword();
-  void Dress(const char* button, const std::string& look);
   Found<InputField> Field(const char* name);
   bool asGuest = false;
 };

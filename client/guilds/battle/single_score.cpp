@@ -13,6 +13,7 @@
 #include "client/ui/left_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/buttons.hpp"
 #include "engine/base/held.hpp"
 
 using namespace Qm;
@@ -129,12 +130,8 @@ void GuildBattleSingleScore::setUIState() {
   _minescorebtn->SetActive(_curbatscroe);
   _otherscorebtn->SetActive(_curbatscroe);
   _titlelab->SetText(Helper::GetLanguage(!_curbatscroe ? kDancers : _ismine ? kOwnDancers : kRivals));
-  for (auto& [choice, isShown] : {std::pair(_minescorebtn, _ismine), std::pair(_otherscorebtn, !_ismine)}) {
-    const std::string look = isShown ? "button_lagoon" : "button_plain";
-    Button* button = choice->Need<Button>();
-    button->SetNormalSprite(look);
-    button->pressedSprite = look + "_pressed";
-  }
+  for (auto& [choice, isShown] : {std::pair(_minescorebtn, _ismine), std::pair(_otherscorebtn, !_ismine)})
+    choice->Need<UIButton>()->SetLook(isShown ? "button_lagoon" : "button_plain");
 }
 
 // The rows

@@ -285,7 +285,7 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
     if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
       Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
   };
-  Box::Ask(invitation->guildname, words, answer, {Texts::kJoin, "lobby_not_now"});
+  Box::Ask(invitation->guildname, words, answer, {Texts::kJoin, "lobby_not_now", true});
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {

@@ -35,8 +35,8 @@ bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Button
 }
 
 bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons) {
-  return UIManager::OpenWindow("MessageBoxWindow",
-                               {title.words, question.words, answer, buttons.yes.words, buttons.no.words});
+  return UIManager::OpenWindow("MessageBoxWindow", {title.words, question.words, answer, buttons.yes.words,
+                                                    buttons.no.words, buttons.isGain});
 }
 
 bool AskWithin(int seconds, const Text& question, OnBoolChange answer) {

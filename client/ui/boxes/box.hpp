@@ -5,6 +5,7 @@
 namespace Box {
 
 struct Text {  // as it stands, or by its number or name
+  Text() = default;
   Text(int number);
   Text(const char* name);
   Text(std::string words) : words(std::move(words)) {}
@@ -15,8 +16,9 @@ void Tell(const Text& text);
 void Tell(const Text& title, const Text& text);
 void Tell(const Text& title, const Text& text, VoidCallBack then, const Text& button);
 
-struct Buttons {  // OK and Cancel; where something is lost, they name the deed
-  Text yes = 1, no = 2;
+struct Buttons {  // OK and Cancel. Where something is lost, yes names the deed, and is coral.
+  Text yes, no;
+  bool isGain = false;  // yes has a name, but takes nothing away
 };
 
 // The title says what it is about. False when another box is open: nobody is asked then.

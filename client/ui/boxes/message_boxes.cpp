@@ -6,6 +6,7 @@
 #include "client/core/texts.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/buttons.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
@@ -86,8 +87,11 @@ void MessageBoxWindow::OnOpen(Args pars) {
   auto name = [&](const char* label, const std::string& deed, int usual) {
     GetChildComponent<Label>(label)->SetText(deed.empty() ? Helper::GetLanguage(usual) : deed);
   };
-  name("Mask/Background/OK/Label", TextAt(pars, kButtons), kOk);
+  const std::string yes = TextAt(pars, kButtons);
+  name("Mask/Background/OK/Label", yes, kOk);
   name("Mask/Background/Cancel/Label_fen", TextAt(pars, kButtons + 1), kCancel);
+  const bool isGain = yes.empty() || (pars.size() > kButtons + 2 && pars.Get<bool>(kButtons + 2));
+  m_OK->Need<UIButton>()->SetLook(isGain ? "button_sun" : "button_coral");
 }
 
 void MessageBoxWindow::Answer(bool yes) {

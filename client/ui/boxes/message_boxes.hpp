@@ -27,7 +27,8 @@ class BoxWindow : public UIWindow {
 };
 
 // The general box. It closes first, and then answers: once per opening. After the callback may stand what its
-// two buttons say.
+// two buttons say; a yes with a name of its own is coral, unless "true" behind them says that nothing is
+// lost.
 class MessageBoxWindow : public BoxWindow {
  public:
   void OnOpen(Args pars) override;

@@ -6,6 +6,7 @@
 
 CLASS(UIButton, Button);
 FIELDS(UIButton, scaleOnClick);
+METHODS(UIButton, SetLook);
 CLASS(SliderButton, LuaBehaviour);
 FIELDS(SliderButton, issel);
 METHODS(SliderButton, SetIssel, SetClickBack);
@@ -18,6 +19,11 @@ FIELDS(UIToggleLabelColor, m_SelectColor, m_UnselectColor, m_ApplyGradient, m_Se
        m_SelectEffectColor, m_UnselectEffectColor);
 
 static const bool stands = Template::StandsFor("Button", "UIButton");
+
+void UIButton::SetLook(const std::string& sprite) {
+  SetNormalSprite(sprite);
+  pressedSprite = sprite + "_pressed";
+}
 
 void UIButton::OnClick() {
   SCRIPTED(UIButton, OnClick);

@@ -9,7 +9,8 @@
 // The game's button: every <Button> of a template is one.
 class UIButton : public Button {
  public:
-  bool scaleOnClick = false;  // grows for a moment after each click
+  bool scaleOnClick = false;                // grows for a moment after each click
+  void SetLook(const std::string& sprite);  // such as "button_sun"; the pressed one lies beside it
 
   void OnClick() override;
   void OnDisable() override;

@@ -217,9 +217,8 @@ function BagWindow:ShowChosen()
   self:Part('Label', 'Right/Act/Face/Label').text =
     Text(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
   local isOff = caption == 'bag_take_off' or caption == 'bag_put_away'
-  local button, face = self:Part('Button', 'Right/Act'), isOff and 'button_plain' or 'button_sun'
-  button:SetNormalSprite(face)
-  button.pressedSprite = face .. '_pressed'
+  local button = self:Part('Button', 'Right/Act')
+  button:SetLook(isOff and 'button_plain' or 'button_sun')
   button:SetIsEnabled(caption ~= nil)
   self:Part('Button', 'Right/Sell'):SetIsEnabled(item ~= nil and OwnThings.Proceeds(item, number) ~= nil)
 end

@@ -47,7 +47,7 @@ Texts.Add('en', {
   [4107] = 'You have no big horns left. Buy more?',
   [4108] = 'You have no small horns left. Buy more?',
   [4109] = 'With a big horn the whole town reads your message.',
-  [4110] = 'With a small horn everybody on your server reads it.',
+  [4110] = 'A small horn reaches everybody on your server.',
   [4111] = 'You cannot pay for these yet. Get diamonds?',
   horn_shop = 'Horn shop',
   horn_about = 'Repeats your message, one horn each time.',

@@ -192,7 +192,7 @@ Texts.Add('en', {
   server_couple_silent = '{0} has not answered your love letter, and now it is gone. You can write another.',
   server_couple_engaged = '{0} says yes! You are engaged.',
   server_couple_not_yet = '{0} needs more time before a wedding.',
-  server_couple_parted = '{0} and you have broken up.',
+  server_couple_parted = 'You and {0} have broken up.',
   server_couple_let_go = 'Dear {0},\nyou have been away for weeks, and I no longer wait under the tree. '
     .. 'It was lovely to dance with you. Say hello when you are back in town!',
   server_couple_garden = "{0} has opened your wedding garden. It is at the Lovers' Tree.",

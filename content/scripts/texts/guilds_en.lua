@@ -113,7 +113,7 @@ Texts.Add('en', {
   [2359] = '{0} has unlocked the badge {1}.', [2360] = '{2}{3} ago',
   [2361] = '{0} was promoted to {1}.', [2362] = '{2}{3} ago',
   [2363] = '{0} was demoted to {1}.', [2364] = '{2}{3} ago',
-  [2365] = '{0} has founded the guild.', [2366] = '{1}{2} ago',
+  [2365] = '{0} has started the guild.', [2366] = '{1}{2} ago',
   [2369] = '{0} guild {0:point|points} make room for {1} more {1:member|members}. Pay them?',
   [2370] = 'The invitation is on its way.',
   [2371] = 'Demote',

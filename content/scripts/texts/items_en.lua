@@ -65,7 +65,7 @@ Texts.Add('en', {
   item_used = '{0} is in use now.',
   fragment_join = 'Put together',
   fragment_whole = 'All in one piece',
-  fragment_number = 'This takes another number of pieces now. Restart the game to see it.',
+  fragment_number = 'This takes a different number of pieces now. Restart the game to see it.',
   fragment_made = 'The {0} is yours forever.',
 
   -- Glitter

@@ -16,7 +16,7 @@ Texts.Add('en', {
   server_media_fast = 'Too many uploads. Wait a moment.',
   server_media_unknown = 'You have no such upload.',
   server_media_again = 'You share this recording already.',
-  server_media_shelf = 'You share as many as you may. Take one down first.',
+  server_media_shelf = 'You cannot share any more. Take one down first.',
 
   -- The library
   library_title = 'Library',

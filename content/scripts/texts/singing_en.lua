@@ -5,7 +5,7 @@ Texts.Add('en', {
   [359] = '[{0}]{1}[-] gave [{2}]{3}[-] a thumbs down.',
   [360] = 'you',
   [368] = 'Stop your song?',
-  [462] = "You sing along with the song's own voice.",
+  [462] = "You sing along with the song's own singer.",
   [4132] = 'The game cannot hear you. Check your microphone.',
   sing_no_song = 'The song did not load.',
   sing_no_song_yet = 'The song is still loading. You join in as soon as it is here.',

@@ -12,7 +12,7 @@ Texts.Add('en', {
   task_sing_one = 'Sing or listen to a song', task_sing = 'Sing or listen to {0} songs', task_stars = 'Earn {0} stars',
   task_chat = 'Say {0} things in the chat', task_present = 'Give somebody a present', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
-  task_win = 'Win {0} rounds', task_points = 'Earn {0} task points', task_minutes = 'Stay {0} minutes today',
+  task_win = 'Win {0} rounds', task_points = 'Earn {0} task points', task_minutes = 'Play {0} minutes today',
   task_plan = 'Growth plan', task_plan_about = 'More diamonds as you rise', task_plan_level = 'Growth plan: level {0}',
   task_plan_ask = 'Buy the growth plan for {0} diamonds? By level {2} it brings you {1}.',
   task_plan_yours = 'The growth plan is yours.', task_plan_vip = 'Opens at VIP {0}',

@@ -34,10 +34,12 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   Seconds(0.4);
   Shot("deed");
   EXPECT_EQ(Text(kBox + "OK") + Text(kBox + "Cancel"), "DeleteCancel");
+  auto look = [&] { return Find(kBox + "OK")->Need<Button>()->NormalSprite(); };
+  EXPECT_EQ(look(), "button_coral") << "something is lost";
   UIManager::CloseWindow("MessageBoxWindow", true);
 
   UIManager::OpenWindow("MessageBoxWindow", {"Again?", answer});
-  EXPECT_EQ(Text(kBox + "OK"), "OK");
+  EXPECT_EQ(Text(kBox + "OK") + look(), "OKbutton_sun");
   Seconds(0.5);
   Tap(kBox + "Cancel");
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
