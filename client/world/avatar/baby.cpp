@@ -355,6 +355,7 @@ void Baby::StopExpression() {
 
 Routine Baby::BeginExpression() {
   SCRIPTED_ROUTINE(Baby, BeginExpression);
+  if (mFace) mFace->SetMainTexture(mExpressions.front());
   co_await Seconds(Random(0.0f, BLINK_LOOP_TIME));  // so that babies do not blink together
   mLoopCoroutine = Run(LoopExpression(0));
 }

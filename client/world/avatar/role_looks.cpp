@@ -90,6 +90,7 @@ void Role::StopExpression() {
 }
 
 Routine Role::BeginExpression() {
+  ShowOnFace(expression.front());
   co_await Seconds(Random(0.0f, kBlinkPause));  // so that avatars do not blink together
   co_await LoopExpression();
 }

@@ -2,6 +2,8 @@
 
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/role.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/drawn.hpp"
 
@@ -46,6 +48,12 @@ bool Viewport::IsCovered(const Rect& area) const {
          });
 }
 
+// Nobody stands there with closed eyes, because she blinked just then.
+template <class Figure>
+static void OpenEyes(const Node& shown) {
+  for (auto* figure : shown.AllInChildren<Figure>()) figure->StopExpression(), figure->PlayExpression();
+}
+
 void Viewport::OnDisable() {
   if (still) Destroy(still);
   still = nullptr;
@@ -60,6 +68,7 @@ void Viewport::KeepPicture(const Camera& shown) {
   if (still && meshes == kept) return;
   OnDisable();
   kept = std::move(meshes);
+  OpenEyes<Role>(*node), OpenEyes<Baby>(*node);
   Node* place = topLeft->Parent();
   const Vector3 a = place->ToLocal(topLeft->Position()), b = place->ToLocal(bottomRight->Position());
   still = Widget::AddChild(place);

@@ -106,6 +106,19 @@ TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
     }
 }
 
+TEST_F(Previews, AFigureThatBlinksAsADialogOpensDoesNotSleepBehindIt) {
+  Open("BagWindow");
+  const auto face = [] { return World::Find("Double")->GetInChildren<Role>()->mFace->MainTexture(); };
+  constexpr int kFrames = 200;  // more than two blinks
+  std::map<const Texture*, int> seen;
+  for (int i = 0; i < kFrames; ++i) Frames(1), ++seen[face().get()];
+  const auto* awake = std::ranges::max_element(seen, {}, [](auto& each) { return each.second; })->first;
+  Until("a blink", [&] { return face().get() != awake; });
+  Box::Tell("house_food", 1);
+  Frames(1);
+  EXPECT_EQ(face().get(), awake);
+}
+
 // As in a frame, which draws what it finds.
 TEST_F(Previews, AFigureIsSeenInItsWindowAlone) {
   Qm::UIManager::OpenWindow("BagWindow");
