@@ -57,3 +57,18 @@ TEST_F(Unfolding, AMenuDoesNotStayBehindWhatItStoodBeside) {
   Seconds(0.5);
   EXPECT_FALSE(Sees("PopupMenuWindow"));
 }
+
+TEST_F(Unfolding, PresentsLieAtTheLowerEdge) {
+  Open("PresentWindow");
+  Seconds(1);
+  const auto height = [this] {
+    return PointOf(WaitFor("PresentWindow/Mask/Board/Background/Page")).y * InterfaceRoot::PixelSize();
+  };
+  const float before = height();
+  for (auto [width, screenHeight] : {std::pair(1600, 720), {1024, 768}}) {
+    Screen::SetSize(width, screenHeight);
+    Seconds(0.5);
+    EXPECT_NEAR(height(), before, 1) << width;
+    EXPECT_TRUE(InterfaceCamera::TopMost({width / 2, screenHeight - 5})->IsBelow(WaitFor("PresentWindow")));
+  }
+}
