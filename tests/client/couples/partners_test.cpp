@@ -98,6 +98,10 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Join(1000);
   Marry({kRibbon});
   Open("PersonalWindow");
+  Until("the tab that she left", [&] { return IsOpen("CoupleBoardWindow"); });
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  Until("the player alone", [&] { return IsOpen("RoleBoardWindow"); });
+  Seconds(1);
   const Rect alone = FiguresEye().viewport;
   OpenTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
