@@ -41,14 +41,18 @@ bool NeedsTime() {
   return readiness && !readiness->hasBegunAnew && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
+// The answer may go down with the line, and a round that starts ends the count: so it begins anew at once.
 void Answered(bool start) {
-  auto room = Room::CurrentRoom();
-  if (!room || Room::IsGaming()) return;
+  if (!Room::CurrentRoom() || Room::IsGaming()) return;
   if (readiness) readiness->hasBegunAnew = true;
-  if (!start) return Room::NotStartGameReq();
-  if (!room->MayStart()) return;
+  if (!start) {
+    Room::NotStartGameReq();
+    return Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
+  }
+  if (!GoesOn()) return;
   Room::SetRoomRandomType();
   Room::StartGameReq(0);
+  Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_1"));
 }
 
 }  // namespace

@@ -188,6 +188,12 @@ std::optional<int> FirstToGo(Room& room, const Company& company, GENDER gender) 
   return invited;
 }
 
+// Of the town's host: a guest who dances.
+std::optional<int> HeirOf(Room& room, const Company& company) {
+  const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room.Seats(); });
+  return heir == company.guests.end() ? std::nullopt : std::optional(*heir);
+}
+
 // As couples two of each gender dance, and none of the town's people is an exception: its host hands the room
 // on, as soon as there is somebody for it. True when one of them has made way, also for who joins.
 bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> joins = {}) {
@@ -195,8 +201,8 @@ bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> jo
   for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
     if (DancersOf(room, gender) + (joins == gender) <= kOfEachGender) continue;
     const auto slot = FirstToGo(room, company, gender);
-    const bool hasHeir = std::ranges::any_of(company.guests, [&](int slot) { return slot < room.Seats(); });
-    if (!slot || (room.sessions[*slot] == company.master && !hasHeir && room.FreeSeat())) continue;
+    if (!slot || (room.sessions[*slot] == company.master && !HeirOf(room, company) && room.FreeSeat()))
+      continue;
     Regulars::ComeAway(*room.sessions[*slot]);
     return true;
   }
@@ -399,8 +405,7 @@ void Regulars::ComeAway(Session& me) {
   const Company company(*room);
   const bool goesOn = rules.outlivesMaster(*room);
   if (rules.isArranged || (!goesOn && !company.people.empty())) return;
-  const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room->Seats(); });
-  if (company.master == &me && goesOn && heir != company.guests.end()) {
+  if (const auto heir = HeirOf(*room, company); company.master == &me && goesOn && heir) {
     Errands(me.server)[room->sessions[*heir]].hosts = company.programme;
     Rooms::MakeMaster(*room, *heir);
   }

@@ -370,6 +370,9 @@ TEST_F(WaitingRoom, AMasterWhoHasGoneAwayWithAListOpenHoldsNobody) {
   WaitForCompany();
   Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; }, 50);
   EXPECT_FALSE(Tells("The host wants to wait a little.")) << "he has said nothing";
+  Until(
+      "it is said again, as after a lost line",
+      [this] { return server.Received<CS_PacketGameStartReq>().size() == 2; }, 50);
 }
 
 TEST_F(WaitingRoom, AMasterWhoIsBusyIsGivenTimeOnceAndMoreByEachChoice) {
