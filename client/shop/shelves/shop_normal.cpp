@@ -158,13 +158,7 @@ void ShopNormal::ShowShopItems(Entries list, bool repos) {
   shopItemsRoot->SetActive(true);
   fineShopItemsRoot->SetActive(false);
   ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelect, {0});
-  scrollView->StopMoving();
-  scrollView->MoveBy(panelRect->ClipOffset());
-  Args shown;
-  for (auto& entry : list)
-    if (entry->IsShow) shown.Add(entry);
-  loopSrollView->Init(_ShopItem.get(), shown,
-                      UIScrollViewLoop::DelegateHandler(this, &ShopNormal::OnRefreshItem));
+  Fill(*loopSrollView, *_ShopItem, list);
   scrollView->onStoppedMoving.Set({this, &ShopNormal::OnFinish});
   scrollView->onDragStarted.Set({this, &ShopNormal::PutOutShine});
   CallLater("OnFinish", kSecondsToFill);
@@ -174,16 +168,20 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   SCRIPTED(ShopNormal, ShowFineShopItems, list, repos);
   shopItemsRoot->SetActive(false);
   fineShopItemsRoot->SetActive(true);
-  CreateShopItemInfos(static_cast<int>(list.size()), fineGrid->node, true);
-  for (std::size_t i = 0; i < _ShopFineItemInfos.size(); ++i) {
-    auto& cell = *_ShopFineItemInfos[i];
-    cell.node->SetActive(i < list.size() && list[i]->IsShow);
-    if (cell.node->Active())
-      cell.SetData(list[i], {m_Shop.get(), &ShopWindow::OnSelectItem}, m_Shop->_FlyPanel.get(), 0);
-  }
-  if (!repos) return;
-  fineGrid->Reposition();
-  if (const auto view = fineGrid->node->GetInParents<ScrollView>()) view->ResetPosition();
+  auto* cells = fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>();
+  const auto reads = cells->Reads();
+  Fill(*cells, *_ShopFineItem, list);
+  if (!repos) cells->ReadOn(reads);
+}
+
+void ShopNormal::Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list) {
+  auto* view = cells.node->Need<ScrollView>();
+  view->StopMoving();
+  view->MoveBy(view->GetPanel()->ClipOffset());
+  Args shown;
+  for (auto& entry : list)
+    if (entry->IsShow) shown.Add(entry);
+  cells.Init(&cell, shown, UIScrollViewLoop::DelegateHandler(this, &ShopNormal::OnRefreshItem));
 }
 
 void ShopNormal::CreateShopItemInfos(int num, Node* parent, bool fine) {

@@ -53,7 +53,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
   virtual void UpdateShopItems(bool repos);
   void ShowShopItems(Entries list, bool repos);
   void ShowFineShopItems(Entries list, bool repos);
-  void CreateShopItemInfos(int num, Node* parent, bool fine);
+  void CreateShopItemInfos(int num, Node* parent, bool fine);  // for scripts that want them all at once
   void OnFinish();
   void OnSearch();
   void OnSerchCallBack(Args obj);
@@ -68,6 +68,7 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
 
  private:
   Entries ShowClass(bool repos);  // with the filters as they stand
+  void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list);
   void PutOutShine();
   std::vector<std::shared_ptr<void>> cellTemplates;
 };

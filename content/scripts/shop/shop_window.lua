@@ -123,9 +123,9 @@ function ShopWindow:OnRefresh()
   CostDisplay.Show(self:GetChild 'Right/Cart/Total', gold, diamonds)
   self.saveNumLab.text = tostring(worn)
   self.saveNumLab.node:Parent():SetActive(worn > 0)
-  for _, shown in ipairs(self.shopNormal.loopSrollView.itemsList) do ShowPriceOn(shown.itemObj:GetComponent 'ShopItemInfo') end
-  for _, cell in ipairs(self.shopNormal._ShopFineItemInfos) do
-    if cell._ShopData then ShowPriceOn(cell) end
+  for _, page in ipairs { 'Goods', 'Fine' } do
+    local cells = self:Part('UIScrollViewLoop', 'Right/Shelves/' .. page .. '/View').itemsList
+    for _, shown in ipairs(cells) do ShowPriceOn(shown.itemObj:GetComponent 'ShopItemInfo') end
   end
   self.mannequin:Place()
   mark(0)

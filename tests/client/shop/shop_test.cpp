@@ -182,7 +182,9 @@ TEST_F(Shopping, ACouponComesOffTheDiamonds) {
 
 TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
   GoTo("Boutique");
-  const auto cell = [](std::size_t place) { return Shelves()._ShopFineItemInfos.at(place)->node; };
+  const auto& cells = Shelves().fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>()->itemsList;
+  EXPECT_LT(cells.size(), 20u) << "the others come into being when they are looked for";
+  const auto cell = [&](std::size_t place) { return cells.at(place)->itemObj.get(); };
   auto marks = [&](std::size_t place) { return cell(place)->Find("Select")->IsActive(); };
   auto tap = [&](std::size_t place) {
     Tap(PointOf(cell(place)->Find("Preview")));
