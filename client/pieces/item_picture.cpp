@@ -54,6 +54,30 @@ std::optional<Picture> Dyed(const Item& item, int tone) {
   return picture;
 }
 
+std::shared_ptr<Texture> PaintPortrait(const Item& hair, int tone) {
+  constexpr Vector3 kBehind(248, 228, 196);
+  auto picture = Dyed(hair, tone);
+  if (!picture) return nullptr;
+  const Picture opacity = PictureOf("ShopPreviewAlpha", hair)->Read();
+  const float radius = static_cast<float>(picture->width) / 2;
+  for (int y = 0; y < picture->height; ++y)
+    for (int x = 0; x < picture->width; ++x) {
+      auto* pixel = picture->At(x, y);
+      for (int i : {0, 1, 2})
+        pixel[i] = static_cast<std::uint8_t>(Lerp(kBehind[i], float(pixel[i]), opacity.At(x, y)[3] / 255.0f));
+      pixel[3] =
+          static_cast<std::uint8_t>(255 * Clamp01(radius - glm::length(Vector2(x, y) + 0.5f - radius)));
+    }
+  return std::make_shared<Texture>(std::move(*picture));
+}
+
+// The faces of the last lists. A release may bring another picture for the same thing.
+struct KnownPortrait {
+  int hair, tone;
+  Held<Texture> thing, portrait;
+};
+constexpr std::size_t kKnownPortraits = 32;
+
 }  // namespace
 
 void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
@@ -65,20 +89,19 @@ void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {
-  constexpr Vector3 kBehind(248, 228, 196);
+  static auto& known = *new std::deque<KnownPortrait>;  // the latest first
   if (hair <= 0) return nullptr;
   const auto item = ItemDataManager::Instance().GetItem(hair);
-  auto picture = item->Site == static_cast<int>(RolePart::Hair) ? Dyed(*item, tone) : std::nullopt;
-  if (!picture) return nullptr;
-  const Picture opacity = PictureOf("ShopPreviewAlpha", *item)->Read();
-  const float radius = static_cast<float>(picture->width) / 2;
-  for (int y = 0; y < picture->height; ++y)
-    for (int x = 0; x < picture->width; ++x) {
-      auto* pixel = picture->At(x, y);
-      for (int i : {0, 1, 2})
-        pixel[i] = static_cast<std::uint8_t>(Lerp(kBehind[i], float(pixel[i]), opacity.At(x, y)[3] / 255.0f));
-      pixel[3] =
-          static_cast<std::uint8_t>(255 * Clamp01(radius - glm::length(Vector2(x, y) + 0.5f - radius)));
-    }
-  return std::make_shared<Texture>(std::move(*picture));
+  if (item->Site != static_cast<int>(RolePart::Hair)) return nullptr;
+  const auto thing = PictureOf("ShopPreview", *item);
+  auto same = std::ranges::find_if(known, [&](const KnownPortrait& one) {
+    return one.hair == hair && one.tone == tone && one.thing == thing;
+  });
+  if (same == known.end()) {
+    if (known.size() == kKnownPortraits) known.pop_back();
+    known.push_front({hair, tone, thing, PaintPortrait(*item, tone)});
+  } else {
+    std::rotate(known.begin(), same, same + 1);
+  }
+  return known.front().portrait;
 }
