@@ -61,7 +61,7 @@ class HostCallLuaFunctions : public Object {
   static inline Callback<void(ScriptObject window, Args pars)> LuaWindowOnOpen;
   static inline Callback<bool(ScriptObject window, float seconds)> LuaWindowOnUpdate;
 
-  static inline Callback<void()> DoLuaGc;
+  static inline Callback<bool()> DoLuaGc;  // collects some of their garbage; true: there is more
   static inline Callback<std::string(std::string codeVersion)> SetClientConfigs;  // "1" means failure
   static inline Callback<std::string(std::string enumeration, int value)> GetGameEnumName;
 };

@@ -278,9 +278,22 @@ void ResourceManager::RemoveUnusedAssetBundles() {
 
 void ResourceManager::UnloadUnusedAssets() {
   SCRIPTED_STATIC(ResourceManager, UnloadUnusedAssets);
-  LuaObjects::Clear();
-  HostCallLuaFunctions::DoLuaGc();  // what only scripts still held is free now
-  Instance().RemoveUnusedAssetBundles();
+  auto& manager = Instance();
+  if (!HostCallLuaFunctions::DoLuaGc) return manager.RemoveUnusedAssetBundles();
+  manager.mayBeUnused = true;
+  if (!Routines::IsRunning(&manager, "Tidy")) Routines::Start(&manager, manager.Tidy(), "Tidy");
+}
+
+// Scripts hold what they no longer use until their garbage is collected. That would take longer than a frame
+// has.
+Routine ResourceManager::Tidy() {
+  constexpr int kRounds = 2;  // one that has begun already may have passed what is free since
+  while (std::exchange(mayBeUnused, false)) {
+    for (int round = 0; round < kRounds; ++round) do
+        co_await NextFrame();
+      while (HostCallLuaFunctions::DoLuaGc());
+    RemoveUnusedAssetBundles();
+  }
 }
 
 void ResourceManager::ClearLoadedAssetBundles() {

@@ -113,8 +113,9 @@ class ResourceManager : public Singleton<ResourceManager> {
   std::shared_ptr<Bundle> Open(const std::string& key);
   std::shared_ptr<Bundle> OpenAlone(const NewResourceData& entry, const char* failure);
   std::optional<std::string> ReadAsset(std::string_view path);
+  Routine Tidy();
 
-  bool repair = false;
+  bool repair = false, mayBeUnused = false;
   std::string packagedKey;  // deciphers the package's bundles; empty: they lie in the clear
   std::unordered_map<std::string, std::vector<std::string>> dependants;
 

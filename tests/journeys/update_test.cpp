@@ -101,7 +101,10 @@ class UpdateJourney : public testing::Test {
         player.Frames(1);
       }
       player.Seconds(1);
-      for (int i = 0; i < 5; ++i) Common::ResourceManager::UnloadUnusedAssets();
+      for (int i = 0; i < 5; ++i) {
+        Common::ResourceManager::UnloadUnusedAssets();
+        player.Seconds(3);  // the scripts' garbage goes bit by bit
+      }
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
     };

@@ -22,4 +22,5 @@ function NewScriptObject(name, component)
   return setmetatable({ component = component }, type)
 end
 
-function DoLuaGc() collectgarbage() end
+local kGarbageAtOnce = 150  -- KB: a small part of a frame
+function DoLuaGc() return not collectgarbage('step', kGarbageAtOnce) end

@@ -33,6 +33,7 @@ TEST_F(Playing, PicturesHaveTheColoursOfWhatTheyShow) {
   ASSERT_TRUE(portrait);
   EXPECT_LT(glm::distance(ColourAt(*portrait, 0.5f, 0.2f), Vector3(0x3d, 0x8e, 0xe0)), 50);
   EXPECT_LT(glm::distance(ColourAt(*portrait, 0.5f, 0.65f), Vector3(0x7f, 0x4c, 0x37)), 50);
-  EXPECT_EQ(ItemPicture::Portrait(likeness.hair, likeness.tone), portrait) << "lists show the same faces again";
+  EXPECT_EQ(ItemPicture::Portrait(likeness.hair, likeness.tone), portrait)
+      << "lists show the same faces again";
   EXPECT_FALSE(ItemPicture::Portrait(code("sundress", 0), 0));
 }
