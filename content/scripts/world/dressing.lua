@@ -134,7 +134,13 @@ local function refresh(role)
   end
 end
 
--- The body and its clips differ a little between boys and girls.
+-- The body and its clips differ a little between boys and girls. The clips stay: any scene shows both again.
+local controllers = {}
+local function controllerOf(kind)
+  controllers[kind] = controllers[kind] or load('models/figure/' .. kind .. '.controller', 'AnimationController')
+  return controllers[kind]
+end
+
 local function takeBody(role, gender)
   local kind = gender == Gender.Boy and 'male' or 'female'
   if role.kind == kind then return end
@@ -146,7 +152,7 @@ local function takeBody(role, gender)
     if node then node:GetComponent('SkinnedMesh').mesh = load('models/figure/body_' .. kind .. '/' .. region .. '.mesh', 'Mesh') end
   end
   role.mFace = body:Part('SkinnedMesh', 'face')
-  role:Controller():SetAnimatorController(load('models/figure/' .. kind .. '.controller', 'AnimationController'))
+  role:Controller():SetAnimatorController(controllerOf(kind))
   role:DanceAnimator():SetGender(gender)
 end
 
