@@ -37,10 +37,9 @@ std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const s
       bool expanded = ObbAssetLoad::Archive()->ExistsFile(name);
       auto archive = expanded ? ObbAssetLoad::Archive() : StreamingAssetLoad::Archive();
       if (!expanded) name = "assets/" + name;
-      if (packagedKey.empty())
-        if (auto place = archive->FindPlace(name))
-          return Bundle::Open(expanded ? GoogleObbPath::GetMainObbPath() : Device::dataPath, place->offset,
-                              place->size);
+      if (auto place = archive->FindPlace(name))
+        return Bundle::Open(expanded ? GoogleObbPath::GetMainObbPath() : Device::dataPath, place->offset,
+                            place->size, packagedKey);
       auto bytes = archive->Read(name);
       if (!bytes) throw std::runtime_error("the package has no such file");
       if (!packagedKey.empty()) Rc4InPlace(bytes->data(), bytes->size(), packagedKey);

@@ -15,10 +15,12 @@ void Put(std::string& out, std::uint64_t value, int bytes) {
 
 struct Reader {
   std::string_view rest;
-  std::string_view Take(std::uint64_t size) {
+  std::optional<Rc4Stream> cipher;
+  std::string Take(std::uint64_t size) {
     if (size > rest.size()) throw std::runtime_error("a damaged bundle");
-    auto taken = rest.substr(0, size);
+    std::string taken(rest.substr(0, size));
     rest.remove_prefix(size);
+    if (cipher) cipher->Apply(taken.data(), taken.size());
     return taken;
   }
   std::uint64_t Number(int bytes) {
@@ -32,23 +34,27 @@ struct Reader {
 
 }  // namespace
 
-Bundle::Bundle(std::shared_ptr<const void> owner, std::string_view bytes) : owner(std::move(owner)) {
+Bundle::Bundle(std::shared_ptr<const void> owner, std::string_view bytes, std::string_view key)
+    : owner(std::move(owner)), all(bytes) {
   Reader reader{bytes};
+  if (!key.empty()) ciphers.emplace(0, reader.cipher.emplace(key));
   if (reader.Take(kMagic.size()) != kMagic) throw std::runtime_error("this is no bundle");
   for (auto count = reader.Number(4); count > 0; --count) {
-    std::string name(reader.Take(reader.Number(4)));
+    std::string name = reader.Take(reader.Number(4));
     auto from = reader.Number(8), size = reader.Number(8);
     if (from > bytes.size() || size > bytes.size() - from) throw std::runtime_error("a damaged bundle");
-    std::string key = Lower(name);
-    assets.push_back({std::move(name), std::move(key), bytes.substr(from, size)});
+    std::string found = Lower(name);
+    assets.push_back({std::move(name), std::move(found), bytes.substr(from, size)});
   }
+  if (reader.cipher) ciphers.emplace(bytes.size() - reader.rest.size(), *reader.cipher);
 }
 
 std::shared_ptr<Bundle> Bundle::Open(const std::string& path) { return Open(path, 0, MappedFile::kRest); }
 
-std::shared_ptr<Bundle> Bundle::Open(const std::string& path, std::uint64_t from, std::uint64_t size) {
+std::shared_ptr<Bundle> Bundle::Open(const std::string& path, std::uint64_t from, std::uint64_t size,
+                                     std::string_view key) {
   auto file = MappedFile::Open(path, from, size);
-  return file ? std::shared_ptr<Bundle>(new Bundle(file, file->Bytes())) : nullptr;
+  return file ? std::shared_ptr<Bundle>(new Bundle(file, file->Bytes(), key)) : nullptr;
 }
 
 std::shared_ptr<Bundle> Bundle::FromMemory(std::string bytes) {
@@ -81,6 +87,21 @@ std::vector<std::string> Bundle::Names() const {
 std::optional<std::string> Bundle::Read(std::string_view name) const {
   std::string key = Lower(name);
   for (auto& asset : assets)
-    if (asset.key == key) return std::string(asset.bytes);
+    if (asset.key == key) {
+      std::string bytes(asset.bytes);
+      Decipher(bytes, static_cast<std::uint64_t>(asset.bytes.data() - all.data()));
+      return bytes;
+    }
   return std::nullopt;
+}
+
+// The cipher runs through the whole file. It goes on from the last place that is known.
+void Bundle::Decipher(std::string& bytes, std::uint64_t from) const {
+  const std::scoped_lock lock(reading);
+  if (ciphers.empty()) return;
+  auto [place, cipher] = *std::prev(ciphers.upper_bound(from));
+  cipher.Skip(from - place);
+  ciphers.emplace(from, cipher);
+  cipher.Apply(bytes.data(), bytes.size());
+  ciphers.emplace(from + bytes.size(), cipher);
 }

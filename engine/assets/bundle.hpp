@@ -1,11 +1,15 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
+
+#include "engine/data/rc4.hpp"
 
 // A file of named assets. Names are found whatever their letters' case.
 //
@@ -16,8 +20,9 @@ class Bundle {
  public:
   // Damaged data is an error. None when there is no such file, or no such part of it.
   static std::shared_ptr<Bundle> Open(const std::string& path);
-  static std::shared_ptr<Bundle> Open(const std::string& path, std::uint64_t from,
-                                      std::uint64_t size);  // in place
+  // In place. What the key has ciphered is read piece by piece, so that none of it stays in memory.
+  static std::shared_ptr<Bundle> Open(const std::string& path, std::uint64_t from, std::uint64_t size,
+                                      std::string_view key = {});
   static std::shared_ptr<Bundle> FromMemory(std::string bytes);
   static std::string Write(const std::vector<std::pair<std::string, std::string>>& assets);
 
@@ -29,7 +34,12 @@ class Bundle {
     std::string name, key;
     std::string_view bytes;
   };
-  Bundle(std::shared_ptr<const void> owner, std::string_view bytes);
+  Bundle(std::shared_ptr<const void> owner, std::string_view bytes, std::string_view key = {});
+  void Decipher(std::string& bytes, std::uint64_t from) const;
   std::shared_ptr<const void> owner;  // of the bytes
+  std::string_view all;
   std::vector<Asset> assets;
+  mutable std::map<std::uint64_t, Rc4Stream>
+      ciphers;  // as they stand at places that have been read; none: it is clear
+  mutable std::mutex reading;
 };

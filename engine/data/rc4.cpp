@@ -1,24 +1,33 @@
 #include "engine/data/rc4.hpp"
 
-#include <array>
-#include <cstdint>
 #include <stdexcept>
 #include <utility>
 
-void Rc4InPlace(char* data, std::size_t size, std::string_view key) {
+Rc4Stream::Rc4Stream(std::string_view key) {
   if (key.empty() || key.size() > 256) throw std::invalid_argument("an RC4 key has 1 to 256 bytes");
-  std::array<std::uint8_t, 256> state;
-  for (int i = 0; i < 256; ++i) state[static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(i);
-  std::uint8_t j = 0;
-  for (std::size_t i = 0; i < 256; ++i) {
-    j = static_cast<std::uint8_t>(j + state[i] + static_cast<std::uint8_t>(key[i % key.size()]));
-    std::swap(state[i], state[j]);
+  for (int n = 0; n < 256; ++n) state[static_cast<std::size_t>(n)] = static_cast<std::uint8_t>(n);
+  for (std::size_t n = 0; n < 256; ++n) {
+    j = static_cast<std::uint8_t>(j + state[n] + static_cast<std::uint8_t>(key[n % key.size()]));
+    std::swap(state[n], state[j]);
   }
-  std::uint8_t i = 0;
   j = 0;
-  for (std::size_t n = 0; n < size; ++n) {
-    j = static_cast<std::uint8_t>(j + state[++i]);
-    std::swap(state[i], state[j]);
-    data[n] = static_cast<char>(data[n] ^ state[static_cast<std::uint8_t>(state[i] + state[j])]);
-  }
 }
+
+std::uint8_t Rc4Stream::Next() {
+  j = static_cast<std::uint8_t>(j + state[++i]);
+  std::swap(state[i], state[j]);
+  return state[static_cast<std::uint8_t>(state[i] + state[j])];
+}
+
+// On a copy, which lies in registers: the data might be part of this object.
+void Rc4Stream::Apply(char* data, std::size_t size) {
+  Rc4Stream now = *this;
+  for (std::size_t n = 0; n < size; ++n) data[n] = static_cast<char>(data[n] ^ now.Next());
+  *this = now;
+}
+
+void Rc4Stream::Skip(std::uint64_t size) {
+  for (; size > 0; --size) Next();
+}
+
+void Rc4InPlace(char* data, std::size_t size, std::string_view key) { Rc4Stream(key).Apply(data, size); }

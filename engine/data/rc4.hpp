@@ -1,9 +1,23 @@
 #pragma once
+#include <array>
+#include <cstdint>
 #include <string>
 #include <string_view>
 
-// The RC4 stream cipher. Enciphering and deciphering are the same step, and each call starts afresh from the
-// key, which has 1 to 256 bytes.
+// The RC4 stream cipher. Enciphering and deciphering are the same step. The key has 1 to 256 bytes.
+class Rc4Stream {
+ public:
+  explicit Rc4Stream(std::string_view key);
+  void Apply(char* data, std::size_t size);  // to the next bytes of the stream
+  void Skip(std::uint64_t size);
+
+ private:
+  std::uint8_t Next();
+  std::array<std::uint8_t, 256> state;
+  std::uint8_t i = 0, j = 0;
+};
+
+// Each call starts afresh from the key.
 void Rc4InPlace(char* data, std::size_t size, std::string_view key);
 inline std::string Rc4Text(std::string data, std::string_view key) {
   Rc4InPlace(data.data(), data.size(), key);

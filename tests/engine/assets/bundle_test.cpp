@@ -9,11 +9,15 @@ TEST(Bundle, ReadsFromFileMemoryAndInPlace) {
   std::string written =
       Bundle::Write({{"Assets/A.png", "picture"}, {"Assets/empty", ""}, {"Assets/b.txt", "text"}});
   auto path = (std::filesystem::temp_directory_path() / ("bundle_test" + std::to_string(getpid()))).string();
-  std::ofstream(path) << std::string(5000, 'x') << written << "more";
-  for (auto& bundle : {Bundle::FromMemory(written), Bundle::Open(path, 5000, written.size())}) {
+  std::ofstream(path) << std::string(5000, 'x') << written << Rc4Text(written, "key") << "more";
+  for (auto& bundle : {Bundle::FromMemory(written), Bundle::Open(path, 5000, written.size()),
+                       Bundle::Open(path, 5000 + written.size(), written.size(), "key")}) {
     ASSERT_TRUE(bundle);
     EXPECT_EQ(bundle->Names(), (std::vector<std::string>{"Assets/A.png", "Assets/empty", "Assets/b.txt"}));
-    EXPECT_EQ(bundle->Read("assets/a.PNG"), "picture");
+    for (int again = 0; again < 2; ++again) {
+      EXPECT_EQ(bundle->Read("Assets/b.txt"), "text");
+      EXPECT_EQ(bundle->Read("assets/a.PNG"), "picture");
+    }
     EXPECT_EQ(bundle->Read("Assets/empty"), "");
     EXPECT_EQ(bundle->Read("Assets/none"), std::nullopt);
   }
