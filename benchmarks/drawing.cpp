@@ -30,15 +30,16 @@ void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 std::size_t Allocations() { return allocations; }
 
+double ThreadMilliseconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
 double ThreadMilliseconds(const std::function<void()>& run) {
-  auto now = [] {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-  };
-  const double start = now();
+  const double start = ThreadMilliseconds();
   run();
-  return now() - start;
+  return ThreadMilliseconds() - start;
 }
 
 IdleCard::IdleCard() {

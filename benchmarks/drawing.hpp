@@ -23,5 +23,6 @@ class SoftwareWindow {
   static double FrameMilliseconds(const std::function<void()>& frame);  // the median, in the thread's time
 };
 
-double ThreadMilliseconds(const std::function<void()>& run);  // what else the machine does is left out
-std::size_t Allocations();                                    // of this thread, so far
+double ThreadMilliseconds();  // of this thread, so far: what else the machine does is left out
+double ThreadMilliseconds(const std::function<void()>& run);
+std::size_t Allocations();  // of this thread, so far
