@@ -74,7 +74,7 @@ void GameUpdater::Update() {
 void GameUpdater::AskToQuit() {
   SCRIPTED(GameUpdater, AskToQuit);
   constexpr int kLeaveTheGame = 361;
-  Box::Ask("quit_title", kLeaveTheGame, [] { NativeFunctions::QuiteGame(); });
+  Box::Ask("quit_title", kLeaveTheGame, [] { NativeFunctions::QuiteGame(); }, {"leave"});
 }
 
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {

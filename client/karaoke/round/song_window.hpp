@@ -72,6 +72,6 @@ class SongWindow : public UIWindow {
   void SetUpMix();
   void ShowMore(bool shown);
   void ShowChat(bool shown);
-  void Confirm(int question, std::function<void(SongWindow&)> yes);
+  void Confirm(int question, const char* deed, std::function<void(SongWindow&)> yes);
   bool chatCameUnasked = false;
 };

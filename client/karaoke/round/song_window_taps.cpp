@@ -20,10 +20,12 @@ using Qm::UIManager;
 constexpr int kStopYourSong = 368;
 
 // The round may end while the question stands.
-void SongWindow::Confirm(int question, std::function<void(SongWindow&)> yes) {
-  Box::Ask("lobby_karaoke", question, [self = Ref(this), yes] {
-    if (self && self->IsOpen() && !self->_showResult) yes(*self);
-  });
+void SongWindow::Confirm(int question, const char* deed, std::function<void(SongWindow&)> yes) {
+  Box::Ask("lobby_karaoke", question,
+           [self = Ref(this), yes] {
+             if (self && self->IsOpen() && !self->_showResult) yes(*self);
+           },
+           {deed});
 }
 
 void SongWindow::OnClickUI() {
@@ -42,7 +44,7 @@ void SongWindow::OnClickReturn() {
     UIManager::OpenWindow("EmptyWindow");
     return ShownRound::EndPlayback([] { UIManager::ReturnOpenWindow(); });
   }
-  Confirm(Texts::kWantToLeave, [=](SongWindow& window) {
+  Confirm(Texts::kWantToLeave, "leave", [=](SongWindow& window) {
     fallSilent(window);
     Room::LeaveRoomReq();
     GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -52,7 +54,7 @@ void SongWindow::OnClickReturn() {
 void SongWindow::OnStopSong() {
   SCRIPTED(SongWindow, OnStopSong);
   if (_isReplay || !_isSinger) return;
-  Confirm(kStopYourSong, [](SongWindow& window) {
+  Confirm(kStopYourSong, "sing_stop", [](SongWindow& window) {
     window._controller->Halt();
     Room::GameEndReq(0);
   });

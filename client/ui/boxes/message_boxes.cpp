@@ -75,14 +75,7 @@ void BoxWindow::ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*
   m_OKOne->SetActive(!asks);
 }
 
-void BoxWindow::CloseSelf() { Qm::UIManager::CloseWindow(Name(), true); }
-
-void MessageBoxWindow::OnOpen(Args pars) {
-  SCRIPTED(MessageBoxWindow, OnOpen, pars);
-  m_IsReturn = false;
-  m_CallBack = CallbackOf<OnBoolChange>(ReadTexts(pars));
-  ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxWindow::OnOKClick},
-          {this, &MessageBoxWindow::OnCancelClick});
+void BoxWindow::NameButtons(const Args& pars) {
   constexpr std::size_t kButtons = 3;
   auto name = [&](const char* label, const std::string& deed, int usual) {
     GetChildComponent<Label>(label)->SetText(deed.empty() ? Helper::GetLanguage(usual) : deed);
@@ -92,6 +85,17 @@ void MessageBoxWindow::OnOpen(Args pars) {
   name("Mask/Background/Cancel/Label_fen", TextAt(pars, kButtons + 1), kCancel);
   const bool isGain = yes.empty() || (pars.size() > kButtons + 2 && pars.Get<bool>(kButtons + 2));
   m_OK->Need<UIButton>()->SetLook(isGain ? "button_sun" : "button_coral");
+}
+
+void BoxWindow::CloseSelf() { Qm::UIManager::CloseWindow(Name(), true); }
+
+void MessageBoxWindow::OnOpen(Args pars) {
+  SCRIPTED(MessageBoxWindow, OnOpen, pars);
+  m_IsReturn = false;
+  m_CallBack = CallbackOf<OnBoolChange>(ReadTexts(pars));
+  ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxWindow::OnOKClick},
+          {this, &MessageBoxWindow::OnCancelClick});
+  NameButtons(pars);
 }
 
 void MessageBoxWindow::Answer(bool yes) {
@@ -217,8 +221,9 @@ void QuitAppWindow::Ask() {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();
     };
-    Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage("quit_title"),
-                                                Helper::GetLanguage(Texts::kWantToLeave), answer});
+    Qm::UIManager::OpenWindow(
+        "QuitAppWindow", {Helper::GetLanguage("quit_title"), Helper::GetLanguage(Texts::kWantToLeave), answer,
+                          Helper::GetLanguage("leave")});
   } else if (window->TryClose()) {
     const bool asks = window->m_Cancel->Active();
     InterfaceCamera::Click((asks ? window->m_Cancel : window->m_OKOne).get());
@@ -232,6 +237,7 @@ void QuitAppWindow::OnOpen(Args pars) {
   m_CallBack = CallbackOf<OnBoolChange>(ReadTexts(pars));
   ShowBox(static_cast<bool>(m_CallBack), {this, &QuitAppWindow::OnOKClick},
           {this, &QuitAppWindow::OnCancelClick});
+  NameButtons(pars);
 }
 
 void QuitAppWindow::Answer(bool yes) {

@@ -19,6 +19,9 @@ class BoxWindow : public UIWindow {
   Value ReadTexts(const Args& pars, bool mayAsk = true);  // gives what stands in the callback's place
   // Fills the template, and shows OK and Cancel for a question, or one button for a notice.
   void ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*)> cancel = nullptr);
+  // After title, text and callback may stand what the two buttons say. A yes with a name of its own is coral,
+  // unless "true" behind them says that nothing is lost.
+  void NameButtons(const Args& pars);
   void CloseSelf();
 
   std::string m_TitleText, m_ShowText;
@@ -26,9 +29,7 @@ class BoxWindow : public UIWindow {
   Ref<Label> m_LabCacel;
 };
 
-// The general box. It closes first, and then answers: once per opening. After the callback may stand what its
-// two buttons say; a yes with a name of its own is coral, unless "true" behind them says that nothing is
-// lost.
+// The general box. It closes first, and then answers: once per opening.
 class MessageBoxWindow : public BoxWindow {
  public:
   void OnOpen(Args pars) override;

@@ -114,6 +114,7 @@ TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
   EXPECT_FALSE(back()) << "nor does haste ask once more";
   EXPECT_TRUE(back());
   Device::quit = false;
+  EXPECT_EQ(Text("QuitAppWindow/Mask/Background/OK"), "Leave");
   Tap("QuitAppWindow/Mask/Background/OK");
   EXPECT_TRUE(std::exchange(Device::quit, false));
 }
