@@ -106,6 +106,7 @@ void AssetZip::Init(std::string path, std::string /*password*/) {
   if (!std::filesystem::is_regular_file(path)) return;
   try {
     mZipfile = ZipArchive::Open(path);
+    file = MappedFile::Open(path);
     InitFileList();
   } catch (const std::exception& error) {
     LogError(std::string("AssetZip.init error!") + error.what() + ",StackTrace:" + path);
@@ -141,6 +142,7 @@ void AssetZip::EachAllFile(OnStringChange call) {
 
 void AssetZip::Release() {
   mZipfile.reset();
+  file.reset();
   mZipEntrys.clear();
   order.clear();
 }

@@ -5,6 +5,7 @@
 
 #include "client/core/callbacks.hpp"
 #include "engine/base/held.hpp"
+#include "engine/data/mapped_file.hpp"
 #include "engine/data/zip.hpp"
 
 // A file that is read in order; its holder closes it. Those that lie uncompressed can be positioned.
@@ -42,10 +43,12 @@ class AssetZip : public Object {
     std::uint64_t offset = 0, size = 0;
   };
   std::optional<Place> FindPlace(const std::string& name) const;
+  std::shared_ptr<const MappedFile> File() const { return file; }
   std::optional<std::string> Read(const std::string& name) const;
 
  private:
   Held<ZipArchive> mZipfile;
+  Held<MappedFile> file;
   std::unordered_map<std::string, std::size_t> mZipEntrys;
   std::vector<std::string> order;
 };

@@ -4,7 +4,6 @@
 #include "client/resources/resource_manager.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/data/rc4.hpp"
-#include "engine/device/device.hpp"
 
 namespace Common {
 
@@ -38,8 +37,7 @@ std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const s
       auto archive = expanded ? ObbAssetLoad::Archive() : StreamingAssetLoad::Archive();
       if (!expanded) name = "assets/" + name;
       if (auto place = archive->FindPlace(name))
-        return Bundle::Open(expanded ? GoogleObbPath::GetMainObbPath() : Device::dataPath, place->offset,
-                            place->size, packagedKey);
+        return Bundle::Open(archive->File(), place->offset, place->size, packagedKey);
       auto bytes = archive->Read(name);
       if (!bytes) throw std::runtime_error("the package has no such file");
       if (!packagedKey.empty()) Rc4InPlace(bytes->data(), bytes->size(), packagedKey);

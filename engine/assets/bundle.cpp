@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "engine/base/text.hpp"
-#include "engine/data/mapped_file.hpp"
 
 namespace {
 
@@ -49,12 +48,17 @@ Bundle::Bundle(std::shared_ptr<const void> owner, std::string_view bytes, std::s
   if (reader.cipher) ciphers.emplace(bytes.size() - reader.rest.size(), *reader.cipher);
 }
 
-std::shared_ptr<Bundle> Bundle::Open(const std::string& path) { return Open(path, 0, MappedFile::kRest); }
+std::shared_ptr<Bundle> Bundle::Open(const std::string& path) {
+  const auto file = MappedFile::Open(path);
+  return file ? Open(file, 0, file->Bytes().size()) : nullptr;
+}
 
-std::shared_ptr<Bundle> Bundle::Open(const std::string& path, std::uint64_t from, std::uint64_t size,
-                                     std::string_view key) {
-  auto file = MappedFile::Open(path, from, size);
-  return file ? std::shared_ptr<Bundle>(new Bundle(file, file->Bytes(), key)) : nullptr;
+std::shared_ptr<Bundle> Bundle::Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
+                                     std::uint64_t size, std::string_view key) {
+  const auto all = file->Bytes();
+  if (from > all.size() || size > all.size() - from)
+    throw std::runtime_error("the bundle's file is too short");
+  return std::shared_ptr<Bundle>(new Bundle(std::move(file), all.substr(from, size), key));
 }
 
 std::shared_ptr<Bundle> Bundle::FromMemory(std::string bytes) {

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/data/mapped_file.hpp"
 #include "engine/data/rc4.hpp"
 
 // A file of named assets. Names are found whatever their letters' case.
@@ -21,8 +22,8 @@ class Bundle {
   // Damaged data is an error. None when there is no such file, or no such part of it.
   static std::shared_ptr<Bundle> Open(const std::string& path);
   // In place. What the key has ciphered is read piece by piece, so that none of it stays in memory.
-  static std::shared_ptr<Bundle> Open(const std::string& path, std::uint64_t from, std::uint64_t size,
-                                      std::string_view key = {});
+  static std::shared_ptr<Bundle> Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
+                                      std::uint64_t size, std::string_view key = {});
   static std::shared_ptr<Bundle> FromMemory(std::string bytes);
   static std::string Write(const std::vector<std::pair<std::string, std::string>>& assets);
 

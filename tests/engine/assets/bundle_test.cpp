@@ -10,8 +10,9 @@ TEST(Bundle, ReadsFromFileMemoryAndInPlace) {
       Bundle::Write({{"Assets/A.png", "picture"}, {"Assets/empty", ""}, {"Assets/b.txt", "text"}});
   auto path = (std::filesystem::temp_directory_path() / ("bundle_test" + std::to_string(getpid()))).string();
   std::ofstream(path) << std::string(5000, 'x') << written << Rc4Text(written, "key") << "more";
-  for (auto& bundle : {Bundle::FromMemory(written), Bundle::Open(path, 5000, written.size()),
-                       Bundle::Open(path, 5000 + written.size(), written.size(), "key")}) {
+  for (auto& bundle :
+       {Bundle::FromMemory(written), Bundle::Open(MappedFile::Open(path), 5000, written.size()),
+        Bundle::Open(MappedFile::Open(path), 5000 + written.size(), written.size(), "key")}) {
     ASSERT_TRUE(bundle);
     EXPECT_EQ(bundle->Names(), (std::vector<std::string>{"Assets/A.png", "Assets/empty", "Assets/b.txt"}));
     for (int again = 0; again < 2; ++again) {
@@ -21,7 +22,7 @@ TEST(Bundle, ReadsFromFileMemoryAndInPlace) {
     EXPECT_EQ(bundle->Read("Assets/empty"), "");
     EXPECT_EQ(bundle->Read("Assets/none"), std::nullopt);
   }
-  auto kept = Bundle::Open(path, 5000, written.size());
+  auto kept = Bundle::Open(MappedFile::Open(path), 5000, written.size());
   std::filesystem::remove(path);
   EXPECT_EQ(kept->Read("Assets/b.txt"), "text") << "a replaced file stays what it was";
   EXPECT_EQ(Bundle::Open(path), nullptr);
