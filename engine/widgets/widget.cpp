@@ -7,7 +7,7 @@
 CLASS(Widget, Component);
 FIELDS(Anchor, set, share, offset);
 PRIVATE_FIELDS(Widget, width, height, depth, pivot, color, material, left, right, bottom, top, anchorTarget,
-               leftTarget, rightTarget, bottomTarget, topTarget, resizesBox);
+               leftTarget, rightTarget, bottomTarget, topTarget);
 MAY_BE_NONE(Widget, material);
 MAY_BE_NONE(Widget, anchorTarget);
 MAY_BE_NONE(Widget, leftTarget);

@@ -86,7 +86,6 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   // The touch box: a BoxCollider on the node.
   Maybe<BoxCollider> Box() const;
   void ResizeBox();
-  bool resizesBox = true;  // with the widget
 
   // A copy below a parent with neutral place and the parent's layer.
   static Node* AddChild(Node* parent, const Node* original = nullptr);
