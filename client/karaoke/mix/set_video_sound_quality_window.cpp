@@ -88,12 +88,14 @@ void Window::Show(const Qm::KTVGameRecord& mix) {
 
 void Window::onUserSliderChange() {
   SCRIPTED(SetVideoSoundQualityWindow, onUserSliderChange);
-  SingMix::Raise(MA_SetVolume, playing->voice = _userSlider->Value());
+  playing->voice = _userSlider->Value();
+  SingMix::ApplyRecordedVolumes(*playing);
 }
 
 void Window::onSideSliderChange() {
   SCRIPTED(SetVideoSoundQualityWindow, onSideSliderChange);
-  SingMix::SetSongVolume(playing->accompany = _sideSlider->Value());
+  playing->accompany = _sideSlider->Value();
+  SingMix::ApplyRecordedVolumes(*playing);
 }
 
 void Window::onBlendSliderChange() {

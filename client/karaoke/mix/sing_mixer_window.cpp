@@ -47,6 +47,7 @@ void SingMixerWindow::OnOpen(Args pars) {
 void SingMixerWindow::OnClose() {
   SCRIPTED(SingMixerWindow, OnClose);
   _inited = false;
+  if (!Room::IsGaming()) SingMix::Reset();  // kept for her own song
 }
 
 void SingMixerWindow::InitSetting() {

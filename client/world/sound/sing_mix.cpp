@@ -93,12 +93,17 @@ void SingMix::KeepUsual(Qm::KTVGameRecord& record) {
 }
 
 void SingMix::ApplyRecorded(const Qm::KTVGameRecord& record) {
-  Raise(MA_SetVolume, Share(record.voice));
-  SetSongVolume(Share(record.accompany));
+  ApplyRecordedVolumes(record);
   Raise(MA_SetBgSurround, record.surround);
   Raise(MA_SetVoiceSfx, record.embellish);
   ApplyReverb(Reverb(record.reverb), Share(record.reverbNum));
   Raise(MA_SetVoiceChangePitch, record.voiceChange);
+}
+
+void SingMix::ApplyRecordedVolumes(const Qm::KTVGameRecord& record) {
+  const SingMix heard = SingMix{Share(record.voice), Share(record.accompany)}.Heard();
+  Raise(MA_SetVolume, heard.voice);
+  SetSongVolume(heard.song);
 }
 
 void SingMix::ApplyReverb(int type, float amount) {

@@ -27,6 +27,7 @@ struct SingMix {
 
   static void KeepUsual(Qm::KTVGameRecord& record);
   static void ApplyRecorded(const Qm::KTVGameRecord& record);
+  static void ApplyRecordedVolumes(const Qm::KTVGameRecord& record);
   static void ApplyReverb(int type, float amount);
   static void Raise(MsgAction action, Value value);  // one event of the mixers
   static void SetSongVolume(float volume);

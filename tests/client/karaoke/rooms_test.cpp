@@ -71,12 +71,16 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
-TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSound) {
+TEST_F(AtKaraoke, BeforeTheFirstSongTheMixerShowsHowItWillSoundAndLeavesOtherMusicAlone) {
+  SoundController::Instance->SetMusicVolume(0);
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/Mixer");
   const SingMix usual = SingMix::Usual();
   EXPECT_TRUE(WaitFor(Format("SingMixerWindow/Board/Toggle_{0}", usual.reverb))->Need<Toggle>()->Value());
   EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
+  Tap("SingMixerWindow/Board/ButtonClose");
+  Until("silence for what the shelf plays",
+        [] { return SoundController::Instance->MusicAudioOrigin()->volume == 0; });
 }
 
 TEST_F(AtKaraoke, WhoReadsFarDownAListGoesOnThereWhenSomebodyLeaves) {

@@ -12,6 +12,7 @@
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "server/player/relations.hpp"
@@ -286,12 +287,15 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
 
 TEST_F(Library, TheMixThatIsSavedForAnothersSongIsHeardTheNextTime) {
   const std::string desk = "SetVideoSoundQualityWindow/bg/", song = "SingGameWindow/Container/";
+  SoundController::Instance->SetMusicVolume(0);
   library.Enter("ToggleKtv");
   for (bool isSaved : {false, true}) {
     library.Tap(0);
     WaitFor(song + "BottomRight/Replay/Mixer", 60);
+    EXPECT_EQ(SoundController::Instance->MusicAudioOrigin()->volume, 0) << "she has set songs to silence";
     Tap(song + "BottomRight/Replay/Mixer");
     EXPECT_EQ(WaitFor(desk + "effectktv")->Need<Toggle>()->Value(), isSaved);
+    EXPECT_EQ(SoundController::Instance->MusicAudioOrigin()->volume, 0);
     for (auto* control : {"effectktv", "ButtonOK", "ButtonClose"}) Tap(desk + control);
     Tap(song + "TopRight1/ButtonClose");
     WaitFor(library.kBack, 60);
