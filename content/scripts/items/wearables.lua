@@ -20,7 +20,7 @@ Wearables = {
   { 'quiff', 'Quiff', 'Hair', 'hair', 9, covers = { 'scalp' }, layers = { 'locks' } },
   { 'fade', 'Fade', 'Hair', 'hair', 3, covers = { 'scalp' }, layers = { 'crown', 'locks' } },
   { 'twin_tails', 'Twin Tails', 'Hair', 'hair', 8, covers = { 'scalp' } },
-  { 'crest', 'Crest', 'Hair', 'hair', 5, covers = { 'scalp' }, layers = { 'crown' } },
+  { 'crest', 'Crest', 'Hair', 'hair', 5, covers = { 'scalp' }, layers = { 'locks' } },
   { 'braids', 'Braids', 'Hair', 'hair', 12, covers = { 'scalp' } },
   { 'pixie', 'Pixie', 'Hair', 'hair', 10, covers = { 'scalp' } },
   { 'scarf', 'Headscarf', 'Hair', 'cloth', 0, covers = { 'scalp' } },
