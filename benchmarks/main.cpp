@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -17,6 +18,7 @@ bool Bench::Add(std::string name, std::string unit, double (*run)()) {
 }
 
 int main(int count, char** names) {
+  mallopt(M_ARENA_MAX, 1);  // as in the game: songs would widen the heaps of the servers' threads
   std::FILE* figures = fdopen(dup(STDOUT_FILENO), "w");
   dup2(STDERR_FILENO, STDOUT_FILENO);  // what the measured parts print is no figure
   bool failed = false;
