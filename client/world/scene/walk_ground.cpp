@@ -7,7 +7,7 @@
 
 CLASS(WalkGround, SceneInputReceiver);
 FIELDS(WalkGround, Instance, area, blocks, raised);
-METHODS(WalkGround, FindWay, Nearest, IsFree, Rise);
+METHODS(WalkGround, FindWay, Nearest, IsFree, Away, Rise);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
@@ -185,6 +185,13 @@ Vector3 WalkGround::Nearest(Vector3 point) {
     point = PointOf(*cell);
   }
   return {point.x, HeightAt(point), point.z};
+}
+
+float WalkGround::Away(Vector3 point) {
+  const auto cell = IsFree(point) ? std::nullopt : NearestCell(CellOf(point));
+  if (!cell) return 0;
+  const Vector3 off = glm::abs(point - MiddleOf(*cell)) - kCell / 2;
+  return glm::length(glm::max(Vector2(off.x, off.z), 0.0f));
 }
 
 bool WalkGround::IsStraight(const Vector3& from, const Vector3& to) const {

@@ -14,6 +14,7 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // where one may stand
   bool IsFree(Vector3 point);
+  float Away(Vector3 point);                    // from the ground, seen from above; 0 on it
   static float Rise(Vector3 from, Vector3 to);  // of the ground over steps: whoever walks there rises with it
 
   void Wake() override;

@@ -55,10 +55,11 @@ local function getUp(room, role)
   end
 end
 
-local function isFree(room, me, place)
+-- Whether nobody stands there but himself, and who rides along with him.
+function RoomSpots.IsFree(room, me, place)
   for index = 0, RoomSlots.avatars - 1 do
     local other = room:RoleAt(index)
-    local there = other and other ~= me and other:GetPosition()
+    local there = other and other ~= me and not other.ridesAlong and other:GetPosition()
     if there and (there.x - place.x) ^ 2 + (there.z - place.z) ^ 2 < kBodyWidth ^ 2 then return false end
   end
   return true
@@ -67,7 +68,7 @@ end
 local function placeBeside(room, me)
   for _, side in ipairs(kSides) do
     local place = me.node:ToWorld(side)
-    if isFree(room, me, place) then return place end
+    if RoomSpots.IsFree(room, me, place) then return place end
   end
   return me.node:ToWorld(kSides[1])
 end
@@ -95,7 +96,7 @@ function Room:OnRoomEnterPos(stream)
   self.goalAfterSpot = nil
   if seat then return end
   -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
-  local makesWay = not hasAsked or playedAtMachine or not isFree(self, role, role:GetPosition())
+  local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
   if makesWay and not goal then goal = { placeBeside(self, role) } end
   if goal then RoomWalks.To(self, goal[1], goal[2]) else RoomWalks.TellPlace(role) end
 end

@@ -52,12 +52,26 @@ function RoomWalks.Report(room, me)
     not RoomKinds.IsSocial(room) and stayOnFloor or nil)
 end
 
+-- Where he stops who walks to a point: on the ground, and before whoever stands there.
+local function stopAt(room, role, point)
+  local kStep, from = 0.25, role:GetPosition()
+  local ground, way = WalkGround.Instance, Vector3(from.x - point.x, 0, from.z - point.z)
+  local length, back, place = math.sqrt(way.x ^ 2 + way.z ^ 2), 0, nil
+  repeat
+    local share = length > 0 and math.min(back / length, 1) or 0
+    place = Vector3(point.x + way.x * share, point.y, point.z + way.z * share)
+    if ground then place = ground:Nearest(place) end
+    back = back + kStep
+  until back > length + kStep or RoomSpots.IsFree(room, role, place)
+  return place
+end
+
 -- `arrived` runs there, unless something else came between.
 function RoomWalks.To(room, point, arrived)
   local me = RoomKinds.IsSocial(room) and room:GetMyRole()
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
-  if WalkGround.Instance then point = WalkGround.Instance:Nearest(point) end  -- whoever comes later sees him there
+  point = stopAt(room, me, point)  -- whoever comes later sees him there
   send(point, WalkAlong(me, point, arrived), true)
 end
 
@@ -73,7 +87,9 @@ function Room:RoomWalkRes(stream)
     role:SetDirection(Vector3(step.dirx, 0, step.dirz))
     role:TakePassenger(false)
   end
-  if RoomKinds.IsSocial(self) and step.finalstep and not role.isSteered then return WalkAlong(role, place, arrive) end
+  if RoomKinds.IsSocial(self) and step.finalstep and not role.isSteered then
+    return WalkAlong(role, stopAt(self, role, place), arrive)
+  end
   if not role.isSteered then role:Controller():StopMove() end  -- he has taken the stick on his way elsewhere
   role.isSteered = not step.finalstep
   for i, corner in ipairs(step.pos) do

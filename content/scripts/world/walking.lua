@@ -92,8 +92,8 @@ end
 local function mayStep(role, place)
   if role:frozen() then return false end
   if Swims(role) then return Scenery.IsInPool(place) end
-  local ground = WalkGround.Instance
-  return not ground or ground:IsFree(place) or not ground:IsFree(role:GetPosition())  -- nobody is stuck for good
+  local ground = WalkGround.Instance  -- who is off it, as where a way cuts a corner, may come back, but no deeper into a wall
+  return not ground or ground:Away(place) <= ground:Away(role:GetPosition())
 end
 
 -- Along a wall that she meets at an angle she goes on beside it.

@@ -16,8 +16,8 @@ using InRooms::SlotOf;
 namespace {
 
 constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
-constexpr Vector2 kFountain{2.1f, -4.3f};              // in the scene
-constexpr float kAroundFountain = 1.3f, kBeside = 0.8f, kBody = 0.5f;
+constexpr Vector2 kSquare{2.1f, -4.3f};                // its middle, in the scene
+constexpr float kAroundIt = 1.3f, kBeside = 0.8f, kBody = 0.5f;
 constexpr int kScooter = 23001, kGestures = 9;
 constexpr int kBetweenFireworks = 50;  // doings of one of them
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
@@ -42,18 +42,20 @@ bool IsTaken(Room& room, const Session& me, Vector2 place) {
   });
 }
 
-// Round the fountain, or over to somebody.
+// Round the middle of the square, or over to a player. Beside each other they would stray ever further north.
 void Stroll(Room& room, Session& me) {
   constexpr int kTries = 8;
   const auto company = room.Dancers();
   Vector2 way, goal;
   for (int i = 0; i == 0 || (i < kTries && IsTaken(room, me, goal)); ++i) {
-    const auto& other = *room.slots[AnyOf(company)];
-    const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
+    const int slot = AnyOf(company);
+    const auto& other = *room.slots[slot];
+    const bool isPlayer = room.sessions[slot] && !room.sessions[slot]->isInhabitant;
+    const bool visits = isPlayer && other.pos == POS_NONE && other.posx != 0;
     // Cameras look north: who stood south of somebody would hide him from himself.
     const float turn = Random(0.0f, visits ? glm::pi<float>() : glm::two_pi<float>());
     way = {std::cos(turn), std::sin(turn)};
-    goal = visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;
+    goal = visits ? Vector2(other.posx, other.posz) + way * kBeside : kSquare + way * kAroundIt;
   }
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
     request.posx = goal.x, request.posz = goal.y;

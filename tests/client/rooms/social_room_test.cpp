@@ -12,6 +12,7 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/sight_lines.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -607,6 +608,30 @@ TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
   EXPECT_LT(glm::distance(me().GetPosition(), horse), 1.5f);
 }
 
+TEST_F(SocialRoom, WhoWalksToWhereSheStandsStopsBeforeHer) {
+  constexpr float kBody = 0.5f;
+  const Vector3 here = me().GetPosition();
+  ada.Send<CS_PacketRoomWalkReq>(
+      [&](auto& goal) { goal.posx = here.x, goal.posz = here.z, goal.finalstep = true; });
+  Until("Ada on her way", [this] { return other().Controller()->mMoving; });
+  Until("Ada beside her", [this] { return !other().Controller()->mMoving; });
+  const float apart = glm::distance(other().GetPosition(), here);
+  EXPECT_TRUE(apart >= kBody && apart < 2 * kBody) << apart;
+}
+
+TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
+  WalkGround& ground = *WalkGround::Instance;
+  const Vector3 ahead = CameraControl::Instance->node->Forward() * Vector3(1, 0, 1);
+  Vector3 place = FindBone(room().Scene->node, "dance_hall")->Position() + Vector3(0, 0, -4.5f);
+  while (ground.Away(place) < 0.08f) place += ahead * 0.01f;
+  me().SetPosition(place);
+  Seconds(0.5);
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  Drag(stick + Vector2(0, 10), stick + Vector2(0, 80), 1.5);
+  Shot("at_the_wall");
+  EXPECT_LT(ground.Away(me().GetPosition()), 0.1f);
+}
+
 TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
@@ -628,7 +653,7 @@ TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
       << "there she stands for whoever comes later";
 
   ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // by a tap
-    goal.posx = hall.x - 0.5f, goal.posz = hall.z - 3.5f;
+    goal.posx = hall.x - 0.8f, goal.posz = hall.z - 3.5f;
     goal.finalstep = true;
   });
   Until("Ada on her way", [this] { return other().Controller()->mMoving; });

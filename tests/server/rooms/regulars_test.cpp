@@ -309,7 +309,7 @@ TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
 }
 
 TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
-  constexpr Vector2 kByTheFountain{3.4f, -4.3f};
+  constexpr Vector2 kOnTheSquare{3.4f, -4.3f};
   constexpr float kBody = 0.5f;
   Seconds(6);
   number = ada.Ask<CS_PacketRoomlistRes, CS_PacketRoomlistReq>(
@@ -319,13 +319,13 @@ TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
   ASSERT_EQ(Enter(ada, ""), ERROR_NONE);
   Slots(ada);  // she has arrived
   ada.Send<CS_PacketRoomWalkReq>(
-      [&](auto& goal) { goal.posx = kByTheFountain.x, goal.posz = kByTheFountain.y, goal.finalstep = true; });
+      [&](auto& goal) { goal.posx = kOnTheSquare.x, goal.posz = kOnTheSquare.y, goal.finalstep = true; });
   Seconds(1800);
   int walks = 0;
   for (auto& walk : ada.Heard<CS_PacketRoomWalkRes>()) {
     if (walk->usersn == ada.usersn) continue;
     ++walks;
-    EXPECT_GT(glm::distance(Vector2(walk->posx, walk->posz), kByTheFountain), kBody);
+    EXPECT_GT(glm::distance(Vector2(walk->posx, walk->posz), kOnTheSquare), kBody);
   }
   EXPECT_GT(walks, 50);
 }
