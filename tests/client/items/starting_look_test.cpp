@@ -101,7 +101,6 @@ TEST_F(StartingLook, TheShirtButtonDressesHerAgain) {
 }
 
 TEST_F(StartingLook, WhatSheBeganInIsTriedOnOverADress) {
-  server.Do([&] { Server::Bag::Find(server, usersn, kSundress)->inuse = true; });
   for (auto& one : kCases) {
     SCOPED_TRACE(one.look[1]);
     Begin(one);
