@@ -8,6 +8,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/model/media/httpconfuse.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
@@ -23,6 +24,7 @@
 #include "server/player/readers.hpp"
 #include "server/player/relations_kept.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
+#include "tests/client/signing_in.hpp"
 #include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
@@ -285,6 +287,28 @@ TEST_F(InChatWindow, AVoiceEndsWhenItsListenerSignsOut) {
   WaitFor("LoginWindow/Welcome");
   EXPECT_FALSE(ChatRecord::Instance().IsPlaying());
   EXPECT_FALSE(SoundController::Instance->UserSound()->IsPlaying());
+}
+
+TEST_F(InChatWindow, WhoSignsInMeanwhileSendsNobodyElsesVoice) {
+  PlugInMicrophone();
+  const std::string stored = httpconfuse::converToRc4(R"({"errorno":"true","info":"","url":"/voice"})");
+  auto isSignedIn = std::make_shared<std::atomic<bool>>(false);
+  updates.Answers("/slow", [=](auto&) { return isSignedIn->wait(false), HttpServer::Answer{stored}; });
+  WebFileOperate::Instance().addurl = updates.Url() + "slow";
+  auto& voices = ChatRecord::Instance();
+  voices.begin();
+  Seconds(1.5);
+  voices.end();
+  voices.save2fileandsend(ChatChannel::Private, ada.usersn);
+  Until("the upload", [] { return World::Find("Upload"); });
+
+  Guest ben(server, "Ben");
+  SignInAs(*this, ben.usersn);
+  *isSignedIn = true;
+  isSignedIn->notify_all();
+  Until("its end", [] { return !World::Find("Upload"); });
+  Seconds(0.5);
+  EXPECT_TRUE(server.Received<CS_PacketChatPrivateReq>().empty());
 }
 
 TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {

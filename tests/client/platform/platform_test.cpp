@@ -10,6 +10,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "engine/base/log_watch.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -169,6 +170,14 @@ TEST_F(Platform, ReportsComeInPairsOnceAndOnlyForWhatWasBought) {
     assert(SdkLoginCmd.openLumoFaceBook():find '"servercode":"0"' and VipRewardItem(1, 2):Num() == 2))",
               "test");
   EXPECT_EQ(Reports("number"), "3 8 ");
+}
+
+TEST_F(Platform, AReportOfWhatHasNoPriceWarnsOfNothing) {  // letters know their things by code
+  std::string warnings;
+  WatchLog([&](LogLevel, std::string_view line) { warnings += line; });
+  AliCollection::consumeForItems("letter", std::vector{25001}, std::vector{1});
+  WatchLog(nullptr);
+  EXPECT_EQ(warnings, "");
 }
 
 TEST_F(Platform, TheDesktopAnswersWhatAPhoneWould) {
