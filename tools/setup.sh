@@ -6,7 +6,7 @@ say() { printf '\n== %s\n' "$*"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
 # What reads these signs in a path are the build's own tools.
-for sign in "'" '"' '&' '#' ';' '*' '?' '|' '<' '>' '[' ']' '\'; do
+for sign in "'" '"' '&' '#' ';' '|' '<' '>' '[' ']' '\'; do
   [[ $root != *"$sign"* ]] || fail "The game cannot be built in a folder with the sign $sign in its name. Please rename $root"
 done
 

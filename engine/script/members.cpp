@@ -175,7 +175,11 @@ void Assign(const Field& field, void* object, const Value& value) {
     throw std::runtime_error("`" + std::string(field.name) + "` cannot be emptied");
   const bool isShared = field.type->target && field.type->kind != Kind::Object;
   Value before = isShared ? field.type->load(place) : Value();
-  field.type->assign(place, value);
+  try {
+    field.type->assign(place, value);
+  } catch (const std::exception& error) {
+    throw std::runtime_error("`" + std::string(field.name) + "`: " + error.what());
+  }
   if (before.box.use_count() == 1) LetGo(before);  // a method of it may have called the script
 }
 
@@ -375,7 +379,9 @@ const ClassInfo* RecordClass(const Value& v) {  // also of a copy
 // holds.
 bool AreSame(const Value& a, const Value& b) {
   if (!a.type || !b.type) return a.type == b.type;
-  if ((a.box || a.owner) && a.box == b.box && a.owner == b.owner) return true;
+  // What is first in something lies where that begins.
+  const bool isOneKind = a.type->kind == b.type->kind;
+  if (isOneKind && (a.box || a.owner) && a.box == b.box && a.owner == b.owner) return true;
   if (const auto* info = RecordClass(a)) {
     if (info != RecordClass(b) || info->isObject) return false;
     if (auto* equal = info->FindMethod(reflect::kEqual)) {

@@ -90,6 +90,7 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, "Texts.languages.en.server_notice = 'At eight:\\nkites,\\nsongs,\\ndances,\\nlanterns.'",
        "Texts.languages.en.server_notice is too long"},
       {goods, "\nTexts.languages.en.server_notce = 'At eight.'", "the scripts do not start"},
+      {goods, "\n\nTexts.languages.en.server_welcome_letter = nil", "the scripts do not start"},
       {goods, "require 'Lua.items.values' GlobalConfig.values.BAG_POKET = 5", "the scripts do not start"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
       {goods, before + thing + "rose', Quality = 1 }",
@@ -151,11 +152,12 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
   };
   ExpectErrors(
       "Lua.zz:1: the code 25001 is taken at Lua.items.gifts", "Lua.zz:1: a thing has no 'price'",
-      "Lua.zz:1: a thing has no 'Qualty'", "Lua.zz:1: wrong type: text in place of int",
+      "Lua.zz:1: a thing has no 'Qualty'", "Lua.zz:1: `Quality`: wrong type: text in place of int",
       "Lua.zz:1: a thing needs an 'ID' and a 'Name'", "Lua.zz:1: 'gold' of Kite (999999) is -50",
       "Lua.zz:1: 'ID' of Kite is 214748365, and not", "Lua.zz:1: 'SubType' of Kite (999999) is 620, but",
       "Lua.zz:2: 'gold' of Rose (25001) is false", "Lua.zz:1: nothing is for sale as 'Kettle Scoter'",
       "Lua.zz:1: the text shop_new is there twice", "Lua.zz:2: there is no text server_notce to change",
+      "Lua.zz:3: 'server_welcome_letter' is nil, and no text",
       "Lua.zz:1: there is no value BAG_POKET to change");
   for (auto& wrong : cases) {
     std::string told = "nothing";

@@ -13,7 +13,6 @@ FIELDS(CommentBoard, g_minmovespeed, g_maxmovespeed, g_cellheight, g_gaptime, g_
        _starttime);
 METHODS(CommentBoard, time);
 RECORD(CommentBoard::CommentCell);
-CONSTRUCTOR(CommentBoard::CommentCell, Node*);
 KNOWN_AS(CommentBoard::CommentCell, "CommentBoard.CommentCell");
 CONSTRUCTOR(CommentBoard::CommentCell, Node*);
 FIELDS(CommentBoard::CommentCell, _root, _bound, _lab, _info, _beginpos, _endpos, _speed, _anim);

@@ -6,28 +6,33 @@ Texts = { languages = {} }
 -- Numbers that several scripts show.
 Texts.kTooLittleGold, Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 27, 2338, 9073, 812004
 
--- Texts.languages.en.server_notice = 'At eight.' changes a text; to change one that is not there is a slip.
-local changes = { __newindex = function(language, id, text)
-  local english = Texts.languages.en
-  if not english or rawget(english, id) == nil then error('there is no text ' .. id .. ' to change', 2) end
-  rawset(language, id, text)
-end }
+local all = {}  -- the texts themselves, by language
+
+-- Texts.languages.en.server_notice = 'At eight.' changes a text. To change one that is not there is a slip, and so is to take
+-- one away: '' has no words.
+local function changes(texts)
+  return { __index = texts, __pairs = function() return next, texts end, __newindex = function(_, id, text)
+    if not (all.en and all.en[id]) then error('there is no text ' .. id .. ' to change', 2) end
+    if type(text) ~= 'string' then error(("'%s' is %s, and no text"):format(id, text), 2) end
+    texts[id] = text
+  end }
+end
 
 function Texts.Add(language, entries)
-  local known = Texts.languages[language]
-  if not known then
-    known = setmetatable({}, changes)
-    Texts.languages[language] = known
+  if not all[language] then
+    all[language] = {}
+    Texts.languages[language] = setmetatable({}, changes(all[language]))
   end
+  local known = all[language]
   for id, text in pairs(entries) do
     if known[id] then error('the text ' .. id .. ' is there twice (' .. language .. ')', 2) end
-    rawset(known, id, text)
+    known[id] = text
   end
 end
 
 local function text(id)
   id = math.tointeger(tonumber(id)) or id -- templates write their numbers as texts
-  local own, english = Texts.languages[Game.VERSION_LANGUAGE], Texts.languages.en
+  local own, english = all[Game.VERSION_LANGUAGE], all.en
   local found = own and own[id] or english and english[id]
   if not found then Missing.Report('text', tostring(id)) end
   return found or tostring(id)

@@ -9,8 +9,8 @@
 #include "tests/errors.hpp"
 
 struct ScriptTestRow {
-  int id = 1;
   std::vector<int> ids;
+  int id = 1;
 };
 RECORD(ScriptTestRow);
 FIELDS(ScriptTestRow, id, ids);
@@ -106,6 +106,7 @@ TEST_F(ScriptTest, ReadsAndWritesTheClient) {
     window.names[7] = 'seven'; window.names[8] = 'eight'; window.names[8] = nil
     local all = '' for k, v in pairs(window.names) do all = all .. k .. v end assert(all == '7seven')
     window.row.ids:Add(9)
+    assert(window.row ~= window.row.ids and window.row.ids == window.row.ids)  -- which lies where the row begins
     window.part = ScriptTestPart.Wing
     window.title = 'Hi'
     window.free = { 'kept' }
@@ -201,7 +202,7 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
       return error.what();
     }
   };
-  EXPECT_EQ(message("\nwindow.n = 'text'"), "test:2: wrong type: text in place of int");
+  EXPECT_EQ(message("\nwindow.n = 'text'"), "test:2: `n`: wrong type: text in place of int");
   for (const char* misspelt : {"window.row.nobody = 1", "local name = window.row.nobody"})
     EXPECT_EQ(message(misspelt), "test:1: ScriptTestRow has no field nobody");
   EXPECT_NE(message("window:Ask()").find("wrong type"), std::string::npos);
