@@ -48,12 +48,11 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        Require(player.StillKnowsPrices(), Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.Grant();
       } catch (const Refusal& refusal) {
         player.TakeBack();
         answer->res = refusal.code;
       }
-      if (answer->res == Qm::ret_error_code::ERROR_NONE) player.KeepNumber();
     } else {
       run(player, request, *answer);
     }

@@ -15,7 +15,8 @@ class Readings {
     if (auto found = changed.find(key); found != changed.end()) latest = std::max(latest, found->second);
   }
 
-  // What only follows from a purchase, such as a deed that a task counts, is no reason to refuse it.
+  // What only follows from a purchase, as a deed that a task counts, or stands beside it, as the other offers
+  // of a sale, is no reason to refuse it.
   class Aside {
    public:
     explicit Aside(Readings& readings) : readings(readings), before(readings.latest) {}

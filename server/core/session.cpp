@@ -101,9 +101,11 @@ Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
 Store& Session::Records() { return server.store; }
 void Session::TakeBack() { server.TakeBack(); }
 
-bool Session::StillKnowsPrices() { return !server.catalogue.readings.isPaid || server.KnowsPrices(*this); }
-
-void Session::KeepNumber() {
+// She may pay before all is read that decides what she gets. Her game asks for the number when the answer is
+// lost.
+void Session::Grant() {
+  Require(!server.catalogue.readings.isPaid || server.KnowsPrices(*this),
+          Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   constexpr std::size_t kMost = 20;  // more than any client waits for
   if (!number || !gameServer) return;
   auto& granted = My<Kept::Granted>().numbers;

@@ -58,8 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // of one without a line
   void TakeBack();                                     // all that this job has changed and sent
-  bool StillKnowsPrices();                             // also of what was read since something was paid
-  void KeepNumber();                                   // of the request that is granted, for the own record
+  void Grant();  // the request that runs: throws a Refusal when a release has changed what was paid by
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {

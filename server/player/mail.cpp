@@ -1,6 +1,7 @@
 // How letters are written, and get into a player's box.
 #include "server/player/mail.hpp"
 
+#include "server/core/damaged_record.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 
@@ -58,7 +59,8 @@ bool Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const s
   letter->text = text;
   MakeRoom(server, usersn, box.letters);
   if (!std::ranges::count(box.letters, letter)) return false;
-  Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE);
+  // The letter is there, whatever becomes of its dot: who refunds by mail would else send it again.
+  IfReadable(server, [&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE); });
   return true;
 }
 

@@ -78,6 +78,7 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   // A purse is its owner's affair.
   info->baseinfo->gcash = info->baseinfo->mcash = info->baseinfo->lottery = 0;
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
+  const Readings::Aside aside(server.catalogue.readings);
   PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;
 }

@@ -134,7 +134,7 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
       Room* room = Rooms::Of(player);
       Require(room, kNoLongerInRoom);
       run(*room, player, request);
-      player.KeepNumber();
+      player.Grant();
     } catch (const Refusal& refusal) {
       player.TakeBack();
       if constexpr (requires(Reply reply) { reply.res; })

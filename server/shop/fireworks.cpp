@@ -31,7 +31,7 @@ void Light(Session& player, const CS_PacketFireReq& request) {
 void LightOrSayWhyNot(Session& player, const CS_PacketFireReq& request) {
   try {
     Light(player, request);
-    player.KeepNumber();
+    player.Grant();
   } catch (const Refusal& refusal) {
     player.TakeBack();
     player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });

@@ -160,9 +160,14 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   answer.id = request.id;
   answer.targetsn = request.targetsn;
   auto& server = player.server;
-  const auto offers = Offers(server, player.usersn);
+  std::vector<ZhekouShopItem> offers;
+  {
+    const Readings::Aside aside(server.catalogue.readings);
+    offers = Offers(server, player.usersn);
+  }
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+  ForEver(server, offer->itemcode);  // by which she pays, and not by the others
   if (offer->type == ZHEKOU_QIANGGOU)
     Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);

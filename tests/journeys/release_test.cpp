@@ -1,5 +1,6 @@
 // The town's content is built anew while people play.
 #include "client/config/rows/draws.hpp"
+#include "client/config/rows/events.hpp"
 #include "client/config/rows/gift_codes.hpp"
 #include "client/config/rows/guilds.hpp"
 #include "client/config/rows/rankings.hpp"
@@ -19,6 +20,7 @@
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/prices.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -37,6 +39,7 @@
 #include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/tasks/tasks_kept.hpp"
 #include "server/wishes/wishes_kept.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/releasing.hpp"
@@ -201,8 +204,7 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
         forDiamonds = garment->id;
   });
   Release([](Catalogue& all) {
-    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N", "BAG_POCKET", "BLESS_GOT",
-                       "TASKS_plan_1_count", "TASKS_daily_1_goal"})
+    for (auto* name : {"WEALTHEXP_EXCHANGE1", "MARRIAGE_ROOM_NUM_N", "BAG_POCKET", "BLESS_GOT"})
       ++(*std::ranges::find(all.values, name, &CatalogueValue::name))->value;
   });
   Seconds(1.1);
@@ -217,9 +219,41 @@ TEST_F(ReleaseJourney, WhatAPurchaseBringsCountsLikeItsPrice) {
   const auto wish = cleo.Ask<CS_PacketBlessRes, CS_PacketBlessReq>(
       [&](auto& request) { request.coupleid = couple, request.content = "To you both"; });
   EXPECT_EQ(wish->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "read behind the payment";
-  const auto plan = cleo.Ask<CS_PacketBuyGrowRes, CS_PacketBuyGrowReq>();
-  EXPECT_EQ(plan->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{}) << "a task that counts it is no reason to refuse it";
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
+}
+
+TEST_F(ReleaseJourney, WhatOnlyFollowsFromAPurchaseOrStandsBesideItRefusesNone) {
+  constexpr int kRose = 27001;
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  const auto sale = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
+  server.Do([&] {
+    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Us");
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
+      for (int payer : {ada.usersn, ben.usersn}) Server::Wallet::Give(server, payer, money, 50'000);
+    Server::Players::Base(server, ben.usersn).vip = 9;
+    server.store.Get<Kept::Growth>(ada.usersn).hasPlan = true;
+  });
+  Release([&](Catalogue& all) {
+    ++(*std::ranges::find(all.values, "TASKS_plan_1_count", &CatalogueValue::name))->value;
+    for (auto& offer : all.offers) offer->cost += offer->item == sale.at(1)->itemcode;
+  });
+  ReleaseTable<ChatSettingInfo>("chat", [](auto& row) { ++row.price; });
+  Seconds(1.1);
+  auto buys = [&](int place) {
+    return ada
+        .Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>(
+            [&](auto& request) { request.id = sale.at(place)->id; })
+        ->res;
+  };
+  EXPECT_EQ(Buys(ada, kRose), ret_error_code{}) << "a task of her plan counts it";
+  EXPECT_EQ(buys(0), ret_error_code{}) << "another offer of the sale has another price";
+  EXPECT_EQ(buys(1), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
+  const auto plan = ben.Ask<CS_PacketBuyGrowRes, CS_PacketBuyGrowReq>();
+  EXPECT_EQ(plan->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "what it brings is read behind the payment";
+  const auto garden = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  EXPECT_EQ(garden->res, ret_error_code{}) << "who comes in is shown with her pen";
 }
 
 TEST_F(ReleaseJourney, WhatNobodyPaysByClosesNoShop) {

@@ -15,6 +15,8 @@
 #include "server/couples/couples_kept.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/bag_kept.hpp"
+#include "server/player/mail.hpp"
+#include "server/player/news_kept.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations_kept.hpp"
 #include "server/shop/till.hpp"
@@ -214,4 +216,20 @@ TEST_F(DamagedRecords, OfLettersKeepNoOtherBuyerFromHerGoods) {
     server.Do([] {});
   }
   server.Do([&] { EXPECT_TRUE(Till::HasForGood(server, ada, thing)); });
+}
+
+TEST_F(DamagedRecords, OfDotsCostNobodyALetter) {
+  const char* news = Kept::News::Table().name;
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+    server.Do([&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_SIGN); });
+  }
+  ExpectErrors(Format("{0} {1}", news, usersn));
+  Damage(news);
+  GameServer server({.database = file});
+  server.Do([&] {
+    EXPECT_NO_THROW(Mail::Send(server, usersn, {}, "Your money"));
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).letters.size(), 1u);
+  });
 }

@@ -777,7 +777,7 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // it forgets to answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
-    player.KeepNumber();
+    player.Grant();
   });
   Tap(kCart + "Pay");
   Seconds(2);
