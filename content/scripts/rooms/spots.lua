@@ -55,11 +55,17 @@ local function getUp(room, role)
   end
 end
 
--- Whether nobody stands there but himself, and who rides along with him.
+-- Where somebody stands, or will when he has walked there.
+local function restingPlace(role)
+  local walks, slot = role:Controller().mMoving and not role.isBoundFor, role.player
+  return walks and Vector3(slot.posx, slot.posy, slot.posz) or role:GetPosition()
+end
+
+-- Whether it is nobody's place but his own, or that of who rides along with him.
 function RoomSpots.IsFree(room, me, place)
   for index = 0, RoomSlots.avatars - 1 do
     local other = room:RoleAt(index)
-    local there = other and other ~= me and not other.ridesAlong and other:GetPosition()
+    local there = other and other ~= me and not other.ridesAlong and restingPlace(other)
     if there and (there.x - place.x) ^ 2 + (there.z - place.z) ^ 2 < kBodyWidth ^ 2 then return false end
   end
   return true

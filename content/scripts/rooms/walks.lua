@@ -72,6 +72,7 @@ function RoomWalks.To(room, point, arrived)
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
   point = stopAt(room, me, point)  -- whoever comes later sees him there
+  me.player.posx, me.player.posy, me.player.posz = point.x, point.y, point.z  -- already now it is his
   send(point, WalkAlong(me, point, arrived), true)
 end
 
