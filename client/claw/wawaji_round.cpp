@@ -182,8 +182,7 @@ Routine WaWaJiWindow::ReturnAndOpen() {
   PlayEffect(kFingersSound);
 }
 
-// What she has won hangs on the claw until its fingers open: the claw moves once a frame, and a late one
-// would shake the toy out of its grip.
+// What she has won hangs on the claw until its fingers open, so that nothing shakes it out.
 Routine WaWaJiWindow::PlayAnimGrpWaWa(int toy) {
   Ref<RigidBody> body;
   for (auto& each : checkIfGetWawa->rigidbodies)

@@ -34,8 +34,15 @@ class Thing : public btMotionState {
   std::size_t stamp = 0;
   std::uint32_t id = 0, moves = 0;
   bool dynamic = false, seen = true;
+  btTransform before, now;  // of what the game moves: as the last frame left it, and in the present step
 
-  void getWorldTransform(btTransform& pose) const override { pose = PoseOf(*node); }
+  void GoOn(float share) {
+    const btTransform there = PoseOf(*node);
+    now.setOrigin(before.getOrigin().lerp(there.getOrigin(), share));
+    now.setRotation(before.getRotation().slerp(there.getRotation(), share));
+    if (share == 1) before = there;
+  }
+  void getWorldTransform(btTransform& pose) const override { pose = dynamic ? PoseOf(*node) : now; }
   void setWorldTransform(const btTransform& pose) override {
     Node* moved = node.get();
     if (!moved) return;
@@ -53,12 +60,19 @@ class Simulation {
     return simulation;
   }
 
+  // The game moves things once a frame. They go there in as many steps as the bodies fall meanwhile, since
+  // one that jumps after a late frame would let go of what it carries.
   void Step() {
-    if (bodies.empty()) return;
+    const int steps = std::exchange(due, 0);
+    if (bodies.empty() || !steps) return;
     Refresh();
     world.setGravity(ToBullet(Physics::gravity));
-    world.stepSimulation(Time::kFixedStep, 0);
-    ReportTriggers();
+    for (int step = 1; step <= steps; ++step) {
+      for (auto& [id, thing] : things)
+        if (!thing->dynamic) thing->GoOn(static_cast<float>(step) / static_cast<float>(steps));
+      world.stepSimulation(Time::kFixedStep, 0);
+      ReportTriggers();
+    }
   }
 
   Thing* Find(const RigidBody* body) {
@@ -110,7 +124,8 @@ class Simulation {
 
  private:
   Simulation() {
-    World::On(World::Phase::FixedStep, "falling things", [this] { Step(); });
+    World::On(World::Phase::FixedStep, "the time to fall", [this] { ++due; });
+    World::On(World::Phase::Late, "falling things", [this] { Step(); });
     WhenDestroyed([this](Object* object) {
       if (auto* node = dynamic_cast<Node*>(object))
         std::erase_if(things, [&](auto& entry) {
@@ -153,7 +168,7 @@ class Simulation {
     thing.body = body;
     thing.node = body ? body->node : colliders[0]->node;
     thing.moves = thing.node->Moves();
-    btTransform base = PoseOf(*thing.node);
+    const btTransform base = thing.before = thing.now = PoseOf(*thing.node);
     for (auto* collider : colliders) {
       thing.colliders.push_back(collider);
       btTransform own = PoseOf(*collider->node);
@@ -259,6 +274,7 @@ class Simulation {
   using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;   // the trigger first
   std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
   Pairs inside;
+  int due = 0;  // steps of this frame
 };
 
 }  // namespace

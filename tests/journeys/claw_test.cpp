@@ -63,7 +63,9 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Shot("claw_aimed");
   Tap("WaWaJiWindow/BottomRight/Grab");
   Tap("WaWaJiWindow/BottomRight/Grab");
-  Seconds(6);
+  Seconds(2.4);
+  Frames(1, 0.6);  // while the fingers close
+  Seconds(3);
   Shot("claw_carries");
   constexpr double kLate = 0.12;
   for (double way = 0; way < 5; way += kLate) Frames(1, kLate);

@@ -80,6 +80,10 @@ TEST_F(PhysicsTest, ToysFallLieAndLeaveThroughTheGate) {
     Run(0.02);
   }
   EXPECT_GT(toy->node->Position().y, 0.9f);
+  floor->node->SetLocalPosition({0, 1.5f, 0});
+  World::Frame(0.2);
+  EXPECT_GT(toy->node->Position().y, 1.7f) << "a late frame lifts it as well";
+  Run(1);
   floor->SetEnabled(false);
   toy->node->SetPosition({1, -2, 1});  // the game may put it anywhere
   Run(0.5);
