@@ -80,7 +80,12 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   const bool stands = !role->Data()->CanFly() && !item->CanFly && !role->MountID() && !role->BaozuoID();
   if (const char* clip = withGesture && stands ? GestureFor(item->Site) : nullptr)
     role->PlayAnimation(clip, 0.2f, 0, 1, false);
+  const auto place = static_cast<std::size_t>(item->Site);
+  const bool replacesOutfit = (place == kCoat || place == kPant) && role->Data()->Avatar[kOutfit] != 0;
   role->ChangePart(item->Site, item->ID);
+  if (!replacesOutfit) return;
+  const std::size_t other = place == kCoat ? kPant : kCoat;  // what she has on there shows again
+  if (const int worn = BaseOutfit()[other]) role->ChangePart(static_cast<int>(other), worn);
 }
 
 void FittingRoom::TakeOff(Thing item) {

@@ -122,4 +122,19 @@ TEST_F(StartingLook, WhatSheBeganInIsTriedOnOverADress) {
   }
 }
 
+TEST_F(StartingLook, ATopThatIsTriedOnAfterADressGoesWithTheSkirtThatSheWears) {
+  Begin(kCases[1]);
+  server.Do([&] { Server::Bag::Find(server, usersn, kSkirt)->inuse = true; });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("the skirt", [] { return Shows({kTee, kSkirt}); });
+  Open("ShopWindow");
+  const auto figure = RoleManager::Instance().Extra();
+  const auto stripes = ItemDataManager::Instance().GetItem(kStripes);
+  FittingRoom::PutOn(ItemDataManager::Instance().GetItem(kSundress), false);
+  FittingRoom::PutOn(stripes, false);
+  EXPECT_EQ(figure->Data()->GetAvatar(RolePart::Pant), kSkirt);
+  FittingRoom::TakeOff(stripes);
+  EXPECT_EQ(figure->Data()->Avatar, Me().Avatar);
+}
+
 }  // namespace
