@@ -19,7 +19,7 @@
 // file.
 class Bundle {
  public:
-  // Damaged data is an error. None when there is no such file, or no such part of it.
+  // Damaged data is an error, as is a part that the file does not have. None when there is no such file.
   static std::shared_ptr<Bundle> Open(const std::string& path);
   // In place. What the key has ciphered is read piece by piece, so that none of it stays in memory.
   static std::shared_ptr<Bundle> Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
@@ -40,7 +40,7 @@ class Bundle {
   std::shared_ptr<const void> owner;  // of the bytes
   std::string_view all;
   std::vector<Asset> assets;
-  mutable std::map<std::uint64_t, Rc4Stream>
-      ciphers;  // as they stand at places that have been read; none: it is clear
+  // As they stand at places that have been read; none: it lies in the clear.
+  mutable std::map<std::uint64_t, Rc4Stream> ciphers;
   mutable std::mutex reading;
 };
