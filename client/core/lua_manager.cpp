@@ -144,7 +144,5 @@ void HostCallLuaFunctions::Release() {
           LuaWindowOnOpen, LuaWindowOnUpdate, DoLuaGc, SetClientConfigs, GetGameEnumName);
 }
 
-void LuaObjects::Clear() {
-  SCRIPTED_STATIC(LuaObjects, Clear);
-  Script::Collect();
-}
+// They are held weakly, so nothing else is left to do.
+void LuaObjects::Clear() { SCRIPTED_STATIC(LuaObjects, Clear); }

@@ -69,5 +69,5 @@ class HostCallLuaFunctions : public Object {
 // Beside a client object may stand one of the scripts; this finds it.
 class LuaObjects : public Object {
  public:
-  static void Clear();  // frees what the scripts no longer use
+  static void Clear();  // of those whose script object has been collected
 };

@@ -275,6 +275,7 @@ void ResourceManager::RemoveUnusedAssetBundles() {
 
 void ResourceManager::UnloadUnusedAssets() {
   SCRIPTED_STATIC(ResourceManager, UnloadUnusedAssets);
+  LuaObjects::Clear();
   auto& manager = Instance();
   if (!HostCallLuaFunctions::DoLuaGc) return manager.RemoveUnusedAssetBundles();
   manager.mayBeUnused = true;

@@ -64,8 +64,11 @@ class Simulation {
   // one that jumps after a late frame would let go of what it carries.
   void Step() {
     const int steps = std::exchange(due, 0);
+    hasRested |= bodies.empty();
     if (bodies.empty() || !steps) return;
     Refresh();
+    if (std::exchange(hasRested, false))
+      for (auto& [id, thing] : things) thing->GoOn(1);  // where nothing falls, things move at once
     world.setGravity(ToBullet(Physics::gravity));
     for (int step = 1; step <= steps; ++step) {
       for (auto& [id, thing] : things)
@@ -274,7 +277,8 @@ class Simulation {
   using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;   // the trigger first
   std::unordered_map<std::uint32_t, std::unique_ptr<Thing>> things;  // by the body's or the collider's id
   Pairs inside;
-  int due = 0;  // steps of this frame
+  int due = 0;             // steps of this frame
+  bool hasRested = false;  // nothing was there to fall
 };
 
 }  // namespace
