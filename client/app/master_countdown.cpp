@@ -30,10 +30,9 @@ bool GoesOn() {
   return false;
 }
 
-// Of the four.
-struct Readiness {
+struct Readiness {  // of the four; none while somebody is not
   double since = 0;
-  bool hasBegunAnew = false;
+  bool hasBegunAnew = false;  // the count, which then gives no more time unasked
 };
 std::optional<Readiness> readiness;
 

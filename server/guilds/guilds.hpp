@@ -31,8 +31,8 @@ int Found(GameServer& server, int head, const std::string& name, const std::stri
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
 // So that he hears of it when somebody else's guild has been faster.
 void NoteInvitation(GameServer& server, int usersn, int officer);
-void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told
-void Refuse(GameServer& server, int number, int usersn);  // whom a letter tells
+void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told so
+void Refuse(GameServer& server, int number, int usersn);  // him, by a letter
 // An open guild leaves nobody outside who has applied before, so long as there is room.
 void AcceptWhoWaits(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // the last one takes the guild with him

@@ -1,7 +1,7 @@
 #pragma once
 // Who sits among the dancers and never gets ready keeps nobody from dancing: after half a minute he watches.
-// Where a person hosts, it is for him to send him there, unless the host of an open room does nothing
-// himself. Then he makes way, too.
+// Where a person hosts, the host decides that, unless the room is open and he does nothing himself. Then he
+// makes way, too.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Idlers {
