@@ -120,10 +120,6 @@ void Script::SetGlobal(std::string_view name, const Value& value) {
   WriteEntry(L);
 }
 
-void Script::Collect() {
-  if (L) lua_gc(L, LUA_GCCOLLECT);
-}
-
 namespace {
 
 // That of the object's nearest class; none when only other heirs of the method have one.

@@ -35,5 +35,4 @@ class Script {
   static Value Run(std::string_view source, std::string_view name);  // its first result
   static Value Global(std::string_view name);                        // none when the scripts do not define it
   static void SetGlobal(std::string_view name, const Value& value);
-  static void Collect();  // frees all that scripts no longer use
 };

@@ -119,8 +119,7 @@ TEST_F(ScriptTest, ReadsAndWritesTheClient) {
   EXPECT_EQ(window->part, ScriptTestPart::Wing);
   EXPECT_EQ(ScriptTestWindow::made, 3);
   EXPECT_EQ(window->row->ids, (std::vector<int>{1, 2}));
-  Script::Collect();
-  Do("assert(window.free[1] == 'kept')");
+  Do("collectgarbage() assert(window.free[1] == 'kept')");
 }
 
 TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
