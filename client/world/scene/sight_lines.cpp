@@ -10,6 +10,7 @@ METHODS(SightLines, FreeShare);
 namespace {
 
 constexpr float kCell = 0.5f;
+constexpr int kSide = 128;                           // cells; beyond it they are the first ones again
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
 constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
 constexpr float kPasses = 0.15f;                     // seconds behind a post that she walks by
@@ -19,7 +20,8 @@ template <class Visit>
 void ForCells(const Vector3& low, const Vector3& high, Visit visit) {
   auto cell = [](float at) { return static_cast<int>(std::floor(at / kCell)); };
   for (int x = cell(low.x); x <= cell(high.x); ++x)
-    for (int z = cell(low.z); z <= cell(high.z); ++z) visit(std::pair(x, z));
+    for (int z = cell(low.z); z <= cell(high.z); ++z)
+      visit(static_cast<std::size_t>(x & (kSide - 1)) * kSide + static_cast<std::size_t>(z & (kSide - 1)));
 }
 
 // As a share of the way; 1 when the line misses it.
@@ -36,6 +38,8 @@ float Meet(const std::array<Vector3, 3>& corners, const Vector3& from, const Vec
 
 void SightLines::Wake() {
   Instance = this;
+  cells.resize(kSide * kSide);
+  links.resize(1);
   SolidThings::Visit([this](auto& triangle) { Note(triangle); });
 }
 
@@ -43,14 +47,18 @@ void SightLines::Note(const Triangle& triangle) {
   const Vector3 low = glm::min(triangle[0], glm::min(triangle[1], triangle[2])),
                 high = glm::max(triangle[0], glm::max(triangle[1], triangle[2]));
   if (high.y < kLowest || low.y > kHighest) return;
-  ForCells(low, high, [&](auto cell) { cells[cell].push_back(triangle); });
+  const auto number = static_cast<std::uint32_t>(triangles.size());
+  triangles.push_back(triangle);
+  ForCells(low, high, [&](auto cell) {
+    links.push_back({number, std::exchange(cells[cell], static_cast<std::uint32_t>(links.size()))});
+  });
 }
 
 float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
   float free = 1;
   ForCells(glm::min(from, to), glm::max(from, to), [&](auto cell) {
-    if (auto found = cells.find(cell); found != cells.end())
-      for (auto& triangle : found->second) free = std::min(free, Meet(triangle, from, to - from));
+    for (auto link = cells[cell]; link; link = links[link].next)
+      free = std::min(free, Meet(triangles[links[link].triangle], from, to - from));
   });
   return free;
 }

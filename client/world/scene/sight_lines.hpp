@@ -1,6 +1,4 @@
 #pragma once
-#include <map>
-
 #include "engine/objects/component.hpp"
 
 // Knows what stands in a place, so that the following camera can come in front of whatever would hide the
@@ -19,6 +17,11 @@ class SightLines : public Component {
   using Triangle = std::array<Vector3, 3>;
   void Note(const Triangle& triangle);
 
-  std::map<std::pair<int, int>, std::vector<Triangle>> cells;  // of the ground: what stands above each
-  float share = 1, hiddenFor = 0;                              // seconds
+  struct Link {
+    std::uint32_t triangle, next;
+  };
+  std::vector<Triangle> triangles;
+  std::vector<std::uint32_t> cells;  // of the ground: the first link to what stands above each, or 0
+  std::vector<Link> links;
+  float share = 1, hiddenFor = 0;  // seconds
 };

@@ -17,8 +17,10 @@ void SolidThings::Visit(const std::function<void(const std::array<Vector3, 3>&)>
   for (Renderer* renderer : Renderer::All()) {
     if (!renderer->fixed || !renderer->Shape() || !*renderer->Shape()) continue;
     const Mesh& mesh = **renderer->Shape();
+    const Matrix world = renderer->node->World();
     std::vector<Vector3> points;
-    for (auto& vertex : mesh.vertices) points.push_back(renderer->node->ToWorld(vertex.position));
+    points.reserve(mesh.vertices.size());
+    for (auto& vertex : mesh.vertices) points.emplace_back(world * Vector4(vertex.position, 1));
     for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
       if (!IsSolid(renderer->MaterialOf(part))) continue;
       const auto* index = mesh.indices.data() + mesh.parts[part].first;

@@ -83,14 +83,19 @@ void WalkGround::LeaveOut(const std::array<Vector3, 3>& triangle) {
   const auto& [a, b, c] = triangle;
   const Vector3 low = glm::min(a, glm::min(b, c)), high = glm::max(a, glm::max(b, c));
   if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // most of all
-  const float floor = HeightAt((low + high) / 2.0f);
-  if (high.y < floor + kKnee || low.y > floor + kChest) return;
+  const auto meetsBody = [&] {  // asked last: most things lie away from the ground
+    const float floor = HeightAt((low + high) / 2.0f);
+    return high.y >= floor + kKnee && low.y <= floor + kChest;
+  };
   const Cell from = CellOf(low - kMargin), to = CellOf(high + kMargin);
   for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
     for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
       char& cell = free[static_cast<std::size_t>(z * width + x)];
-      for (int side = 0; side < 3 && cell; ++side)
-        if (DistanceTo(triangle[side], triangle[(side + 1) % 3], MiddleOf({x, z})) < kMargin) cell = 0;
+      for (int side = 0; side < 3 && cell; ++side) {
+        if (DistanceTo(triangle[side], triangle[(side + 1) % 3], MiddleOf({x, z})) >= kMargin) continue;
+        if (!meetsBody()) return;
+        cell = 0;
+      }
     }
 }
 

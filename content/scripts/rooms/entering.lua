@@ -64,8 +64,8 @@ Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- 
 local kPatience = 3  -- seconds: then the line is dead, and nothing shall lie over the word about that
 
 -- `arrived` runs when the scene has handed its cameras over and the list has told who is there, unless the room has gone
--- elsewhere by then.
-function RoomFlow.GoTo(room, scene, arrived)
+-- elsewhere by then. `loaded` may ready the place a frame before, behind the picture.
+function RoomFlow.GoTo(room, scene, arrived, loaded)
   RoomFlow.LeaveScene(room)
   RoomFlow.ClearScreen()
   local mine, latest = {}, nil
@@ -83,6 +83,7 @@ function RoomFlow.GoTo(room, scene, arrived)
     latest = Time.Real() + kPatience
     mine.waits = lacksPeople()
     TimerManager.Instance:AddFarmeTimer(1, arrive, {})
+    if loaded and trip == mine then loaded() end
   end, kRoomPicture)
 end
 
@@ -98,6 +99,12 @@ function RoomFlow.NextFrame(step)
   TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then step() end end, {})
 end
 
+local function furnish(room)
+  local scene, isSocial = SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(room)
+  Scenery.Furnish(scene, isSocial)
+  if isSocial then scene.node:AddComponent 'SightLines' end  -- the first look goes by them
+end
+
 -- Where somebody sings already, it is to the rest of his song.
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
@@ -110,7 +117,7 @@ function Room:BackToWaiting()
   end
   local scene = RoomKinds.Of(self).Scene
   if scene then
-    RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)
+    RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end, function() furnish(self) end)
   elseif self.isStaged then  -- its round was all
     Room.LeaveRoomReq(nil)
   end
@@ -118,9 +125,6 @@ end
 
 function Room:EnterRoomSceneFinish()
   self.isStaged, self.enterRoomFinish = true, true
-  local scene = SceneManager.Instance:CurrentController()
-  Scenery.Furnish(scene, RoomKinds.IsSocial(self))
-  if RoomKinds.IsSocial(self) then scene.node:AddComponent 'SightLines' end  -- the first look goes by them
   self:CreateRoles()
   self.Scene.node:AddComponent 'SceneZoom'
   if RoomKinds.Of(self).window == 'DanceWaitingWindow' then RoomView.KeepStickFree(self) end
