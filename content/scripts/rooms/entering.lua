@@ -101,6 +101,7 @@ end
 
 local function furnish(room)
   local scene, isSocial = SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(room)
+  Scenery.StartMoving(scene)
   Scenery.Furnish(scene, isSocial)
   if isSocial then scene.node:AddComponent 'SightLines' end  -- the first look goes by them
 end

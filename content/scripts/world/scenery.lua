@@ -30,13 +30,17 @@ local function start(node, moves, time)
   for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves, time) end
 end
 
+-- What measures a place asks for this before, since what moves is in nobody's way.
+function Scenery.StartMoving(controller)
+  if controller.moves then return end
+  controller.moves = {}
+  -- By the server's clock all who look on see it alike, to a second or so. The first update adds this frame.
+  start(controller.node, controller.moves, Client.Instance:ServerTime() - Time.Frame())
+end
+
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
   local controller = SceneManager.Instance:CurrentController()
-  if controller and not controller.moves then
-    controller.moves = {}
-    -- By the server's clock all who look on see it alike, to a second or so. The first update adds this frame.
-    start(controller.node, controller.moves, Client.Instance:ServerTime() - Time.Frame())
-  end
+  if controller then Scenery.StartMoving(controller) end
 end)
 
 -- It went on while the game slept.

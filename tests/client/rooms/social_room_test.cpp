@@ -245,6 +245,14 @@ TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
   EXPECT_NEAR(distance(), usual, 0.02);
 }
 
+TEST_F(SocialRoom, BoatsThatDriftBringTheCameraNoCloser) {
+  for (int boat = 0; boat < 5; ++boat) {
+    const auto hull = FindBone(room().Scene->node, Format("boat_{0}", boat))->Need<MeshRenderer>()->Bounds();
+    const Vector3 side(hull.radius, 0, 0), middle(hull.center.x, 0.5f, hull.center.z);
+    EXPECT_EQ(SightLines::Instance->FreeShare(middle - side, middle + side), 1) << boat;
+  }
+}
+
 TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   const Vector3 before = me().GetPosition();
   Tap(kWindow + "BottomRight/Grid/Interact");
