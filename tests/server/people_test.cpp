@@ -58,7 +58,7 @@ void MakeOld(GameServer& server) {
   }
   auto& ladder = store.Get<Kept::Ladder>();
   ladder.seated = 0;
-  for (auto& each : ladder.standings) each->points = each->usersn * 7 % 2000;
+  for (auto& each : ladder.standings) each->points = each->usersn % 2000 * 7 % 2000;
 }
 
 struct Town {
