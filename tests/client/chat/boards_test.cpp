@@ -19,6 +19,7 @@
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/sound/microphone.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "engine/widgets/text_layout.hpp"
@@ -350,6 +351,21 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   room().GetRole(ada.usersn)->node->SetAngles({0, 170, 0});  // towards her neighbour
   Says<CS_PacketChatRoomRes>("Ada", "Room for one more?", 0, ada.usersn);
   EXPECT_TRUE(bubbles.at(ada.usersn)->_curtype) << "her words stand over the neighbour's head";
+
+  Screen::SetSize(1280, 720);
+  Node& stands = *room().GetRole(ada.usersn)->node;
+  const Vector3 first = room().GetRole(usersn)->node->Position();
+  stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // the fourth place, beside the buttons
+  stands.SetAngles({0, 190, 0});
+  Says<CS_PacketChatRoomRes>("Ada", "Just in time, you two.", 0, ada.usersn);
+  Seconds(0.2);
+  Shot("beside_buttons");
+  EXPECT_FALSE(
+      FreePlaces::Meet(bubbles.at(ada.usersn)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr),
+                       WaitFor("DanceWaitingWindow/Container/TopRight/ButtonMount/Label_zi")
+                           ->Need<Widget>()
+                           ->BoundsIn(nullptr)));
+  Screen::SetSize(960, 640);
 
   Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn,
                              20008);
