@@ -35,7 +35,7 @@ leave_the_future() {
   local since='10 seconds'  # ahead of now: what is written meanwhile is none of them
   find . \( -path ./build -o -path './home*' -o -path ./.git \) -prune -o -newermt "$since" -exec touch -c {} +
   [ -z "$(find "build/$1" "build/content/$1.stamp" -newermt "$since" -print -quit 2>/dev/null)" ] \
-    || rm -rf "build/$1" "build/content/$1.stamp"
+    || rm -rf "build/${1:?}" "build/content/$1.stamp"
 }
 
 build() {  # build PRESET TARGET...

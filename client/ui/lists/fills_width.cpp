@@ -1,10 +1,11 @@
+#include "client/ui/lists/reading_place.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
-#include "engine/widgets/panel.hpp"
 
 namespace {
 
 // On the clipping panel of a list, so that it follows the screen: it becomes as wide as a widget that is tied
-// to the sides of its page. Lines then take more cells; where a cell is a line, it becomes longer.
+// to the sides of its page. Lines then take more cells; where a cell is a line, it becomes longer. She reads
+// on where she has been.
 class FillsWidth : public Component {
  public:
   Ref<Widget> page;     // none: the one above
@@ -17,22 +18,29 @@ class FillsWidth : public Component {
     if (!page) page = node->Parent()->Get<Widget>();
     if (!page) return;
     page->onSizeChanged.Add({this, &FillsWidth::Follow});
-    Follow();
+    if (const float more = Missing(); more != 0) Fill(more);
   }
 
  private:
+  float Missing() const { return static_cast<float>(page->Width()) - node->Need<Panel>()->BaseClip().z; }
+
   void Follow() {
+    const float more = Missing();
+    if (more == 0) return;
+    auto* view = node->Need<ScrollView>();
+    ReadingPlace place(*view);
+    Fill(more);
+    place.Return(*view);
+  }
+
+  void Fill(float more) {
     auto* view = node->Need<Panel>();
     Vector4 region = view->BaseClip();
-    const float more = static_cast<float>(page->Width()) - region.z;
-    if (more == 0) return;
-    const Ref<Node> read = ReadFirst(*view);
-    const float height = read ? Height(*read, *view) : 0;
     region.z += more;
     view->SetBaseClip(region);
     if (page->node != node->Parent()) {
-      const float middle = node->Parent()->ToLocal(page->WorldCenter()).x;
-      node->SetLocalPosition({middle, node->LocalPosition().y, 0});
+      const float middle = node->Parent()->ToLocal(page->WorldCenter()).x, scrolled = view->ClipOffset().x;
+      node->SetLocalPosition({middle - scrolled, node->LocalPosition().y, 0});
     }
     for (Node* child : node->Children()) {
       const auto grid = child->Get<Grid>();
@@ -44,32 +52,12 @@ class FillsWidth : public Component {
       if (grid) KeepTogether(*grid);
       child->SetLocalPosition(child->LocalPosition() + Vector3(beside - before - more / 2, 0, 0));
     }
-    if (const auto scrolled = node->Get<ScrollView>()) {
-      scrolled->InvalidateBounds();
-      if (read) scrolled->MoveBy({0, height - Height(*read, *view)}), scrolled->RestrictWithinBounds(true);
-    }
+    node->Need<ScrollView>()->InvalidateBounds();
     if (!loop) return;
     const float before = loopWidth;
     Share(loop->maxPerLine, loopWidth, more);
     loop->itemGap.x += loopWidth - before;
     loop->LayOut();
-  }
-
-  // The uppermost cell of its grids that is in view. It stays there, whatever line it comes to stand in.
-  Maybe<Node> ReadFirst(const Panel& view) const {
-    Node* first = nullptr;
-    for (const Node* child : node->Children()) {
-      if (!child->Active() || !child->Get<Grid>()) continue;
-      for (Node* cell : child->Children()) {
-        const float height = Height(*cell, view);
-        if (cell->Active() && height < 0 && (!first || height > Height(*first, view))) first = cell;
-      }
-    }
-    return first;
-  }
-  static float Height(const Node& cell, const Panel& view) {  // of its middle, over the upper edge
-    const Vector4 clip = view.FinalClip();
-    return view.node->ToLocal(cell.Position()).y - clip.y - clip.w / 2;
   }
 
   static bool Lengthen(const Node& row, float more) {

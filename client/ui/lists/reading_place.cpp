@@ -11,9 +11,10 @@ namespace {
 // Of the rows that all exist, by what tells them apart: their names, or else their words.
 using Rows = std::map<std::string, Vector2>;
 
+// From the middle of the view, along the way that the list goes.
 Vector2 PlaceOf(const Node& row, const ScrollView& view) {
-  const Vector4 seen = view.GetPanel()->FinalClip();
-  return Vector2(view.node->ToLocal(row.Position())) - Vector2(seen);
+  const Vector2 place = Vector2(view.node->ToLocal(row.Position())) - Vector2(view.GetPanel()->FinalClip());
+  return {view.CanMoveHorizontally() ? place.x : 0, view.CanMoveVertically() ? place.y : 0};
 }
 
 std::string WordsOf(const Node& row) {
@@ -42,8 +43,6 @@ Rows RowsIn(const ScrollView& view) {
 }
 
 void MoveBack(ScrollView& view, Vector2 way) {
-  if (!view.CanMoveHorizontally()) way.x = 0;
-  if (!view.CanMoveVertically()) way.y = 0;
   view.StopMoving();
   view.MoveBy(way);
   view.InvalidateBounds();
@@ -87,7 +86,7 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
     back = [place = loop->Reads()](ScrollView& again) {
       again.node->Need<UIScrollViewLoop>()->ReadOn(place);
     };
-  else if (left.rows)
+  else
     back = BackToRow(view);
 }
 

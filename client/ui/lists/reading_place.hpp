@@ -3,8 +3,8 @@
 
 #include "engine/widgets/scroll_view.hpp"
 
-// Where a list of any kind is read: it leads there again when the list has been filled anew, also when rows
-// have come or gone meanwhile.
+// Where a list of any kind is read: it leads there again when the list has been filled anew or has another
+// width, also when rows have come or gone meanwhile.
 class ReadingPlace {
  public:
   explicit ReadingPlace(ScrollView& view);

@@ -17,29 +17,13 @@ void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
   SCRIPTED(UIScrollViewLoop, Init, item, datas, onShow);
   scrollView = node->Get<ScrollView>();
   if (!item || !scrollView || !itemParent) return LogError("有属性没有赋值");
+  for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
   original = item;
   datasList = datas;
-  OnItemInit = onShow;
-  Clear();
-  Validate();
-}
-
-void UIScrollViewLoop::Clear() {
-  for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
   itemsList.clear();
   free.clear();
-}
-
-void UIScrollViewLoop::LayOut() {
-  if (itemsList.empty()) return;
-  const auto panel = scrollView->GetPanel();
-  const auto read = std::ranges::find_if(itemsList, [&](const Item& item) {
-    return item->widget && panel->IsInside(item->widget->WorldCenter());
-  });
-  const int first = read == itemsList.end() ? 0 : (*read)->dataIndex;
-  Clear();
-  Validate(first);
-  scrollView->ResetPosition();
+  OnItemInit = onShow;
+  Validate();
 }
 
 bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
@@ -72,6 +56,13 @@ bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
   return true;
 }
 
+void UIScrollViewLoop::LayOut() {
+  for (auto& item : itemsList) {
+    item->gridPos = PlaceInGrid(item->dataIndex);
+    PlaceBeside(item, item, 0);
+  }
+}
+
 float UIScrollViewLoop::BelowTop(const Item& item) const {
   const Vector4 view = scrollView->GetPanel()->FinalClip();
   const Rect own = Widget::BoundsOf(item->itemObj.get(), scrollView->node).value_or(Rect{});
@@ -87,30 +78,33 @@ UIScrollViewLoop::Reading UIScrollViewLoop::Reads() const {
 
 void UIScrollViewLoop::ReadOn(Reading place) {
   if (!Count()) return;
-  while (!itemsList.empty()) {
-    GiveBack(itemsList.back());
-    itemsList.pop_back();
+  const int index = std::min(place.item, Count() - 1);
+  auto read = std::ranges::find(itemsList, index, [](const Item& item) { return item->dataIndex; });
+  if (read == itemsList.end()) {
+    while (!itemsList.empty()) {
+      GiveBack(itemsList.back());
+      itemsList.pop_back();
+    }
+    const int line = std::max(maxPerLine, 1);
+    const Item first = Take();
+    Fill(first, index / line * line);
+    PlaceBeside(first, first, 0);
+    Name(first);
+    read = itemsList.insert(itemsList.end(), first);
   }
-  const int line = std::max(maxPerLine, 1);
-  const Item first = Take();
-  Fill(first, std::min(place.item, Count() - 1) / line * line);
-  PlaceBeside(first, first, 0);
-  Name(first);
-  itemsList.push_back(first);
   scrollView->StopMoving();
-  scrollView->MoveBy({0, BelowTop(first) - place.below});
+  scrollView->MoveBy({0, BelowTop(*read) - place.below});
 }
 
 void UIScrollViewLoop::Update() {
   for (int due = std::max(steps.Take(Time::Frame()), 1); due > 0; --due) Validate();
 }
 
-void UIScrollViewLoop::Validate(int begin) {
+void UIScrollViewLoop::Validate() {
   if (!datasList.size()) return;
   if (itemsList.empty()) {
     Item item = Take();
-    Fill(item, begin);
-    if (begin) PlaceBeside(item, item, 0);
+    Fill(item, 0);
     Name(item);
     itemsList.push_back(item);
   }
@@ -158,10 +152,14 @@ UIScrollViewLoop::Item UIScrollViewLoop::Take() {
   return item;
 }
 
+Vector2 UIScrollViewLoop::PlaceInGrid(int index) const {
+  const int line = maxPerLine ? index / maxPerLine : 0, place = maxPerLine ? index % maxPerLine : 0;
+  return arrangement == Arrangement::Horizontal ? Vector2(place, line) : Vector2(line, place);
+}
+
 void UIScrollViewLoop::Fill(const Item& item, int index) {
   item->dataIndex = index;
-  const int line = maxPerLine ? index / maxPerLine : 0, place = maxPerLine ? index % maxPerLine : 0;
-  item->gridPos = arrangement == Arrangement::Horizontal ? Vector2(place, line) : Vector2(line, place);
+  item->gridPos = PlaceInGrid(index);
   if (OnItemInit) OnItemInit(item->itemObj.get(), datasList[static_cast<std::size_t>(index)]);
   item->itemObj->SetLocalPosition(Vector3(0));
 }

@@ -29,7 +29,7 @@ class UIScrollViewLoop : public LuaBehaviour {
 
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
-  void LayOut();  // the same list anew, from what she reads first
+  void LayOut();  // the same items, on a grid that has changed
   // After a change of the same list: what she reads stays under her eye. False where nothing of it is left.
   // Not for grids.
   using Number = Callback<int(Value)>;
@@ -45,9 +45,9 @@ class UIScrollViewLoop : public LuaBehaviour {
   void Update() override;
 
  private:
-  void Validate(int begin = 0);
-  void Clear();
+  void Validate();
   Item Take();
+  Vector2 PlaceInGrid(int index) const;
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
   float BelowTop(const Item& item) const;

@@ -280,8 +280,7 @@ std::optional<float> ScrollList::HowFarHasMoved(const Progress& place) {
 
 void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
-  scrollview->node->SetLocalPosition(progress.scrollpos);
-  panel->SetClipOffset(progress.paneloffset);
+  scrollview->MoveBy({0, panel->ClipOffset().y - progress.paneloffset.y});
   const bool isAtTop = Scrolled() <= 0;  // and sees what is new
   const auto moved = isAtTop ? std::nullopt : HowFarHasMoved(progress);
   scrollview->MoveBy({0, moved.value_or(0)});

@@ -58,17 +58,23 @@ TEST_F(Unfolding, AMenuDoesNotStayBehindWhatItStoodBeside) {
   EXPECT_FALSE(Sees("PopupMenuWindow"));
 }
 
-TEST_F(Unfolding, PresentsLieAtTheLowerEdge) {
+TEST_F(Unfolding, PresentsLieAtTheLowerEdgeAndOnTheirWholeShelf) {
+  const std::string board = "PresentWindow/Mask/Board/";
   Open("PresentWindow");
   Seconds(1);
-  const auto height = [this] {
-    return PointOf(WaitFor("PresentWindow/Mask/Board/Background/Page")).y * InterfaceRoot::PixelSize();
+  const Vector2 middle = PointOf(WaitFor(board + "item_list"));
+  Drag(middle, middle - Vector2(100, 0));
+  const auto height = [&] {
+    return PointOf(WaitFor(board + "Background/Page")).y * InterfaceRoot::PixelSize();
   };
   const float before = height();
   for (auto [width, screenHeight] : {std::pair(1600, 720), {1024, 768}}) {
     Screen::SetSize(width, screenHeight);
     Seconds(0.5);
     EXPECT_NEAR(height(), before, 1) << width;
+    EXPECT_NEAR(WaitFor(board + "item_list")->Need<Panel>()->WorldCorners()[0].x,
+                WaitFor(board + "Shelf")->Need<Widget>()->WorldCorners()[0].x, 0.01f)
+        << "also when she has scrolled";
     EXPECT_TRUE(InterfaceCamera::TopMost({width / 2, screenHeight - 5})->IsBelow(WaitFor("PresentWindow")));
   }
 }

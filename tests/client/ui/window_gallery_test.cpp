@@ -203,7 +203,7 @@ TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
   const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
   Seconds(1);
   const auto all = loop->itemsList.size();
-  loop->LayOut();
+  loop->ReadOn(loop->Reads());
   Frames(5, 0.1);
   EXPECT_EQ(loop->itemsList.size(), all);
 }
