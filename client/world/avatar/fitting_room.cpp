@@ -9,6 +9,8 @@ CLASS(FittingRoom, Object);
 namespace {
 
 constexpr int kAvatarPart = 0, kOldPet = 3, kVehicle = 13, kPet = 15, kRide = 911, kThrone = 912, kSkin = 330;
+// That an outfit and what is worn in its place put each other off, the scripts' `PutInPlace` knows. Here
+// comes back what something has put off that is only tried on.
 constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
               kPant = PlaceOf(RolePart::Pant);
 

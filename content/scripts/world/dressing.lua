@@ -6,7 +6,7 @@ local kBody = { 'head', 'scalp', 'trunk', 'chest', 'arms', 'forearms', 'hands', 
 local One, Hair, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Hair, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
 local Skin = IndependentPart.Skin + 10
 
--- An outfit and what is worn in its place put each other off.
+-- An outfit and what is worn in its place put each other off. Where she only tries it on, `FittingRoom` brings that back.
 function PutInPlace(parts, place, code)
   parts[place + 1] = code
   if code == 0 then return end
