@@ -8,13 +8,12 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/boxes/box.hpp"
+#include "client/ui/overlay/photograph.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
-#include "engine/graphics/camera.hpp"
-#include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
@@ -28,27 +27,6 @@ bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 bool IsDeed(const InputEvent& event) {  // a mouse that only moves may stand on a shaky table
   return event.kind != InputEvent::Kind::Mouse || event.code >= 0;
-}
-
-// A picture of the screen is taken without what lies above the windows, which goes on meanwhile: a tip has to
-// leave.
-class WithoutOverlay {
- public:
-  WithoutOverlay() { Show(false); }
-  ~WithoutOverlay() { Show(true); }
-  WithoutOverlay(const WithoutOverlay&) = delete;
-  WithoutOverlay& operator=(const WithoutOverlay&) = delete;
-
- private:
-  static void Show(bool on) {
-    if (const auto eye = World::Find("/TopUI/Camera")) eye->Need<Camera>()->SetEnabled(on);
-  }
-};
-
-Routine Photograph(std::function<void(std::shared_ptr<Texture>)> keep) {
-  const WithoutOverlay alone;
-  co_await EndOfFrame();
-  keep(Screen::Copy());
 }
 
 }  // namespace
@@ -80,23 +58,23 @@ void GameUpdater::AskToQuit() {
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
   SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
-  Held<Texture> picture;
-  co_await Photograph([&](auto taken) { picture = taken; });
-  if (HasLogoWindows()) {
-    Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
-  } else {
-    Qm::UIManager::OpenWindow("InviteNaiveBoyWindow", {false, picture});
-    Qm::UIManager::OpenWindow("EmptyWindowForReOpen");
-    Qm::UIManager::ReturnOpenWindow();
-  }
+  co_await Photograph([](auto picture) {
+    if (HasLogoWindows()) {
+      Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
+    } else {
+      Qm::UIManager::OpenWindow("InviteNaiveBoyWindow", {false, picture});
+      Qm::UIManager::OpenWindow("EmptyWindowForReOpen");
+      Qm::UIManager::ReturnOpenWindow();
+    }
+  });
 }
 
 Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
   SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
-  Held<Texture> picture;
-  co_await Photograph([&](auto taken) { picture = taken; });
-  if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
+  co_await Photograph([](auto picture) {
+    if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
+  });
 }
 
 Routine GameUpdater::DonloadChargeAd() {

@@ -4,8 +4,8 @@
 #include "client/media/image_share_tool.hpp"
 #include "client/media/picture_upload.hpp"
 #include "client/model/platform/sdkhelper.hpp"
+#include "client/ui/overlay/photograph.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "client/ui/overlay/touch_effects.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
@@ -92,13 +92,7 @@ void Screenshots::Take() {
 }
 
 Routine Screenshots::Capture(std::string window) {
-  TopUI::Instance().HideTip();
-  const auto finger = TopTouchEffect::Instance();
-  const Ref<Node> ring = finger ? finger->node : nullptr;
-  if (ring) ring->SetActive(false);
-  co_await EndOfFrame();
-  if (ring) ring->SetActive(true);
-  Qm::UIManager::OpenWindow(window, {Screen::Copy()});
+  co_await Photograph([&](auto picture) { Qm::UIManager::OpenWindow(window, {picture}); });
 }
 
 std::shared_ptr<Texture> Screenshots::Of(Widget* part) {

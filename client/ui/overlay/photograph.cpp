@@ -1,0 +1,28 @@
+#include "client/ui/overlay/photograph.hpp"
+
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+class WithoutOverlay {
+ public:
+  WithoutOverlay() { Show(false); }
+  ~WithoutOverlay() { Show(true); }
+  WithoutOverlay(const WithoutOverlay&) = delete;
+  WithoutOverlay& operator=(const WithoutOverlay&) = delete;
+
+ private:
+  static void Show(bool on) {
+    if (const auto eye = World::Find("/TopUI/Camera")) eye->Need<Camera>()->SetEnabled(on);
+  }
+};
+
+}  // namespace
+
+Routine Photograph(std::function<void(std::shared_ptr<Texture>)> show) {
+  const WithoutOverlay alone;
+  co_await EndOfFrame();
+  show(Screen::Copy());
+}
