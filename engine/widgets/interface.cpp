@@ -25,6 +25,7 @@ std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
   Ref<Node> list;               // a drag moves it, or one that it stands in
   bool isEarly = false;         // it was meant for what lay there before, and clicks nothing
+  bool meansNeighbour = false;  // perhaps: their list has just slid
   bool isFelt = false;          // by what lies under it
   double began = 0, shown = 0;  // the latter with the frame that has heard of it
 };
@@ -231,6 +232,7 @@ void Begin(Finger& touch, double time) {
   touch.began = time;
   touch.shown = Time::Real();
   touch.isEarly = IsEarly(hit.node, touch.position, time);
+  touch.meansNeighbour = hit.node && Unseen::HasSlid(hit.node.get(), time - kSight);
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -450,7 +452,7 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Send(target, LifeStep::OnDrag, pixels);
 }
 
-bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly; }
+bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly || touches[finger].meansNeighbour; }
 
 void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 
@@ -460,7 +462,10 @@ void SecondTaps::Ignore() {
   tapped.back().left = kNotYetShown;
 }
 
-bool SecondTaps::Hears(Vector2 point) { return !IsEarly(HitAt(point).node, point, Time::Real()); }
+bool SecondTaps::Hears(Vector2 point) {
+  const Ref<Node> hit = HitAt(point).node;
+  return !IsEarly(hit, point, Time::Real()) && !(hit && Unseen::HasSlid(hit.get(), Time::Real() - kSight));
+}
 
 bool SecondTaps::HearsKey(Node* target) {
   const double time = Input::KeyTime();

@@ -33,6 +33,7 @@ struct Renewed {
   double since = kNever;    // until a picture has shown it
 };
 std::vector<Renewed> renewed;
+std::unordered_map<Ref<Node>, double> slid;  // lists, and when
 
 std::vector<std::uint32_t> boxes;                 // that take touches, by their ids
 std::unordered_map<std::uint32_t, double> shown;  // since when
@@ -119,6 +120,7 @@ void Unseen::Look(double now) {
   for (auto& each : renewed) each.since = std::min(each.since, now);
   const double past = Input::AnsweredUntil();
   std::erase_if(renewed, [&](auto& each) { return each.since < past; });
+  std::erase_if(slid, [&](auto& each) { return !each.first || each.second < past; });
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
@@ -185,6 +187,13 @@ void Unseen::Leaves(const Node* window) {
 }
 
 void Unseen::Renew(Node* part) { renewed.push_back({part}); }
+
+void Unseen::Slide(Node* list) { slid[list] = Time::Real(); }
+bool Unseen::HasSlid(const Node* target, double since) {
+  return std::ranges::any_of(slid, [&](auto& each) {
+    return each.second > since && each.first && target->IsBelow(each.first.get());
+  });
+}
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
   const Ref<Node> kept = row;  // filling may end it

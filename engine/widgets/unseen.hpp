@@ -19,4 +19,7 @@ class Unseen {
   static void Leaves(const Node* window);  // by itself: a finger may be on its way to it
   static void Wrote(Label* label, std::string before);
   static void Renew(Node* part);  // it is something else now, whatever it looks like
+  static void Slide(Node* list);  // by itself, as a chat to its newest line
+  // Its list has slid since then, and the finger may have been on its way to a neighbour.
+  static bool HasSlid(const Node* target, double since);
 };

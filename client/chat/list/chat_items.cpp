@@ -14,6 +14,8 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 using namespace ChatInfo;
 
@@ -81,6 +83,8 @@ bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
 }
 
 void ChatItemNamed::OpenMenu(Node* touched, int sn) {
+  const auto touch = InterfaceCamera::CurrentTouch();
+  if (touch && SecondTaps::MeansOther(touch->id)) return;  // another's line has just slid there
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
   // The menu holds its line: the board may close, or drop it, before an entry is chosen.

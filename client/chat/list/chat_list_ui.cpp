@@ -1,6 +1,7 @@
 #include "client/chat/list/chat_list_ui.hpp"
 
 #include "client/model/chat/chat_manager.hpp"
+#include "engine/widgets/unseen.hpp"
 
 using ChatInfo::ChatListUI, ChatInfo::CHATCMD;
 
@@ -323,8 +324,11 @@ void ChatListUI::TaskUpdate(Value time) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
-  if (moves && !scrollviewismove)
+  if (moves && !scrollviewismove) {
+    const float before = Scrolled();
     ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
+    if (Scrolled() != before) Unseen::Slide(root.get());
+  }
   if (tick) tick();
   CheckAllChatState();
   if (done < 1) return;

@@ -1,3 +1,5 @@
+#include <list>
+
 #include "client/chat/horns/super_horn.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
 #include "client/chat/list/chat_item_base.hpp"
@@ -13,6 +15,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
@@ -140,6 +143,50 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")));
   Seconds(1);
   EXPECT_EQ(talks(), 3u) << "one is thrown away";
+}
+
+TEST_F(InChatWindow, AFingerOnAPortraitMeansNobodyWhoHasJustSlidThere) {
+  Guest ben(server, "Ben");
+  std::list<Guest> crowd;
+  for (auto* name : {"Eve", "Kim", "Leo", "Mia", "Tom"}) crowd.emplace_back(server, name);
+  auto say = [](Guest& guest) {
+    guest.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
+  };
+  auto portrait = [] {  // above the newest line
+    const auto& lines = ChatWindow::instance->chatListUI->chatItemList;
+    return std::pair(lines.end()[-2]->chatInfo->sendusersn,
+                     PointOf(lines.end()[-2]->root->Need("WidgetPoint/Head")));
+  };
+  auto slideTo = [&](Vector2 place, const Guest& next) {
+    Until("the next at that place", [&] { return portrait() == std::pair(next.usersn, place); });
+  };
+  auto follows = [this] {
+    if (!Sees("PopupMenuWindow")) return 0;
+    const auto before = server.Received<CS_PacketFriendAddReq>().size();
+    Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+    Until("a friend", [&] { return server.Received<CS_PacketFriendAddReq>().size() > before; });
+    return server.Received<CS_PacketFriendAddReq>().back()->usersn;
+  };
+  Open("ChatWindow", {ChatChannel::Channel});
+  for (auto& guest : crowd) say(guest), Seconds(1);
+
+  const auto [held, place] = portrait();
+  Touch(TouchPhase::Began, place);
+  say(ben);
+  slideTo(place, crowd.back());
+  Touch(TouchPhase::Ended, place);
+  Seconds(0.5);
+  EXPECT_EQ(follows(), held) << "she had her finger on it before";
+
+  Seconds(1);
+  say(ada);
+  slideTo(place, ben);
+  TapBlindly(*this, place);
+  Seconds(0.5);
+  EXPECT_EQ(follows(), 0);
+  Tap(place);
+  Seconds(0.5);
+  EXPECT_EQ(follows(), ben.usersn);
 }
 
 TEST_F(InChatWindow, ALineForEverybodyReachesThemAlsoAfterAWhisper) {
