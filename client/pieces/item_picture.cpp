@@ -3,6 +3,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_parts.hpp"
 #include "engine/widgets/image.hpp"
+#include "engine/widgets/list_rows.hpp"
 
 CLASS(ItemPicture, Object);
 
@@ -86,6 +87,7 @@ void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
   const Ref place = image;  // a window's template may lack it
   place->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
   place->SetMask(PictureOf("ShopPreviewAlpha", *item));
+  ListRows::Name(place->node, std::to_string(item->ID));  // in a bag, rows have little else
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {

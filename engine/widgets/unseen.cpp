@@ -146,9 +146,11 @@ double Unseen::Since(const Node* target) {
   }
   const auto row = RowOf(target);
   const bool isNamed = row && !row->name.empty();
-  for (auto& each : renewed)
-    if (each.part && target->IsBelow(each.part.get()) && !(each.byPictures && isNamed))
-      since = std::max(since, each.since);
+  for (auto& each : renewed) {
+    if (!each.part || (each.byPictures && isNamed)) continue;
+    const bool tellsRow = row && !isNamed && each.part->IsBelow(row->node);
+    if (tellsRow || target->IsBelow(each.part.get())) since = std::max(since, each.since);
+  }
   if (!box || target->Get<InputField>()) return since;  // a key asks for a whole window; and here she writes
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)

@@ -42,6 +42,30 @@ TEST_F(Playing, ATapThatPutsOnIsNotUndoneByTheNext) {
   }
 }
 
+TEST_F(Playing, ADressThatHasJustTakenAnothersPlaceIsNotPutOn) {
+  constexpr int kTeal = 20000, kBlue = 20005, kWine = 20007, kSand = 20009;  // they differ in colour alone
+  auto give = [&](int code) {
+    server.Do([&] { Server::Bag::Give(server, usersn, code, Server::Bag::kForEver); });
+    Until("the dress", [&] { return BagDataManager::Instance().CheckHasItem(code); });
+  };
+  auto expectNothingNew = [this, before = RoleManager::Instance().SelfData()->Avatar] {
+    Seconds(1);
+    EXPECT_EQ(RoleManager::Instance().SelfData()->Avatar, before);
+  };
+  give(kWine), give(kSand);
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Seconds(1);
+  const Vector2 place = PointOf(WaitFor("BagWindow/Right/Page/Things/View/Grid/Choice3"));
+  Touch(TouchPhase::Began, place);
+  give(kBlue);  // all lie by their codes
+  Touch(TouchPhase::Ended, place);
+  expectNothingNew();
+  give(kTeal);
+  Frames(2);
+  TapBlindly(*this, place);
+  expectNothingNew();
+}
+
 TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   const std::string page = "BagWindow/Right/Page/", cell = page + "Things/View/Grid/Choice";
   server.Do([&] {
