@@ -4,6 +4,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/world/avatar/pet.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "server/pets/pets.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/shop/shopping.hpp"
@@ -34,6 +35,12 @@ struct PetJourney : Shopping {
   void BuyInTheTip() {
     Tap("ItemTip2/Mask/Board/Information/btn_ok");
     Until("the purchase", [&] { return !Sees("ItemTip2"); });
+    Seconds(0.5);
+    Shot("bought");
+    const auto boundsOf = [this](const std::string& path) {
+      return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
+    };
+    EXPECT_FALSE(FreePlaces::Meet(boundsOf("/TopUI/Tips/Tip(Clone)"), boundsOf("/TopUI/Riches/Riches/Gold")));
   }
 };
 

@@ -5,6 +5,7 @@
 #include "client/ui/overlay/dimming.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/interface.hpp"
+#include "engine/widgets/panel.hpp"
 
 CLASS(Tip, LuaBehaviour);
 FIELDS(Tip, sprite);
@@ -59,7 +60,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   plate->SetAlpha(0);  // the animation shows it
   auto* label = cell->root->Need("Label")->Need<Label>();
   label->SetText(text);
-  FindRoom(*label, *plate);
+  cell->animator->speed = 0;
   cell->startY = cell->root->LocalPosition().y;
   cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
   return cell;
@@ -68,6 +69,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
 namespace {
 
 constexpr float kUpperRow = 41, kMargin = 8;  // from the upper edge to its middle; between neighbours
+constexpr float kOverScene = 199;             // from the middle of the screen
 
 // From the left to the right.
 struct Span {
@@ -92,13 +94,27 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
   return row;
 }
 
+// A tip tells mostly what a dialog has done, which then closes.
+bool Leaves(const Node* inWindow) {
+  for (; inWindow; inWindow = inWindow->Parent())
+    if (const auto panel = inWindow->Get<Panel>(); panel && !panel->takesTaps) return true;
+  return false;
+}
+
 }  // namespace
+
+Ref<Node> Tip::Below() const {
+  const auto camera = InterfaceCamera::For(node);
+  if (!camera) return nullptr;
+  const Vector3 usual = camera->GetCamera()->WorldToScreen(node->Parent()->ToWorld({0, kOverScene, 0}));
+  return InterfaceCamera::TopMost(Vector2(usual));
+}
 
 // Over a scene below the upper row. Over a window in that row, beside its title and the currencies: what it
 // tells about is mostly the window's first line. There it may take a second line. A long title costs it the
 // sight of the currencies.
 void Tip::FindRoom(Label& label, Sprite& plate) {
-  constexpr float kRises = 64, kOverScene = 199, kCurrencies = 508;
+  constexpr float kRises = 64, kCurrencies = 508;
   constexpr float kUneven = 1.2f;  // two lines are seldom equally long
   // Of the plate beside its text, above and below it; with two lines it still keeps to the row.
   constexpr int kEnds = 36, kRims = 16, kRimsInRow = 8;
@@ -108,10 +124,7 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
   };
   fit(kRims);
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
-  const auto camera = InterfaceCamera::For(node);
-  if (!camera) return;
-  const Vector3 usual = camera->GetCamera()->WorldToScreen(node->Parent()->ToWorld({0, kOverScene, 0}));
-  const auto below = InterfaceCamera::TopMost(Vector2(usual));
+  const auto below = Below();
   const auto layer = below ? InterfaceRoot::Of(below.get()) : nullptr;
   Vector2 place(0, kOverScene);
   if (layer && layer->node->name == "NormalUI") {
@@ -137,6 +150,11 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
 }
 
 Routine Tip::Live(CellPtr cell) {
+  do {
+    co_await NextFrame();
+  } while (Leaves(Below().get()));
+  FindRoom(*cell->root->Need("Label")->Need<Label>(), *cell->root->Need<Sprite>());
+  cell->animator->speed = 1;
   cell->animator->Play("topui1");
   do {
     co_await NextFrame();

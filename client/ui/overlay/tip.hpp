@@ -37,6 +37,7 @@ class Tip : public LuaBehaviour {
   bool Repeats(const std::string& text);
   void ShowNext();
   CellPtr Create(const std::string& text);
+  Ref<Node> Below() const;  // what a tip over the scene would cover
   void FindRoom(Label& label, Sprite& plate);
   Routine Live(CellPtr cell);
   Routine Push(CellPtr cell);
