@@ -6,6 +6,7 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/base/time.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -43,12 +44,14 @@ void Overlook::Drag(Vector2 delta) {
 }
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
+  isSweeping = false;
   dragfinish = !isPressed;
 }
 void Overlook::Update() {
   constexpr float kSpeedOfNotch = -4;
   const float notches = SceneInputReceiver::Wheel();
   if (notches == 0) return;
+  isSweeping = false;
   lastSpeed = {0, kSpeedOfNotch * notches};
   dragfinish = true;
 }
@@ -75,16 +78,20 @@ Routine Overlook::Sweep() {
   SCRIPTED_ROUTINE(Overlook, Sweep);
   constexpr float kFastest = 5, kEases = 2, kSlowest = 0.3f, kClose = 0.05f;  // units and seconds
   if (!place) co_return;
+  const auto isHers = [this] { return !place || !isSweeping; };  // she moves it, or is elsewhere
+  const float home = node->Position().x;
   isSweeping = true;
-  for (const float goal : {place->right, place->left, node->Position().x})
-    while (place && isSweeping && std::abs(goal - node->Position().x) > kClose) {
-      if (Input::TouchCount() || Input::Wheel() != 0) co_return;  // also over a button or a menu
+  for (const float goal : {place->right, place->left, home})
+    while (!isHers() && !Input::TouchCount() && std::abs(goal - node->Position().x) > kClose) {
       const float way = goal - node->Position().x,
                   speed = std::clamp(std::abs(way) * kEases, kSlowest, kFastest) * Time::Frame();
       if (!Pan(std::clamp(way, -speed, speed))) break;
       Moved();
       co_await NextFrame();
     }
+  // A button has ended it: behind the next window it goes back to where she stands.
+  while (!isHers() && !Cover::Hides(*node->Need<Camera>())) co_await NextFrame();
+  if (!isHers()) Pan(home - node->Position().x);
   isSweeping = false;
 }
 

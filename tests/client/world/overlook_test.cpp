@@ -10,4 +10,11 @@ TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
   const float end = eye->Position().x;
   Seconds(1);
   EXPECT_EQ(eye->Position().x, end);
+
+  Tap("CommunityWindow/Drawer");
+  Tap("CommunityWindow/BottomRight/ShopWindow");
+  Seconds(1);
+  Tap("ShopWindow/TopLeft/Back");
+  Seconds(1);
+  EXPECT_NEAR(eye->Position().x, start, 0.01) << "she finds herself again";
 }
