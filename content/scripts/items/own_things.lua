@@ -32,7 +32,7 @@ function OwnThings.Take(things)
   bag:RemoveItem(ItemID.BagExpansionCard)  -- a part of the bag, and nothing in it
   local isFirst, stillSeen, props = seenBy ~= me.ID, {}, {}
   for _, info in ipairs(infos) do
-    stillSeen[info.itemcode] = isFirst or seen[info.itemcode]
+    stillSeen[info.itemcode] = isFirst or seen[info.itemcode] or info.inuse
     if ItemDataManager.Instance:IsPropItem(info.itemcode) then props[info.itemcode] = info.inuse end
   end
   seen, seenBy, me.RoomItemStates = stillSeen, me.ID, props

@@ -79,6 +79,13 @@ TEST_F(Shopping, WhatTheFigureWearsWhileItIsBoughtStaysOn) {
   Until("the other", [&] { return Owns(second); });
   Seconds(1);
   EXPECT_TRUE(wears(first)) << "what nobody tried on goes into the bag";
+
+  Open("BagWindow");
+  Shot("bag");
+  int marks = 0;
+  for (auto* thing : WaitFor("BagWindow/Right/Page/Things/View/Grid")->AllInChildren<Button>())
+    if (const Node* mark = thing->node->Find("New"); mark && mark->IsActive()) ++marks;
+  EXPECT_EQ(marks, 1) << "only what she has not worn yet is new";
 }
 
 TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
