@@ -11,6 +11,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/floating_words.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -127,6 +128,10 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
   EXPECT_EQ(look("LoginWindow/Board/Guest"), "button_plain");
   player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
   player.Shot("sign_in");
+  const auto boundsOf = [&](const std::string& child) {
+    return player.WaitFor("LoginWindow/Board/Password/" + child)->Need<Widget>()->BoundsIn(nullptr);
+  };
+  EXPECT_FALSE(FreePlaces::Meet(boundsOf("Input/Label"), boundsOf("Show"))) << "a long password";
   player.Tap("LoginWindow/Board/SignIn");
 
   player.WaitFor("FirstWindow");
