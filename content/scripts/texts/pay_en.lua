@@ -13,7 +13,7 @@ Texts.Add('en', {
   [9301] = 'A coupon takes diamonds off a purchase.',
   [9351] = 'Buy {0} {0:token|tokens} for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
-  riches_buy_gold = 'Buy {1} gold for {0} {0:diamond|diamonds}',
+  riches_buy_gold = 'Today: {1} gold for {0} {0:diamond|diamonds}',
   riches_buy_hearts = 'Spend {0} {0:diamond|diamonds} on {1} {1:heart|hearts}?',
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',

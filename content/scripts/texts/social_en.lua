@@ -50,7 +50,7 @@ Texts.Add('en', {
   page_date = '{0} {1}',
   page_months = 'Jan|Feb|March|April|May|June|July|Aug|Sept|Oct|Nov|Dec',
   page_star_signs = 'Aquarius|Pisces|Aries|Taurus|Gemini|Cancer|Leo|Virgo|Libra|Scorpio|Sagittarius|Capricorn',
-  page_charm_about = 'Each piece of clothing adds charm: the finer, the more. One that you rent for some days adds a fifth.',
+  page_charm_about = 'Each new piece of clothing adds charm: the finer, the more. One that you rent for some days adds a fifth.',
   page_gifts = 'Presents',
   page_gift_log = 'From whom?',
   page_no_gifts = 'No presents yet. A rose is a good start.',
