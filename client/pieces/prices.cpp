@@ -89,6 +89,10 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
   return !shortage;
 }
 
+bool Prices::CanPay(std::int64_t diamonds, std::int64_t gold) {
+  return CanPay(CostType::Diamond, diamonds, kInShops) && CanPay(CostType::Gold, gold, kInShops);
+}
+
 std::string Prices::NameOf(CostType money) {
   return Lower(Helper::GetLanguage(money == CostType::Diamond ? Texts::kDiamonds : Texts::kGold));
 }

@@ -14,6 +14,7 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
     kInBoxes{Texts::kNotEnoughGold, Texts::kNotEnoughDiamonds};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
+bool CanPay(std::int64_t diamonds, std::int64_t gold);            // likewise, for goods of a shop
 std::string NameOf(CostType money);                               // behind a number
 // Ends the question whether to buy and use so many on the spot: what else comes with them, in a line of its
 // own.

@@ -7,6 +7,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/payment.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
@@ -129,9 +130,7 @@ void WishListWindow::OnPayOK(bool b) {
 
 void WishListWindow::RequestPay() {
   SCRIPTED(WishListWindow, RequestPay);
-  const auto me = RoleManager::Instance().SelfData();
-  if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
-  if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
+  if (!Prices::CanPay(needGermNum, needGoldNum)) return;
   const bool isAsked = payment.Ask<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = WishDetail->usersn;
     request.shopbatch = WishDetail->shopbatch;

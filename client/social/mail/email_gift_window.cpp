@@ -7,8 +7,8 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
-#include "client/pieces/cost_boxes.hpp"
 #include "client/pieces/item_cell.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/letter_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -186,12 +186,10 @@ bool EmailGiftWindow::IsOpenRequest() {
 void EmailGiftWindow::OnClickAccept(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickAccept, go);
   if (!IsOpenRequest()) return;
-  auto& overlay = TopUI::Instance();
-  const auto self = RoleManager::Instance().SelfData();
-  if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
-    return overlay.ShowTip(Format(Helper::GetLanguage(kPayingNeedsLevel), level));
-  if (self->Diamond < needDiamondsNum) return overlay.ShowTip(Texts::kTooFewDiamonds);
-  if (self->Gold < needGoldNum) return MoneyExchangeWindow::Offer(Texts::kTooLittleGold, nullptr);
+  const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL");
+  if (RoleManager::Instance().SelfData()->Level < level)
+    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kPayingNeedsLevel), level));
+  if (!Prices::CanPay(needDiamondsNum, needGoldNum)) return;
   UIManager::OpenWindow("MessageHintWindow",
                         {Format(Helper::GetLanguage(kAskToBuyFor), readRes->noteinfo->sendernick),
                          OnBoolChange(this, &EmailGiftWindow::ReturnCallBack), needDiamondsNum, needGoldNum});

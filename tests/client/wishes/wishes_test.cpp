@@ -89,6 +89,19 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   EXPECT_FALSE(Sees(tab + "HasGift/btn_gift_log"));
 }
 
+TEST_F(Shopping, WhoLacksTheGoldForAWishIsOfferedSome) {
+  server.Do([&] { Server::Players::Base(server, usersn).gcash = 0; });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("an empty purse", [&] { return Me().Gold == 0; });
+  Open("WishPoolWindow");
+  Tap("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/5/BtnLook");
+  Tap("WishListWindow/Mask/Pay");
+  Tap("MoneyExchangeWindow/ButtonExchange");
+  Until("gold", [&] { return Me().Gold > 0; });
+  Tap("WishListWindow/Mask/Pay");
+  Until("the payment", [&] { return !Sees("WishListWindow"); });
+}
+
 TEST_F(Shopping, OpenListsOfWishesFollowOthers) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
