@@ -357,3 +357,22 @@ TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {
   Lua("Qm.UIManager.OpenWindow('ActivityNewWindow', { 2899 })");
   Tap("WonderfulActivities/TopLeft/Back");
 }
+
+TEST_F(TasksJourney, TheWayToAPresentLeadsToSomebodyWhoCanBeGivenOne) {
+  constexpr int kPresent = 6;
+  const std::string row = Format("TaskWindow/Page/List/View/Grid/Task{0}/", kPresent);
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  const Vector2 middle = PointOf(WaitFor("TaskWindow/Page/List/View/Grid/Task3"));
+  Drag(middle, middle + Vector2(0, 200));
+  Seconds(1);
+  EXPECT_EQ(Text(row + "LabelTitle"), "Give somebody a present");
+  Tap(row + "ButtonGo");
+  Tap("SocialSystemWindow/Tabs/Nearby");
+  Tap("SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left");
+  Look("somebody");
+  Tap("SocialSystemMenu/Actions/sendgifts");
+  Tap("PresentWindow/Mask/Board/item_list/item_0");
+  Tap("PresentSendWindow/Mask/Board/Information/btn_send");
+  Until("the finished task",
+        [&] { return std::ranges::count(TaskManager::Instance().canGetTasks, kPresent) == 1; });
+}

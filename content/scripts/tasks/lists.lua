@@ -8,7 +8,7 @@ Deeds = {
   [3] = { 'star_on', 'DanceHallWindow' }, [4] = { 'menu_letter', 'ChatWindow', inRooms = true },
   [5] = { 'menu_ranking', 'DanceHallWindow' }, [6] = { 'menu_dance', 'DanceHallWindow' },
   [7] = { 'menu_ranking', 'DanceHallWindow' }, [9] = { 'menu_friends', 'SocialSystemWindow', inRooms = true },
-  [10] = { 'menu_present', 'DanceHallWindow', inRooms = true }, [11] = { 'menu_shop', 'ShopWindow' },
+  [10] = { 'menu_present', 'SocialSystemWindow', inRooms = true }, [11] = { 'menu_shop', 'ShopWindow' },
   [12] = { 'menu_shop', 'ShopWindow' }, [21] = { 'menu_claw', 'WaWaJiWindow' },
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
   [18] = { 'menu_tasks', 'TaskWindow' }, [27] = { 'menu_karaoke', 'SingHallWindow' },
