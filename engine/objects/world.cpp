@@ -122,6 +122,7 @@ void World::Frame(double seconds) {
   start();  // nothing is drawn before it has: also what came with an answer, or a change of scene
   Run(Phase::Animate);
   update(LifeStep::LateUpdate);
+  FinishDestroyed();  // else the picture shows it beside what takes its place
   start();
   Run(Phase::Late);
   Run(Phase::Draw);

@@ -1,29 +1,15 @@
 // A window's picture is kept while nothing in it changes. Here it is painted all the same each time, and
 // compared.
-#include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/each_picture.hpp"
 #include "tests/hidden_window.hpp"
 
 struct StillWindow : Playing {
   static constexpr int kWidth = 480, kHeight = 320;
   HiddenWindow window{kWidth, kHeight};
-  static inline std::function<void()> afterDrawing;
   Picture shown;
   int kept = 0;
-
-  StillWindow() {
-    constexpr int kLast = 1;
-    static const bool joined = (World::On(
-                                    World::Phase::Draw, "comparing",
-                                    [] {
-                                      if (afterDrawing) afterDrawing();
-                                    },
-                                    kLast),
-                                true);
-    static_cast<void>(joined);
-    afterDrawing = [this] { Compare(); };
-  }
-  ~StillWindow() override { afterDrawing = nullptr; }
+  const EachPicture eyes{[this] { Compare(); }};
 
   void Compare() {
     if (!Screen::KeptPicture()) {

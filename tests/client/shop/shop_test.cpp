@@ -13,8 +13,21 @@
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/shop/shopping.hpp"
+#include "tests/each_picture.hpp"
 
 using namespace Qm;
+
+TEST_F(Shopping, NoPictureShowsWhatHasBeenTakenOff) {
+  std::ptrdiff_t most = 0;
+  const EachPicture look([&] {
+    const auto hairs =
+        std::ranges::count(RoleManager::Instance().Extra()->Body()->Children(), "Hair", &Node::name);
+    most = std::max(most, hairs);
+  });
+  Tap("ShopWindow/Left/Male");
+  Seconds(0.5);
+  EXPECT_EQ(most, 1);
+}
 
 TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   const auto before = Me().Avatar;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/each_picture.hpp"
+
 namespace {
 
 struct Starter : Component {
@@ -25,13 +27,25 @@ TEST(Frames, DrawNothingBeforeItHasStarted) {
       (new Node(name, root))->Add<Starter>()->start = [&, name] { steps.emplace_back(name); };
     };
   };
-  static std::function<void()> draw;
-  World::On(World::Phase::Draw, "a test", [] { Starter::Do(draw); });
-  draw = [&] { steps.emplace_back("the picture"); };
+  const EachPicture look([&] { steps.emplace_back("the picture"); });
   auto* opener = root->Add<Starter>();
   opener->update = add("of an answer");
   opener->lateUpdate = add("of what follows it");
   World::Frame(0.1);
   EXPECT_EQ(steps, (std::vector<std::string>{"of an answer", "of what follows it", "the picture"}));
+  DestroyNow(root);
+}
+
+// Else a new dress shows over the old one.
+TEST(Frames, DrawNothingThatHasBeenReplaced) {
+  auto* root = new Node("Root");
+  auto *early = new Node("early", root), *late = new Node("late", root);
+  auto* stylist = root->Add<Starter>();
+  stylist->update = [&] { Destroy(early); };
+  stylist->lateUpdate = [&] { Destroy(late); };
+  int drawn = -1;
+  const EachPicture look([&] { drawn = root->ChildCount(); });
+  World::Frame(0.1);
+  EXPECT_EQ(drawn, 0);
   DestroyNow(root);
 }

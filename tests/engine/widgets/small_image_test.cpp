@@ -41,9 +41,12 @@ TEST_F(SmallImages, ShareOneTextureThatFollowsTheirPictures) {
 }
 
 TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnByThemselvesAndLaterOnesTakeTheRoomOfThoseWhoHaveGone) {
+  constexpr int kOneTooMany = 65;
   std::vector<SmallImage*> images;
-  for (int i = 0; i < 70; ++i) images.push_back(Show(Plain(static_cast<std::uint8_t>(i), 255), nullptr));
-  for (int i = 0; i < 70; ++i) EXPECT_EQ(Drawn(images[static_cast<std::size_t>(i)]), std::pair(i, 255));
+  for (int i = 0; i < kOneTooMany; ++i)
+    images.push_back(Show(Plain(static_cast<std::uint8_t>(i), 255), nullptr));
+  for (int i = 0; i < kOneTooMany; ++i)
+    EXPECT_EQ(Drawn(images[static_cast<std::size_t>(i)]), std::pair(i, 255));
   Geometry geometry;
   images.back()->OnFill(geometry);
   EXPECT_EQ(geometry.textures.at(0), images.back()->GetTexture());
@@ -52,7 +55,7 @@ TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnByThemselvesAndLaterOnesTakeTheRoo
   geometry.Clear();
   images.back()->OnFill(geometry);
   EXPECT_NE(geometry.textures.at(0), images.back()->GetTexture());
-  EXPECT_EQ(Drawn(images.back()), std::pair(69, 255));
+  EXPECT_EQ(Drawn(images.back()), std::pair(kOneTooMany - 1, 255));
 }
 
 }  // namespace
