@@ -1,6 +1,5 @@
 #include "client/guilds/guild_window.hpp"
 
-#include "client/core/timer_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -79,7 +78,7 @@ void GuildWindow::OnOpen(Args pars) {
   checkPanel2Show();
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
   if (const int other = isMember ? kAll : kApplied; pars.Get<int>(0, kTabs) == other)  // she comes back to it
-    TimerManager::Instance().AddFarmeTimer(1, {this, &GuildWindow::CallBack111}, {other});
+    CallBack111({other});
   AskWhileOpen::Again(Root, {this, &GuildWindow::sendGuildListRequest});
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
@@ -110,7 +109,7 @@ void GuildWindow::checkPanel2Show() {
   SCRIPTED(GuildWindow, checkPanel2Show);
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
   GetChild(At("TopGuildButtons/My_App"))->SetActive(!isMember);
-  TimerManager::Instance().AddFarmeTimer(1, {this, &GuildWindow::CallBack111}, {int(isMember ? kOwn : kAll)});
+  CallBack111({int(isMember ? kOwn : kAll)});
 }
 
 void GuildWindow::CallBack111(Args pars) {

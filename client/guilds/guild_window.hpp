@@ -15,7 +15,7 @@ class GuildWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void onBtnCloseClicked();
-  void checkPanel2Show();       // a frame later: the own guild, or all
+  void checkPanel2Show();       // the own guild, or all
   void CallBack111(Args pars);  // opens the tab of that number
   void OnBtnTopSelectClicked(Node* tab);
   void refreshWindow(Args pars);

@@ -8,6 +8,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
+#include "tests/each_picture.hpp"
 
 namespace {
 const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGuildActive/",
@@ -75,6 +76,16 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Tap("GuildWindow/Mask/TopLeft/btn_close");
   Seconds(2);
   Shot("name_board");
+}
+
+TEST_F(Playing, TheGuildsHaveTheirPlaceInTheFirstPicture) {
+  std::optional<Vector2> first;
+  const EachPicture look([&] {
+    if (!first && Sees(kTabs + "All_Guild")) first = PointOf(World::Find(kTabs + "All_Guild"));
+  });
+  Tap("sign_guild_house/Board");
+  WaitFor(kAll + "Right/guild_list/Grid/guild_1");
+  EXPECT_EQ(first, PointOf(World::Find(kTabs + "All_Guild")));
 }
 
 TEST_F(Playing, TheOwnGuildShowsBeforeItsNewsHaveCome) {
