@@ -34,6 +34,10 @@ SingSongItem::SingSongItem(Node* root) : ChildWindow(root) {
   OnTap("StarRoot", {this, &SingSongItem::OnClickStar});
 }
 
+std::string SingSongItem::PlaceOf(const SingSongData& song) {
+  return song.ID() == kGuideSong ? "00_0" : Format("00_{0:00000}", kLastInOrder - song.Sort());
+}
+
 int SingSongItem::Song() const { return _data ? static_cast<int>(_data->ID()) : 0; }
 
 void SingSongItem::SetData(std::shared_ptr<SingSongData> data, OnSelectItem selectItem) {
@@ -42,7 +46,7 @@ void SingSongItem::SetData(std::shared_ptr<SingSongData> data, OnSelectItem sele
   _selectItem = selectItem;
   m_SongName->SetText(data->Name());
   m_Bpm->SetText(data->Artist());
-  m_Root->name = Song() == kGuideSong ? "00_0" : Format("00_{0:00000}", kLastInOrder - data->Sort());
+  m_Root->name = PlaceOf(*data);
   m_TagRoot->SetActive(data->IsNew() > 0);
   Select(false);
   ShowFiles();

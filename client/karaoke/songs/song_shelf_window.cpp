@@ -100,15 +100,17 @@ Routine SongShelfWindow::UpdateUI() {
   for (auto& cell : _songItems) cell->Close();
   _selectSong = nullptr;
   auto songs = Songs();
-  // The guide's song is named so that the grid puts it first.
   if (!ListsGuideSong())
     std::erase_if(songs, [](auto& song) { return song->ID() == SingSongItem::kGuideSong; });
+  // As the grid orders them, so that none pushes down those that are seen already.
+  std::ranges::reverse(songs);
+  std::ranges::stable_sort(songs, {}, [](auto& song) { return SingSongItem::PlaceOf(*song); });
   GetChild("Empty")->SetActive(songs.empty());
   for (std::size_t i = 0; self && i < songs.size(); ++i) {
     if (i == _songItems.size())
       _songItems.push_back(
           std::make_shared<SingSongItem>(PrefabManager::Instantiate(GetChild(kCell), GetChild(kGrid))));
-    _songItems[i]->SetData(songs[songs.size() - 1 - i], {this, &SongShelfWindow::OnSelectSongItem});
+    _songItems[i]->SetData(songs[i], {this, &SongShelfWindow::OnSelectSongItem});
     _songItems[i]->Open();
     GetChildComponent<Grid>(kGrid)->Reposition();
     if (i == 0) GetChildComponent<ScrollView>("Scroll View")->ResetPosition();

@@ -13,8 +13,20 @@
 #include "server/couples/gardens_kept.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
+#include "tests/each_picture.hpp"
 
 using namespace Qm;
+
+TEST_F(AtKaraoke, ASongStaysWhereItHasAppeared) {
+  OpenOwnRoom();
+  const std::string list = "SingSelectSongWindow/Scroll View/Grid";
+  std::string first;
+  const EachPicture look([&] {
+    if (first.empty() && Sees(list)) first = World::Find(list)->Get<Grid>()->ChildList().at(0)->name;
+  });
+  Tap(kRoom + "BottomRight/SelectSong");
+  EXPECT_EQ(first, First(list)->name);
+}
 
 TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   OpenOwnRoom();
