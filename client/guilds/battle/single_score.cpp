@@ -206,12 +206,13 @@ void GuildBattleSingleScore::setCell(ElementBase* cell) {
   BattleParts::ShowPlace(row, cell->slot);
   RoleData::GetHeadIcon(player.usersn, row->Need("SpriteGendergong/TextureIcon")->Need<Image>(), player.icon,
                         player.head_url, player.head_md5);
-  BattleParts::Write(row, "SpriteGendergong/LabelLevel", Format("Lv.{0}", player.level));
+  const bool isKnown = !player.nick.empty();
+  BattleParts::Write(row, "SpriteGendergong/LabelLevel", isKnown ? Format("Lv.{0}", player.level) : "");
   BattleParts::Write(row, "name", player.nick);
   BattleParts::Write(row, "num", std::to_string(player.score));
   BattleParts::Write(row, "time", std::to_string(player.battime));
   row->Need("bg1")->SetActive(player.usersn == RoleManager::Instance().UID());
-  if (player.nick.empty()) SendUserInfoReq(player.usersn);
+  if (!isKnown) SendUserInfoReq(player.usersn);
   Listener::Get(row)->SetClick([this, row, usersn = player.usersn](Node*) { ShowMenu(row, usersn); });
 }
 
