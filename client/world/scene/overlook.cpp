@@ -117,7 +117,7 @@ void Overlook::CamAction(Vector2 delta) {
 // Places
 
 void Overlook::Enter(const CamParam& parameters) {
-  isSweeping = false;
+  isSweeping = dragfinish = false;  // what a finger has set in motion elsewhere ends there
   place = parameters;
   node->SetPosition(parameters.initpos);
   node->SetAngles(parameters.initrota);

@@ -1,5 +1,5 @@
 #include "client/world/scene/overlook.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/rooms/in_room.hpp"
 
 TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
   const Ref<Node> eye = Overlook::Instance->node;
@@ -17,4 +17,13 @@ TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
   Tap("ShopWindow/TopLeft/Back");
   Seconds(1);
   EXPECT_NEAR(eye->Position().x, start, 0.01) << "she finds herself again";
+}
+
+TEST_F(InRoom, AFingersSwingTurnsNoOtherPlace) {
+  Create({.password = "sesame"});
+  Drag({480, 320}, {890, 330});
+  Tap("DanceWaitingWindow/Container/TopLeft/Return");
+  Tap("HallWindow/TopLeft/Back");
+  WaitFor("CommunityWindow");
+  EXPECT_EQ(Overlook::Instance->node->Position(), Overlook::CamParam().initpos);
 }
