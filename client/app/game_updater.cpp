@@ -58,7 +58,7 @@ void GameUpdater::AskToQuit() {
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
   SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
-  co_await Photograph([](auto picture) {
+  co_await Photograph::Take([](auto picture) {
     if (HasLogoWindows()) {
       Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
     } else {
@@ -72,7 +72,7 @@ Routine GameUpdater::ScreenSnapshot(std::string saveName) {
 Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
   SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
   if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
-  co_await Photograph([](auto picture) {
+  co_await Photograph::Take([](auto picture) {
     if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
   });
 }

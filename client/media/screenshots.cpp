@@ -8,19 +8,15 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
-#include "engine/graphics/screen.hpp"
 #include "engine/widgets/interface.hpp"
 
 // Takes them; the scripts say when.
 class Screenshots : public Object {
  public:
   static void Take();
-  static std::shared_ptr<Texture> Of(Widget* part);  // what the last frame shows there
+  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // what it shows there
   // Among the player's own files. Gives the file; when it cannot be written, he reads so, and it gives "".
   static std::string Keep(std::shared_ptr<Texture> picture);
-
- private:
-  static Routine Capture(std::string window);  // shows the picture
 };
 
 // What two windows share that show a picture of the screen. They are opened with it.
@@ -88,15 +84,12 @@ std::string Write(const Picture& picture) {
 
 void Screenshots::Take() {
   SCRIPTED_STATIC(Screenshots, Take);
-  Game::Instance()->Run(Capture("GameResultTakePhotoWindow"));
+  Game::Instance()->Run(Photograph::Take(
+      [](auto picture) { Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture}); }));
 }
 
-Routine Screenshots::Capture(std::string window) {
-  co_await Photograph([&](auto picture) { Qm::UIManager::OpenWindow(window, {picture}); });
-}
-
-std::shared_ptr<Texture> Screenshots::Of(Widget* part) {
-  const Picture screen = Screen::Shot();
+std::shared_ptr<Texture> Screenshots::Of(Widget* part, std::shared_ptr<Texture> shot) {
+  const Picture screen = shot->Read();
   const auto camera = InterfaceCamera::For(part->node)->GetCamera();
   const auto corners = part->WorldCorners();
   const Vector3 low = camera->WorldToScreen(corners[0]), high = camera->WorldToScreen(corners[2]);

@@ -4,6 +4,9 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 
+CLASS(Photograph, Object);
+METHODS(Photograph, Take);
+
 namespace {
 
 class WithoutOverlay {
@@ -21,7 +24,7 @@ class WithoutOverlay {
 
 }  // namespace
 
-Routine Photograph(std::function<void(std::shared_ptr<Texture>)> show) {
+Routine Photograph::Take(Callback<void(std::shared_ptr<Texture>)> show) {
   const WithoutOverlay alone;
   co_await EndOfFrame();
   show(Screen::Copy());

@@ -11,16 +11,11 @@ end
 local function showScreen(self)
   self.Root:SetActive(false)
   self._bg2.node:SetActive(false)  -- it would lie on the words
-  TopUI.Instance:HideTip()
-  local finger = TopTouchEffect.Instance.node
-  finger:SetActive(false)
-  Game.Instance:StartRoutine(function()
-    wait(Moment.EndOfFrame)
-    finger:SetActive(true)
+  Game.Instance:StartRoutine(Photograph.Take(function(picture)
     if not self.Root then return end
-    showPicture(self, Screen.Copy())
+    showPicture(self, picture)
     self.Root:SetActive(true)
-  end)
+  end))
 end
 
 -- A picture that the player has just taken is his, whatever becomes of the poster.
@@ -50,12 +45,10 @@ end
 
 -- The poster without its buttons, which lie below it.
 function InviteNaiveBoyWindow:work()
-  TopUI.Instance:HideTip()
-  return function()
-    wait(Moment.EndOfFrame)
-    local file = self.Root and Screenshots.Keep(Screenshots.Of(self._mask)) or ''
+  return Photograph.Take(function(screen)
+    local file = self.Root and Screenshots.Keep(Screenshots.Of(self._mask, screen)) or ''
     if file ~= '' then self:UpFinish(file) end
-  end
+  end)
 end
 
 function InviteNaiveBoyWindow:UpFinish(file) Qm.UIManager.OpenWindow('SelectSharePlatform', { file, kPicture }) end
