@@ -50,6 +50,23 @@ struct Places : InRoom {
     }
   }
 
+  // A ride needs room: for one out of her bag she leaves her seat.
+  void RideAwayFromASeat(const std::string& bag) {
+    Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_CHAIR, 2).node:GetComponent('SceneSeat'):Use()");
+    Until("her seat", [] { return Lua("return RoleManager.Instance:Self().seat ~= nil").To<bool>(); });
+    Tap(bag);
+    Tap("BagWindow/Right/Page/Rides");
+    Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+    Until("her ride", [] { return Lua("return RoleManager.Instance:Self():MountID() ~= 0").To<bool>(); });
+    Tap("BagWindow/TopLeft/Back");
+    Try({{"she rides", "", ""}});
+    const std::string facing = Format(
+        "local way = RoleManager.Instance:GetRole({0}).node:Forward() return "
+        "('%.0f'):format(math.deg(math.atan(way.x, way.z)))",
+        usersn);
+    EXPECT_EQ(Lua(facing).Text(), remi.Lua(facing));
+  }
+
   SecondGame remi{*this, "Remi"};
 };
 
@@ -63,6 +80,7 @@ TEST_F(Places, AreTheSameForBothOnTheSquare) {
        {"she does not see him walk", "", "WalkToPoint(Vector3(6, 0, -9))", kHers},
        {"he sits down without a line", "", sit.c_str(), kHis},
        {"he gets up", "WalkToPoint(Vector3(3, 0, -9))", "WalkToPoint(Vector3(0, 0, -9))", kBoth}});
+  RideAwayFromASeat("CommunityWindow/BottomRight/BagWindow");
 }
 
 TEST_F(Places, AreTheSameForBothInRooms) {
@@ -72,13 +90,15 @@ TEST_F(Places, AreTheSameForBothInRooms) {
     remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
     remi.Until("the room", "Room.CurrentRoom() ~= nil and Room.CurrentRoom():GetMyRole() ~= nil");
     Try({{"they meet", "", ""}, {"her line drops", "", "", kHers}, {"both lines drop", "", "", kBoth}});
-    if (kind == Qm::ROOMKIND::ROOMKIND_SNS)
+    if (kind == Qm::ROOMKIND::ROOMKIND_SNS) {
       Try({{"both walk", "WalkToPoint(Vector3(1, 0, -7))", "WalkToPoint(Vector3(4, 0, -7))"},
            {"she does not see him walk", "", "WalkToPoint(Vector3(3, 0, -8))", kHers},
            {"he walks on without a line", "", "WalkToPoint(Vector3(0, 0, -8))", kHis},
            {"he takes a swing", "", swing, kHers},
            {"he swings", "", "", kBoth},
            {"he gets up", "", "RoomSpots.Leave(Room.CurrentRoom())", kHers}});
+      RideAwayFromASeat("SocialRoomWindow/Container/BottomRight/Grid/Item");
+    }
     Room::LeaveRoomReq();
     remi.Lua("Room.LeaveRoomReq(nil)");
     Until("the square", [] { return !Room::CurrentRoom(); });

@@ -248,9 +248,7 @@ function BagWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local me, item = RoleManager.Instance:Self(), ItemDataManager.Instance:GetItem(answer.itemcode)
   if item.Type == Qm.BIGTYPE.BIGTYPE_QICHONG and answer.inuse and me and me.seat then  -- a ride needs room
-    if Room.CurrentRoom() then RoomSpots.Leave(Room.CurrentRoom()) end
     local ahead, place = me.node:Forward(), BesideSeat(me)
-    me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
-    if not Room.CurrentRoom() then People.TellPlace() end
+    WalkToPoint(WalkGround.Instance:Nearest(Vector3(place.x + ahead.x, place.y, place.z + ahead.z)))
   end
 end
