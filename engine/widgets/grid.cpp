@@ -2,6 +2,7 @@
 
 #include "engine/base/sort.hpp"
 #include "engine/widgets/scroll_view.hpp"
+#include "engine/widgets/unseen.hpp"
 
 CLASS(Grid, Component);
 FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
@@ -31,6 +32,19 @@ void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
   Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
   if (shift == Vector3(0)) return;
   for (auto* child : children) child->SetLocalPosition(child->LocalPosition() + shift);
+}
+
+std::vector<Vector3> PlacesOf(const std::vector<Node*>& children) {
+  std::vector<Vector3> places;
+  for (auto* child : children) places.push_back(child->LocalPosition());
+  return places;
+}
+
+// Whatever has come to another's place is new under a finger there.
+void RenewMoved(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
+  constexpr float kFinger = 10;  // layout units: what moves by less lies under the same one
+  for (std::size_t i = 0; i < children.size(); ++i)
+    if (glm::distance(children[i]->LocalPosition(), before[i]) > kFinger) Unseen::Renew(children[i]);
 }
 
 // A list that lies in a scroll view stays where it is read, or at its end when it has become shorter.
@@ -66,7 +80,8 @@ void Grid::AddChild(Node* child) {
 }
 
 void Grid::Reposition() {
-  auto children = ChildList();
+  const auto children = ChildList();
+  const auto before = PlacesOf(children);
   int line = maxPerLine > 0 ? maxPerLine : std::max(static_cast<int>(children.size()), 1);
   int furthest[2] = {0, 0};
   for (int i = 0; i < std::ssize(children); ++i) {
@@ -80,6 +95,7 @@ void Grid::Reposition() {
   }
   Shift(children, pivot,
         {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
+  RenewMoved(children, before);
   StayInView(*node);
   if (onReposition) onReposition();
 }
@@ -96,7 +112,8 @@ void Table::Start() {
 }
 
 void Table::Reposition() {
-  auto children = ChildList();
+  const auto children = ChildList();
+  const auto before = PlacesOf(children);
   std::size_t perRow =
       columns > 0 ? static_cast<std::size_t>(columns) : std::max<std::size_t>(children.size(), 1);
   std::vector<Rect> bounds;
@@ -126,6 +143,7 @@ void Table::Reposition() {
     y += heights[row] + 2 * padding.y;
   }
   Shift(children, pivot, {width, downwards ? y : -y});
+  RenewMoved(children, before);
   StayInView(*node);
   if (onReposition) onReposition();
 }

@@ -10,6 +10,7 @@
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
 
@@ -297,6 +298,23 @@ TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
   Tap(kYes);
   Seconds(0.5);
   EXPECT_EQ(room().SlotID(1), ben.usersn);
+}
+
+TEST_F(WaitingRoom, AFingerOnAPlayerMeansNobodyWhoHasJustMovedUpThere) {
+  Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");
+  Create({.password = "sesame"});
+  for (auto* guest : {&ada, &ben, &eve}) Join(*guest, "sesame");
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Seconds(1);
+  const std::string ofEve = kCells + "player_1_03/ButtonKick";
+  const Vector2 place = PointOf(WaitFor(kCells + "player_1_02/ButtonKick"));
+  ada.Send<CS_PacketRoomLeaveReq>();
+  Until("Eve in Ben's place", [&] { return PointOf(World::Find(ofEve)) == place; });
+  TapBlindly(*this, place);
+  Seconds(1);
+  EXPECT_FALSE(Sees(kYes));
+  Tap(place);
+  WaitFor(kYes);
 }
 
 TEST_F(WaitingRoom, NumbersThatMakeNoSenseDropTheMessage) {
