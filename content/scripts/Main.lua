@@ -8,6 +8,17 @@ local function startMusic()
   end)
 end
 
+-- Closing a window tidies up, too, but who only looks on closes none, and a great heap of garbage takes a long frame.
+local kTidyEvery = 180  -- seconds
+local function tidyNowAndThen()
+  Game.Instance:StartRoutine(function()
+    while true do
+      wait(kTidyEvery)
+      Common.ResourceManager.UnloadUnusedAssets()
+    end
+  end)
+end
+
 function StartLuaGame()
   HearOfOwnRecord()
   HearOfHerLevel()
@@ -16,6 +27,7 @@ function StartLuaGame()
   HearOfPresents()
   ClawRewards.Begin()
   WatchForMidnight()
+  tidyNowAndThen()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   startMusic()
   Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, startMusic)  -- signing out has stopped it

@@ -73,3 +73,12 @@ TEST_F(Playing, ANewcomerStandsNearbyAtOnce) {
   EXPECT_GT(apart, 0.5);
   EXPECT_LT(apart, 5);
 }
+
+TEST_F(Playing, WhoOnlyLooksOnGathersNoGarbage) {
+  constexpr double kLooksOn = 400;
+  const auto size = [] { return Lua("return collectgarbage('count')").To<double>(); };
+  Lua("collectgarbage() collectgarbage()");
+  const double before = size();
+  Seconds(kLooksOn);
+  EXPECT_LT(size(), before * 1.3);
+}

@@ -22,5 +22,13 @@ function NewScriptObject(name, component)
   return setmetatable({ component = component }, type)
 end
 
-local kGarbageAtOnce = 150  -- KB: a small part of a frame
-function DoLuaGc() return not collectgarbage('step', kGarbageAtOnce) end
+-- The client asks for a small step a frame. What scripts allocate drives Lua's collector, too, and a window that opened in the
+-- middle of a round would pay for all the rest of it: so each step grants them an advance.
+local kStepSize = 11  -- bytes, as a power of 2
+local kAdvance = 1024  -- KB: more than a window takes as it opens
+collectgarbage('incremental', 0, 0, kStepSize)
+function DoLuaGc()
+  if collectgarbage('step', 0) then return false end
+  collectgarbage('step', -kAdvance)
+  return true
+end
