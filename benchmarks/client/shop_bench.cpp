@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include "benchmarks/bench.hpp"
+#include "benchmarks/drawing.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -28,8 +29,8 @@ ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNorm
 
 }  // namespace
 
-// From the square to the end of the shop's first frame, without the drawing itself. It is the first opening
-// of a run: nothing is loaded or sorted yet. The other cells follow one a frame.
+// From the square to the end of the shop's first frame, in the main thread's own time and without the drawing
+// itself. It is the first opening of a run: nothing is loaded yet. The other cells follow one a frame.
 BENCH(shop_open, "ms") {
   auto open = [] {
     Qm::UIManager::OpenWindow("ShopWindow");
@@ -37,7 +38,7 @@ BENCH(shop_open, "ms") {
   };
   double best = 1e9;
   for (int run = 0; run < 5; ++run)
-    best = std::min(best, MillisecondsInTheGame([&](LiveGame&) { return SecondsOf(open, 1); }));
+    best = std::min(best, MillisecondsInTheGame([&](LiveGame&) { return ThreadMilliseconds(open) / 1000; }));
   return best;
 }
 

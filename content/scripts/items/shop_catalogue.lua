@@ -124,6 +124,9 @@ local function pageOf(manager, class)
   return page
 end
 
+-- It takes a third of the shop's first opening, so it is done on the way into the game.
+function Goods.SortFirstShelf() Readings.Unshown(pageOf, ShopDataManager.Instance, sc.SC_Hair) end
+
 function ShopDataManager:GetClassifications(shop, gender, class, _, money, order, tag, search)
   local found, word = {}, search:lower()
   for _, line in ipairs(pageOf(self, class)) do

@@ -54,6 +54,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   TownNews.Tell()
   DanceMovieMgr.Instance:MinePacketUserInfoRecv(info)
   ShowOwnName()
+  if not self.isInGame then Goods.SortFirstShelf() end
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
 end
