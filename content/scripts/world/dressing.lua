@@ -134,10 +134,13 @@ local function refresh(role)
   end
 end
 
--- The body and its clips differ a little between boys and girls. The clips stay: any scene shows both again.
+-- The body and its clips differ a little between boys and girls. Any scene shows both, so the first figure brings the clips
+-- of both, behind the loading picture, and they stay.
 local controllers = {}
 local function controllerOf(kind)
-  controllers[kind] = controllers[kind] or load('models/figure/' .. kind .. '.controller', 'AnimationController')
+  for _, each in ipairs { 'male', 'female' } do
+    controllers[each] = controllers[each] or load('models/figure/' .. each .. '.controller', 'AnimationController')
+  end
   return controllers[kind]
 end
 
