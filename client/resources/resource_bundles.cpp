@@ -51,7 +51,7 @@ std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const s
     LogInfo("The file : " + path + " not exist!!");
     return nullptr;
   }
-  auto bundle = guarded([&] { return Bundle::Open(path); });
+  auto bundle = guarded([&] { return Bundle::Open(file, 0, file->Bytes().size()); });
   if (!bundle) LogError("The file : " + path + " error!!");
   return bundle;
 }

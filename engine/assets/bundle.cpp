@@ -48,11 +48,6 @@ Bundle::Bundle(std::shared_ptr<const void> owner, std::string_view bytes, std::s
   if (reader.cipher) ciphers.emplace(bytes.size() - reader.rest.size(), *reader.cipher);
 }
 
-std::shared_ptr<Bundle> Bundle::Open(const std::string& path) {
-  const auto file = MappedFile::Open(path);
-  return file ? Open(file, 0, file->Bytes().size()) : nullptr;
-}
-
 std::shared_ptr<Bundle> Bundle::Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
                                      std::uint64_t size, std::string_view key) {
   const auto all = file->Bytes();

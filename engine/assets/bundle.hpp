@@ -19,9 +19,8 @@
 // file.
 class Bundle {
  public:
-  // Damaged data is an error, as is a part that the file does not have. None when there is no such file.
-  static std::shared_ptr<Bundle> Open(const std::string& path);
-  // In place. What the key has ciphered is read piece by piece, so that none of it stays in memory.
+  // In place. Damaged data is an error, as is a part that the file does not have. What the key has ciphered
+  // is read piece by piece, so that none of it stays in memory.
   static std::shared_ptr<Bundle> Open(std::shared_ptr<const MappedFile> file, std::uint64_t from,
                                       std::uint64_t size, std::string_view key = {});
   static std::shared_ptr<Bundle> FromMemory(std::string bytes);

@@ -25,7 +25,6 @@ TEST(Bundle, ReadsFromFileMemoryAndInPlace) {
   auto kept = Bundle::Open(MappedFile::Open(path), 5000, written.size());
   std::filesystem::remove(path);
   EXPECT_EQ(kept->Read("Assets/b.txt"), "text") << "a replaced file stays what it was";
-  EXPECT_EQ(Bundle::Open(path), nullptr);
 }
 
 TEST(Bundle, RefusesDamagedData) {
