@@ -19,6 +19,7 @@ namespace {
 // The network waits in real time, whatever a test does to the game's clock.
 using Clock = std::chrono::steady_clock;
 
+const std::string kLocal = "file:///";
 constexpr long kTrickle = 100;  // bytes a second; less than that is as good as silence
 // A fast line fills up to a hundred of them in one step, all before anybody reads.
 constexpr long kLibraryBuffer = 64 * 1024;
@@ -140,8 +141,10 @@ void HttpStream::State::Prepare() {
   easy = curl_easy_init();
   multi = request.line ? request.line->multi : curl_multi_init();
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
-  Set(CURLOPT_URL, request.url.c_str());
-  Set(CURLOPT_PROTOCOLS_STR, request.localFiles ? "http,https,file" : "http,https");
+  const bool isLocal = request.localFiles && request.url.starts_with(kLocal);
+  // A folder's name may have blanks and other signs that no address has.
+  Set(CURLOPT_URL, (isLocal ? kLocal + UrlEncode(request.url.substr(kLocal.size())) : request.url).c_str());
+  Set(CURLOPT_PROTOCOLS_STR, isLocal ? "file" : "http,https");
   // Who asked over https is not led on to a place that anybody could pose as.
   Set(CURLOPT_REDIR_PROTOCOLS_STR, request.url.starts_with("https:") ? "https" : "http,https");
   Set(CURLOPT_FOLLOWLOCATION, 1L);

@@ -98,7 +98,7 @@ TEST_F(HttpTest, RunsByItselfIntoMemoryOrAFile) {
   EXPECT_EQ(call->Bytes(), data);
   EXPECT_EQ(call->Progress(), 1);
 
-  std::string path = testing::TempDir() + "download.bin";
+  std::string path = testing::TempDir() + "a 100% \xC3\xA9t\xC3\xA9 (1)#?.bin";
   std::atomic<int> ends = 0;
   auto saved = HttpCall::Start(HttpRequest::Get(address + "/file"), path, [&](HttpCall&) { ++ends; });
   WaitFor(*saved);
