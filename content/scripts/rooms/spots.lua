@@ -92,7 +92,7 @@ function Room:OnRoomEnterPos(stream)
     self:RecoverRolePos(role)
     getUp(self, role)
     role.isBoundFor = seat
-    if seat then WalkAlong(role, seat.node:Position(), function()
+    if seat then WalkAlong(role, SeatPlace(role, seat), function()
       if role.isBoundFor == seat then RoomSpots.Seat(self, role) end
     end) end
   end

@@ -175,6 +175,16 @@ function FindSeat(pos, point)
   end
 end
 
+-- Where somebody walks to for a seat. The horses go round meanwhile: he mounts on the side from which he comes.
+function SeatPlace(role, seat)
+  local place = seat.node:Position()
+  if seat.spot ~= spots.POS_HORSE then return place end
+  local middle, from = seat.node:Parent():Parent():Position(), role:GetPosition()  -- the carousel's
+  local x, z = from.x - middle.x, from.z - middle.z
+  local share = math.sqrt(((place.x - middle.x) ^ 2 + (place.z - middle.z) ^ 2) / (x ^ 2 + z ^ 2))
+  return Vector3(middle.x + x * share, place.y, middle.z + z * share)
+end
+
 -- How high above its origin a figure rests on each kind of spot; in the pool, where the water stands.
 local kRestHeights = {
   [spots.POS_CHAIR] = 0.3, [spots.POS_HORSE] = 0.36, [spots.POS_SWING] = 0.61, [spots.POS_DECK] = 0.08,

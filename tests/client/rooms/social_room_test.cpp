@@ -605,10 +605,22 @@ TEST_F(SocialRoom, NoNameLiesUnderTheButtons) {
 }
 
 TEST_F(SocialRoom, ToAHorseOneWalksAndGetsOffWhereItHasTurnedTo) {
+  constexpr double kStraight =
+      14;  // seconds, and not around half the town, though it is at the back just now
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& seat) { seat.pos = POS_HORSE, seat.point = 0; });  // they turn
+  Until(
+      "her horse at the back",
+      [] {
+        return Lua(R"(
+      local horse = FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node
+      return horse:Position().z - horse:Parent():Parent():Position().z > 1.2)")
+            .To<bool>();
+      },
+      60);
   Lua("RoomSpots.Use(Room.CurrentRoom(), FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3))");
   Seconds(1);
   EXPECT_TRUE(me().Controller()->mMoving) << "she was there at once";
-  Until("the horse", [&] { return me().IsPlayingAnim("muma_01"); }, 30);
+  Until("the horse", [&] { return me().IsPlayingAnim("muma_01"); }, kStraight);
   const Vector3 start = me().GetPosition();
   Until("half a turn", [&] { return glm::distance(me().GetPosition(), start) > 2; });
   const Vector3 horse = me().GetPosition();
