@@ -65,7 +65,8 @@ class WayBack : public Component, public Ears {
     if (!asked || isHers) return;
     SwitchTabs();
     for (auto& list : left->lists)
-      if (const auto view = Part<ScrollView>(list.path); view && view->IsActive() && list.place.Return(*view))
+      if (const auto view = Part<ScrollView>(list.path);
+          view && view->IsActive() && !list.place.IsThere(*view) && list.place.Return(*view))
         asked = Time::Real();  // what is read may ask for the rows that follow
     if (!Answers::MayStillCome(*asked)) asked = std::nullopt;
   }

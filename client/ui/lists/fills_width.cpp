@@ -5,7 +5,7 @@ namespace {
 
 // On the clipping panel of a list, so that it follows the screen: it becomes as wide as a widget that is tied
 // to the sides of its page. Lines then take more cells; where a cell is a line, it becomes longer. She reads
-// on where she has been.
+// on where she has been; a phone that is folded again shows what it did before.
 class FillsWidth : public Component {
  public:
   Ref<Widget> page;     // none: the one above
@@ -28,9 +28,9 @@ class FillsWidth : public Component {
     const float more = Missing();
     if (more == 0) return;
     auto* view = node->Need<ScrollView>();
-    ReadingPlace place(*view);
+    if (!place || !place->IsThere(*view)) place.emplace(*view);
     Fill(more);
-    place.Return(*view);
+    place->Return(*view);
   }
 
   void Fill(float more) {
@@ -104,8 +104,9 @@ class FillsWidth : public Component {
   }
 
   Ref<UIScrollViewLoop> loop;
-  float loopWidth = 0;  // of its cells now
-  float beside = 0;     // on each side of two columns
+  std::optional<ReadingPlace> place;  // until she scrolls
+  float loopWidth = 0;                // of its cells now
+  float beside = 0;                   // on each side of two columns
 };
 
 }  // namespace

@@ -11,11 +11,14 @@ namespace {
 // Of the rows that all exist, by what tells them apart: their names, or else their words.
 using Rows = std::map<std::string, Vector2>;
 
-// From the middle of the view, along the way that the list goes.
+// From the start of the view, along the way that the list goes.
 Vector2 PlaceOf(const Node& row, const ScrollView& view) {
-  const Vector2 place = Vector2(view.node->ToLocal(row.Position())) - Vector2(view.GetPanel()->FinalClip());
-  return {view.CanMoveHorizontally() ? place.x : 0, view.CanMoveVertically() ? place.y : 0};
+  const Vector4 seen = view.GetPanel()->FinalClip();
+  const Vector2 place = Vector2(view.node->ToLocal(row.Position())) - Vector2(seen);
+  return {view.CanMoveHorizontally() ? place.x + seen.z / 2 : 0,
+          view.CanMoveVertically() ? place.y - seen.w / 2 : 0};
 }
+float FromStart(Vector2 place) { return std::round(place.x - place.y); }
 
 std::string WordsOf(const Node& row) {
   std::string words;
@@ -57,15 +60,21 @@ std::function<void(ScrollView&)> BackToRow(const ScrollView& view) {
   Rows seen = RowsIn(view);
   const Vector2 size = view.GetPanel()->ViewSize();
   std::erase_if(seen, [&](auto& row) {
-    return std::abs(row.second.x) > size.x / 2 || std::abs(row.second.y) > size.y / 2;
+    return row.second.x < 0 || row.second.x > size.x || row.second.y > 0 || row.second.y < -size.y;
   });
-  return [seen, scrolled = view.GetPanel()->ClipOffset()](ScrollView& again) {
-    std::optional<Vector2> way;  // single rows change their place; the least way is that of all others
+  return [seen, size, scrolled = view.GetPanel()->ClipOffset()](ScrollView& again) {
+    std::vector<std::pair<Vector2, Vector2>> left;  // where they were, and are
     for (auto& [row, place] : RowsIn(again))
-      if (const auto before = seen.find(row); before != seen.end())
-        if (const Vector2 own = before->second - place; !way || glm::length(own) < glm::length(*way))
-          way = own;
-    MoveBack(again, way ? *way : again.GetPanel()->ClipOffset() - scrolled);
+      if (const auto before = seen.find(row); before != seen.end()) left.emplace_back(before->second, place);
+    // Single rows change their place; the least way is that of all others. In another width all of them come
+    // to stand in other lines, and the first one stays.
+    const bool isAsWide = again.GetPanel()->ViewSize() == size;
+    const auto read = std::ranges::min_element(left, {}, [&](auto& row) {
+      return isAsWide ? std::pair(glm::length(row.first - row.second), 0.f)
+                      : std::pair(FromStart(row.first), FromStart(row.second));
+    });
+    MoveBack(again,
+             read == left.end() ? again.GetPanel()->ClipOffset() - scrolled : read->first - read->second);
   };
 }
 
@@ -90,9 +99,13 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
     back = BackToRow(view);
 }
 
-bool ReadingPlace::Return(ScrollView& view) {
+bool ReadingPlace::IsThere(const ScrollView& view) const {
   const Look now = LookOf(view);
-  if (!now.rows || now == shown) return false;
+  return glm::length(now.scrolled - shown.scrolled) < 1 && std::abs(now.rows - shown.rows) < 1;
+}
+
+bool ReadingPlace::Return(ScrollView& view) {
+  if (!LookOf(view).rows) return false;
   back(view);
   shown = LookOf(view);
   return true;

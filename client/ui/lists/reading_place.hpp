@@ -9,14 +9,14 @@ class ReadingPlace {
  public:
   explicit ReadingPlace(ScrollView& view);
   bool IsEmpty() const { return !left.rows; }
-  bool Return(ScrollView& view);  // true when the list has changed since it was there last, or never was
+  bool Return(ScrollView& view);               // false while there are no rows
+  bool IsThere(const ScrollView& view) const;  // has returned, and nobody has scrolled or filled it since
   bool HasReturned() const { return shown.rows >= left.rows; }  // to as many rows as there were
 
  private:
   struct Look {
     Vector2 scrolled{0};
     float rows = 0;  // or, when all of them exist, how much room they take
-    bool operator==(const Look&) const = default;
   };
   static Look LookOf(const ScrollView& view);
 

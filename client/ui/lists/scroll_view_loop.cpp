@@ -69,11 +69,23 @@ float UIScrollViewLoop::BelowTop(const Item& item) const {
   return view.y + view.w / 2 - own.y - own.height;
 }
 
+// No gap opens at the list's ends, though the items there may not exist yet.
+float UIScrollViewLoop::WithinEnds(const Item& item, float below) const {
+  const auto panel = scrollView->GetPanel();
+  const int perLine = std::max(maxPerLine, 1), line = item->dataIndex / perLine;
+  const float height = item->widget->LocalSize().y, each = height + itemGap.y, soft = panel->ClipSoftness().y;
+  const float above = each * static_cast<float>(line),
+              under = each * static_cast<float>((Count() - 1) / perLine - line) + height;
+  return std::min(std::max(below, panel->ViewSize().y - soft - under), soft + above);
+}
+
 UIScrollViewLoop::Reading UIScrollViewLoop::Reads() const {
-  for (auto& item : itemsList)
-    if (const float below = BelowTop(item); below + item->widget->LocalSize().y > 0)
-      return {item->dataIndex, below};
-  return {};
+  Reading reads;
+  for (auto& item : itemsList) {
+    reads = {item->dataIndex, BelowTop(item)};
+    if (reads.below + item->widget->LocalSize().y / 2 > 0) break;
+  }
+  return reads;
 }
 
 void UIScrollViewLoop::ReadOn(Reading place) {
@@ -93,7 +105,7 @@ void UIScrollViewLoop::ReadOn(Reading place) {
     read = itemsList.insert(itemsList.end(), first);
   }
   scrollView->StopMoving();
-  scrollView->MoveBy({0, BelowTop(*read) - place.below});
+  scrollView->MoveBy({0, BelowTop(*read) - WithinEnds(*read, place.below)});
 }
 
 void UIScrollViewLoop::Update() {

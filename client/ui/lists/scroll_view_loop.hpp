@@ -34,7 +34,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   // Not for grids.
   using Number = Callback<int(Value)>;
   bool Refill(Args datas, const Number& numberOf);
-  // Where she reads: the first item in view, and how far below the view's top it begins.
+  // Where she reads: the first item whose middle is in view, and how far below the view's top it begins.
   struct Reading {
     int item = 0;
     float below = 0;
@@ -51,6 +51,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
   float BelowTop(const Item& item) const;
+  float WithinEnds(const Item& item, float below) const;
   void GiveBack(const Item& item);
   void Name(const Item& item);
 

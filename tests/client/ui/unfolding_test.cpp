@@ -34,15 +34,21 @@ TEST_F(Unfolding, ListsStayWhereSheReadsThem) {
     Open(cells.substr(0, cells.find('/')));
     if (cells.starts_with("Bag")) Tap("BagWindow/Right/Page/Extras");
     Seconds(2);
-    const Vector2 middle = PointOf(WaitFor(cells)->GetInParents<ScrollView>()->node);
-    for (int drags = 0; drags < 3; ++drags) Drag(middle, middle + Vector2(0, 150)), Seconds(1);
-    Shot("before");
-    const std::string first = Read(cells).front();
-    for (auto [width, height] : {std::pair(1600, 720), {1024, 768}, {960, 640}}) {
-      Screen::SetSize(width, height);
-      Seconds(1);
-      Shot("after");
-      EXPECT_TRUE(std::ranges::count(Read(cells), first)) << first << " at a width of " << width;
+    auto* view = WaitFor(cells)->GetInParents<ScrollView>().get();
+    const Vector2 middle = PointOf(view->node);
+    for (int drags : {3, 50}) {  // the latter to its end
+      for (; drags; --drags) Drag(middle, middle + Vector2(0, 250), 0.1), Seconds(1);
+      Shot("before");
+      const auto before = Read(cells);
+      for (auto [width, height] : {std::pair(1600, 720), {2200, 900}, {1024, 768}, {960, 640}}) {
+        Screen::SetSize(width, height);
+        Seconds(1);
+        Shot("after");
+        EXPECT_TRUE(std::ranges::count(Read(cells), before.front()))
+            << before.front() << " at a width of " << width;
+        EXPECT_FALSE(view->RestrictWithinBounds(false)) << "no gap at its end";
+      }
+      EXPECT_EQ(Read(cells), before) << "folded again, as it was";
     }
   }
 }
