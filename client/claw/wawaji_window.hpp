@@ -73,10 +73,10 @@ class WaWaJiWindow : public UIWindow {
   std::vector<Ref<Node>> coinSpr, WaWaGosPool;
 
   std::vector<int> WaWaIdLst;
-  int Token = 0, BuyCount = 0;
-  bool isGetInfo = false;      // the server has told what is in the machine
-  bool isResetStart = false;   // a token is in
-  bool isAnimPlaying = false;  // a grab runs
+  int Token = -1, BuyCount = 0;  // below 0 until the server has told
+  bool isGetInfo = false;        // the server has told what is in the machine
+  bool isResetStart = false;     // a token is in
+  bool isAnimPlaying = false;    // a grab runs
   ZhuaZiDir m_dir = ZhuaZiDir::NoMove;
   FrameSteps steps;
 

@@ -136,7 +136,7 @@ void Riches::ShowDiscountCards(Args pars) {
 
 void Riches::ShowWaWaIcon(int _token) {
   SCRIPTED(Riches, ShowWaWaIcon, _token);
-  wawajiLab->SetText(std::to_string(_token));
+  wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // she may have some, and would buy more
   ShowGroup(wawajiLab, true);
   ShowGroup(goldLabel, false);
   ShowGroup(physicalLabel, false);

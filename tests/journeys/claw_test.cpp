@@ -5,6 +5,7 @@
 #include "server/core/days.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/each_picture.hpp"
 #include "tools/journey/claw_player.hpp"
 
 using namespace Qm;
@@ -29,6 +30,18 @@ struct ClawJourney : BeginsOn, Playing {
 };
 
 }  // namespace
+
+TEST_F(ClawJourney, NobodyReadsThatSheHasNoTokensBeforeTheyAreKnown) {
+  std::set<std::string> read;
+  const EachPicture look([&] {
+    if (Sees("TopUI/Riches/Riches/Token"))
+      read.insert(World::Find("TopUI/Riches/Riches/Token/Label")->Need<Label>()->Text());
+  });
+  Open("WaWaJiWindow");
+  Until("her tokens", [] { return Machine().Token > 0; });
+  Seconds(0.1);
+  EXPECT_EQ(read, (std::set<std::string>{"", std::to_string(Machine().Token)}));
+}
 
 TEST_F(ClawJourney, AnArrowOfTheStickSteersByAPress) {
   Open("WaWaJiWindow");
