@@ -169,6 +169,7 @@ void CoupleBoardWindow::CoupleChange(Args pars) {
   const auto couple = pars.Get<LoversTreeMgr::Couple>(0);
   const bool isAnother = !m_Data || m_Data->coupleid != couple->coupleid;
   m_Data = couple;
+  param = {couple};  // whoever opens it again sees this one
   ShowBoth();
   if (isAnother) ShowBabies();
 }

@@ -96,8 +96,6 @@ void FirstPaySurprise::onBtnGetClicked(Node* go) {
 
 void FirstPaySurprise::onRewardItemClicked() {
   SCRIPTED(FirstPaySurprise, onRewardItemClicked);
-  constexpr int kBehindTryOn = 45;
-  Root->Need<Panel>()->SetDepth(kBehindTryOn);
   for (auto entry : std::vector(rewardItems))
     if (entry->btn.get() == Button::Current()) return entry->ShowMore();
 }

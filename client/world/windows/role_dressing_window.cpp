@@ -19,6 +19,7 @@ namespace {
 
 constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's camera, above windows
 constexpr int kAvatarPart = 0;
+constexpr const char* kCouple = "CoupleBoardWindow";
 
 }  // namespace
 
@@ -45,6 +46,9 @@ void RoleDressingWindow::OnOpen(Args pars) {
   const auto board = Qm::UIManager::GetWindow("RoleBoardWindow");
   boardWasOpen = board && board->IsOpen();
   if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
+  const auto couple = Qm::UIManager::GetWindow(kCouple);  // it stands before the same camera
+  shownCouple = couple && couple->IsOpen() ? std::optional(couple->param) : std::nullopt;
+  if (shownCouple) Qm::UIManager::CloseWindow(kCouple, true);
   Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
   if (item) dressing(item, nullptr);
   const auto cameraNode = World::Find("RoleCamera/Camera");
@@ -103,7 +107,9 @@ void RoleDressingWindow::OnClose() {
 
 void RoleDressingWindow::onBtnBackClicked() {
   SCRIPTED(RoleDressingWindow, onBtnBackClicked);
+  const auto couple = std::exchange(shownCouple, std::nullopt);
   Qm::UIManager::CloseWindow(Name(), true);
+  if (couple) Qm::UIManager::OpenWindow(kCouple, *couple);
   if (!boardWasOpen) return;
   auto self = RoleManager::Instance().SelfData();
   const auto lottery = Qm::UIManager::GetWindow("LotteryWindow");

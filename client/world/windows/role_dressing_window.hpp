@@ -34,5 +34,6 @@ class RoleDressingWindow : public UIWindow {
   void MarkWorn();
   Ref<Camera> camera;
   bool boardWasOpen = false;
+  std::optional<Args> shownCouple;  // how its board was opened
   std::vector<std::unique_ptr<RoleDressingItem>> cells;
 };

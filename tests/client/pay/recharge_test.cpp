@@ -64,6 +64,26 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Until("a short number", [&] { return Text(kBar + "Gold/Label") == "2500K"; });
 }
 
+TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
+  const std::string gift = "FirstPaySurprise/Mask/Board/", couple = "DragRoleBoardWindow/Mask/DragPanel";
+  Tap("sign_lovers_tree/Board");
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  Until("the leading couple", [&] { return Reaches(couple); });
+  Tap(kBar + "Diamond");
+  Tap(gift + "Grid/reward_4/Background");  // below the list of couples
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Look("before_the_couples");
+  EXPECT_TRUE(Reaches(gift + "btn_close"));
+  EXPECT_FALSE(Reaches(couple));
+  Tap(gift + "Grid/reward_5/Background");
+  WaitFor("RoleDressingWindow"), Look("wings_alone");
+  EXPECT_FALSE(Sees("CoupleNameWindow"));
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
+  Tap(gift + "btn_close");
+  Until("the couple again", [&] { return Reaches(couple) && Sees("CoupleNameWindow"); });
+  Look("couples_again");
+}
+
 TEST_F(Paying, WhereGoldIsNotSoldItIsNotOfferedForNothing) {
   Lua("ShopDataManager.Instance:GetItemByItemId(700001).Sale = false");
   Lua("MoneyExchangeWindow.Offer(9133, function() end)");
