@@ -126,7 +126,7 @@ TEST_F(ScriptNames, OfGlobalsLeadSomewhere) {
   const auto rules = std::filesystem::path(testing::TempDir()) / Format("globals{0}.lua", getpid());
   Files::Write(rules.string(), "std = 'none' cache = false globals = { '" + known + "' }");
   EXPECT_EQ(
-      std::system(Format("luacheck --quiet --only 1 --config {0} content/scripts", rules.string()).c_str()),
+      std::system(Format("luacheck --quiet --only 1 --config '{0}' content/scripts", rules.string()).c_str()),
       0);
   std::filesystem::remove(rules);
 }
