@@ -254,6 +254,15 @@ TEST_F(GuideJourney, WhoSlipsOutOfHerRoomIsLedToOneAgain) {
   Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
 }
 
+TEST_F(GuideJourney, FindsItsSignThoughSheLooksAtAnotherPartOfTheTown) {
+  constexpr int kSign = 121;
+  choice = "btn_sing";
+  for (int drags = 0; drags < 3 && Sees("sign_karaoke/Board"); ++drags) Drag({100, 200}, {900, 200}, 0.1);
+  FollowTo(kSign);
+  Shot("the_sign");
+  ExpectTheHoleOnItsControl();
+}
+
 TEST_F(GuideJourney, ANapInHerFirstRoomEndsNothingUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
   bool isNew = false;  // the line

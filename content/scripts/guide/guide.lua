@@ -78,7 +78,7 @@ Ears():Listen('CS_PacketGameEndRes', function()
   if guide.openGuide then guide:GetGuideInfoReq() end
 end)
 
--- The camera follows the player, and so finds the sign.
+-- She goes to the sign, which must be in view: she may have turned to another part of the town.
 Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
   if pars[1] == kSweep then return Overlook.Instance:StartRoutine 'Sweep' end
   if pars[1] == kPay then
@@ -86,6 +86,7 @@ Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(p
   end
   local sign = kWalks[pars[1]] and Signs.MarkOf(kWalks[pars[1]])
   if not sign then return end
+  if not GuideManager.IsShown('sign_' .. kWalks[pars[1]] .. '/Board') then Overlook.EnterWorld() end
   local at = sign:Position()
   WalkToPoint(Vector3(at.x, 0, at.z - kBeforeTheDoor))
 end)
