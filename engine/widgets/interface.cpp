@@ -452,7 +452,8 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Send(target, LifeStep::OnDrag, pixels);
 }
 
-bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly || touches[finger].meansNeighbour; }
+bool SecondTaps::MeansOther(int finger) { return touches[finger].isEarly; }
+bool SecondTaps::MeansNeighbour(int finger) { return touches[finger].meansNeighbour; }
 
 void SecondTaps::Allow(Node* part) { part->GetOrAdd<Instrument>(); }
 

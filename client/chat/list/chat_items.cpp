@@ -84,7 +84,7 @@ bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
 
 void ChatItemNamed::OpenMenu(Node* touched, int sn) {
   const auto touch = InterfaceCamera::CurrentTouch();
-  if (touch && SecondTaps::MeansOther(touch->id)) return;  // another's line has just slid there
+  if (touch && SecondTaps::MeansNeighbour(touch->id)) return;  // another's line has just slid there
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
   // The menu holds its line: the board may close, or drop it, before an entry is chosen.

@@ -189,6 +189,26 @@ TEST_F(InChatWindow, AFingerOnAPortraitMeansNobodyWhoHasJustSlidThere) {
   EXPECT_EQ(follows(), ben.usersn);
 }
 
+TEST_F(InChatWindow, ATapBesideTheWordsEndsTheWritingAlsoWhileNewLinesSlideUp) {
+  Guest ben(server, "Ben");
+  Open("ChatWindow", {ChatChannel::Channel});
+  auto& lines = *ChatWindow::instance->chatListUI;
+  auto benSpeaks = [&] {
+    const auto before = lines.chatItemList.size();
+    ben.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Who dances?"; });
+    Until("his line", [&] { return lines.chatItemList.size() > before; });
+  };
+  for (int i = 0; i < 6; ++i) benSpeaks();  // more than the view holds
+  Seconds(1);
+  Type(kText + "InputChat", "Me");
+  benSpeaks();
+  Frames(3);
+  TapBlindly(*this, PointOf(lines.chatBorad.get()));
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "!"});
+  Frames(2);
+  EXPECT_EQ(WaitFor(kText + "InputChat")->Get<InputField>()->Value(), "Me");
+}
+
 TEST_F(InChatWindow, ALineForEverybodyReachesThemAlsoAfterAWhisper) {
   const std::string board = "SmallChatBoard/small_chat_window/BottomLeft/";
   AdaWhispers("Psst");
