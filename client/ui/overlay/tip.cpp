@@ -20,7 +20,7 @@ void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 fu
   if (!function && Repeats(message)) return;
   constexpr float kLettersASecond = 16, kLongestRead = 6;
   const float toRead = std::min(static_cast<float>(Units(message)) / kLettersASecond, kLongestRead);
-  messages.push_back({message, std::max(duration, toRead), function});
+  messages.push_back({message, std::max(duration, toRead), function, Time::Frames()});
   ShowNext();
 }
 
@@ -35,20 +35,8 @@ bool Tip::Repeats(const std::string& text) {
 
 void Tip::ShowNext() {
   if (!isfree || messages.empty()) return;
-  if (newest) newest->mayStay = false;
-  const Message message = std::move(messages.front());
-  messages.pop_front();
-  CellPtr cell = Create(message.text);
-  cell->before = newest;
-  cell->text = message.text;
-  cell->time = message.time;
-  cell->callback = message.callback;
-  newest = cell;
-  cells.push_back(cell);
   isfree = false;
-  auto* label = cell->root->Need("Label")->Need<Label>();
-  label->Run(Live(cell));
-  label->Run(Push(cell));
+  Run(ShowWhenFree());
 }
 
 Tip::CellPtr Tip::Create(const std::string& text) {
@@ -60,7 +48,7 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   plate->SetAlpha(0);  // the animation shows it
   auto* label = cell->root->Need("Label")->Need<Label>();
   label->SetText(text);
-  cell->animator->speed = 0;
+  FindRoom(*label, *plate);
   cell->startY = cell->root->LocalPosition().y;
   cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
   return cell;
@@ -110,6 +98,23 @@ Ref<Node> Tip::Below() const {
   return InterfaceCamera::TopMost(Vector2(usual));
 }
 
+Routine Tip::ShowWhenFree() {
+  while (messages.front().told == Time::Frames() || Leaves(Below().get())) co_await NextFrame();
+  if (newest) newest->mayStay = false;
+  const Message message = std::move(messages.front());
+  messages.pop_front();
+  CellPtr cell = Create(message.text);
+  cell->before = newest;
+  cell->text = message.text;
+  cell->time = message.time;
+  cell->callback = message.callback;
+  newest = cell;
+  cells.push_back(cell);
+  auto* label = cell->root->Need("Label")->Need<Label>();
+  label->Run(Live(cell));
+  label->Run(Push(cell));
+}
+
 // Over a scene below the upper row. Over a window in that row, beside its title and the currencies: what it
 // tells about is mostly the window's first line. There it may take a second line. A long title costs it the
 // sight of the currencies.
@@ -150,21 +155,19 @@ void Tip::FindRoom(Label& label, Sprite& plate) {
 }
 
 Routine Tip::Live(CellPtr cell) {
-  do {
-    co_await NextFrame();
-  } while (Leaves(Below().get()));
-  FindRoom(*cell->root->Need("Label")->Need<Label>(), *cell->root->Need<Sprite>());
-  cell->animator->speed = 1;
   cell->animator->Play("topui1");
   do {
     co_await NextFrame();
     Report(cell);
   } while (cell->animator->NormalizedTime() < 1);
 
+  const auto rest = cell->root->Need("Rest");  // signs and names make way for it once, not all along its way
+  rest->SetActive(true);
   cell->restsSince = Time::Real();
   while (cell->mayStay && Time::Real() - cell->restsSince <= cell->time) co_await NextFrame();
   cell->mayStay = false;
 
+  rest->SetActive(false);
   cell->animator->Play("topui2");
   do {
     co_await NextFrame();
@@ -197,6 +200,7 @@ Routine Tip::Push(CellPtr cell) {
 
 void Tip::HideTip() {
   SCRIPTED(Tip, HideTip);
+  StopAllRoutines();
   messages.clear();
   for (auto& cell : cells) {
     if (!cell->root) continue;

@@ -20,6 +20,7 @@ class Tip : public LuaBehaviour {
     std::string text;
     float time;
     MethodCallback1 callback;
+    std::int64_t told;  // in this frame, at whose end a dialog may close
   };
   struct Cell {
     Ref<Node> root;
@@ -36,6 +37,7 @@ class Tip : public LuaBehaviour {
 
   bool Repeats(const std::string& text);
   void ShowNext();
+  Routine ShowWhenFree();  // it is not there before: names and signs would make way for it
   CellPtr Create(const std::string& text);
   Ref<Node> Below() const;  // what a tip over the scene would cover
   void FindRoom(Label& label, Sprite& plate);

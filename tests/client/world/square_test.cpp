@@ -663,3 +663,25 @@ TEST_F(WorldSquare, APlaceThatIsWantedTwiceIsThereForTheSecondToo) {
 }
 
 }  // namespace
+
+TEST_F(WorldSquare, SignsStandStillWhileATipComesAndGoes) {
+  auto signs = [] {
+    std::map<std::string, float> heights;
+    for (auto& word : WordsInSight())
+      if (word.owner->Get<BuildingNameBoard>()) heights[word.what] = word.place.y;
+    return heights;
+  };
+  Seconds(1);
+  const auto before = signs();
+  Lua("Box.Ask('Drums', 'Once more?', function() TopUI.Instance:ShowTip('Again!', 0.5, nil) end)");
+  WaitFor("MessageBoxWindow");
+  int moves = 0;
+  eachFrame = [&, step = eachFrame](double seconds) {
+    step(seconds);
+    moves += signs() != before;
+  };
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("/TopUI/Tips/Tip(Clone)");
+  Seconds(2);
+  EXPECT_EQ(moves, 0);
+}
