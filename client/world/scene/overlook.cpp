@@ -2,6 +2,8 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -37,6 +39,7 @@ void Overlook::ServerTimerAcount() { SCRIPTED(Overlook, ServerTimerAcount); }
 
 void Overlook::Drag(Vector2 delta) {
   SCRIPTED(Overlook, Drag, delta);
+  isSweeping = false;
   if (Time::Frame() <= 0) return;
   delta *= InterfaceRoot::PixelSize();
   lastSpeed = delta / Time::Frame() * kCoastStep;
@@ -44,7 +47,6 @@ void Overlook::Drag(Vector2 delta) {
 }
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
-  isSweeping = false;
   dragfinish = !isPressed;
 }
 void Overlook::Update() {
@@ -79,7 +81,12 @@ Routine Overlook::Sweep() {
   constexpr float kFastest = 5, kEases = 2, kSlowest = 0.3f, kClose = 0.05f;  // units and seconds
   if (!place) co_return;
   const auto isHers = [this] { return !place || !isSweeping; };  // she moves it, or is elsewhere
+  const auto stands = [] {
+    const Role* me = RoleManager::Instance().Self();
+    return me ? me->node->Position() : Vector3(0);
+  };
   const float home = node->Position().x;
+  const Vector3 stood = stands();
   isSweeping = true;
   for (const float goal : {place->right, place->left, home})
     while (!isHers() && !Input::TouchCount() && std::abs(goal - node->Position().x) > kClose) {
@@ -89,9 +96,10 @@ Routine Overlook::Sweep() {
       Moved();
       co_await NextFrame();
     }
-  // A button has ended it: behind the next window it goes back to where she stands.
+  // A tap has ended it: behind the next window it goes back to where she stands, unless she has walked to
+  // what it shows.
   while (!isHers() && !Cover::Hides(*node->Need<Camera>())) co_await NextFrame();
-  if (!isHers()) Pan(home - node->Position().x);
+  if (!isHers() && stands() == stood) Pan(home - node->Position().x);
   isSweeping = false;
 }
 

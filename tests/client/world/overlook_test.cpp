@@ -17,6 +17,13 @@ TEST_F(Playing, AnyTapEndsTheLookOverTheTown) {
   Tap("ShopWindow/TopLeft/Back");
   Seconds(1);
   EXPECT_NEAR(eye->Position().x, start, 0.01) << "she finds herself again";
+
+  Overlook::Instance->StartRoutine("Sweep");
+  Until("a look aside", [&] { return eye->Position().x > start + 1; });
+  Tap("sign_dance_hall/Board");
+  Tap("HallWindow/TopLeft/Back");
+  Seconds(1);
+  EXPECT_NEAR(eye->Position().x, start, 0.01) << "also behind a building's sign";
 }
 
 TEST_F(InRoom, AFingersSwingTurnsNoOtherPlace) {
