@@ -356,9 +356,11 @@ void CoupleHouseWindow::MoveBar() {
   const float step = opens ? kBarStep : -kBarStep, width = _bottomrightgrid->cellWidth + step;
   const Vector3 place = bar->LocalPosition();
   const bool isThere = opens ? width >= kCellWidth : width <= 0;
-  _bottomrightgrid->cellWidth = isThere ? (opens ? kCellWidth : 0) : width;
+  const float cell = _bottomrightgrid->cellWidth = isThere ? (opens ? kCellWidth : 0) : width;
   bar->SetLocalPosition({isThere ? (opens ? kGridOpen : kGridClosed) : place.x - step, place.y, place.z});
-  _bottomrightgrid->Reposition();
+  // The grid would take each step for others in these places, and a finger that follows would not be heard.
+  for (int i = 0; Node * entry : _bottomrightgrid->ChildList())
+    entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
   if (isThere) EndBar(opens);
 }
 

@@ -563,6 +563,11 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Seconds(1);
   Shot("unfolded");
   EXPECT_TRUE(Sees(kWindow + "BottomRight/Grid/btnShop") && Sees(kWindow + "TopRight/BabyFeed"));
+  const Vector2 shop = PointOf(World::Find(kWindow + "BottomRight/Grid/btnShop"));
+  for (int folds = 0; folds < 2; ++folds) Seconds(1), Tap(kWindow + "BottomRight/Hide");
+  Seconds(0.4);
+  TapBlindly(*this, shop);  // who knows where it will be
+  Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);
   Shot("photo");
