@@ -456,11 +456,14 @@ TEST_F(SignInJourney, WhyAFullServerLetsNobodyInStaysUntilItIsRead) {
 
 TEST_F(SignInJourney, AFullServerSaysSoAlsoWhileSheReadsSomethingElse) {
   KeepTips();
-  server->Replace<CS_PacketEnterGameReq>([](Session& session, const auto&) {
-    session.Send<CS_PacketEnterGameRes>([](auto& answer) { answer.res = Server::kServerFull; });
-  });
+  std::atomic<Session*> asks = nullptr;
+  server->Replace<CS_PacketEnterGameReq>([&](Session& session, const auto&) { asks = &session; });
   player.Tap("LoginWindow/Board/Guest");
+  player.Until("her question", [&] { return asks.load(); });
   UIManager::OpenWindow("MessageBoxWindow2", {"You have played for three hours."});
+  server->Do([&] {
+    asks.load()->Send<CS_PacketEnterGameRes>([](auto& answer) { answer.res = Server::kServerFull; });
+  });
   Reads("This server is full. Please choose another one.");
 }
 
