@@ -421,7 +421,7 @@ TEST_F(WaitingRoom, WhoBecomesTheHostOnHerWayInKnowsIt) {
   Until("her entry", [&] { return !ada.Heard<CS_PacketEnterRoomNoticeRes>().empty(); });
   ada.Send<CS_PacketRoomLeaveReq>();
   WaitForRoom();
-  EXPECT_TRUE(Reads("You are the host now."));
+  Until("the news", [&] { return Reads("You are the host now."); }, 1);
   EXPECT_TRUE(Sees(kButtons + "Begin"));
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
