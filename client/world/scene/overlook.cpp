@@ -48,6 +48,7 @@ void Overlook::Drag(Vector2 delta) {
 void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
   dragfinish = !isPressed;
+  if (isPressed) lastSpeed = Vector2(0);  // else what it has stopped would go on when it lifts
 }
 void Overlook::Update() {
   constexpr float kSpeedOfNotch = -4;
@@ -125,7 +126,8 @@ void Overlook::CamAction(Vector2 delta) {
 // Places
 
 void Overlook::Enter(const CamParam& parameters) {
-  isSweeping = dragfinish = false;  // what a finger has set in motion elsewhere ends there
+  isSweeping = false;
+  lastSpeed = Vector2(0);  // what a finger has set in motion elsewhere ends there
   place = parameters;
   node->SetPosition(parameters.initpos);
   node->SetAngles(parameters.initrota);

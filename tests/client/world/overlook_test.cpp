@@ -34,3 +34,13 @@ TEST_F(InRoom, AFingersSwingTurnsNoOtherPlace) {
   WaitFor("CommunityWindow");
   EXPECT_EQ(Overlook::Instance->node->Position(), Overlook::CamParam().initpos);
 }
+
+TEST_F(Playing, AFingerStopsTheSwing) {
+  const Ref<Node> eye = Overlook::Instance->node;
+  Drag({480, 320}, {600, 330}, 0.1);
+  Touch(TouchPhase::Began, {480, 320});
+  const Vector3 held = eye->Position();
+  Touch(TouchPhase::Ended, {480, 320});
+  Seconds(0.5);
+  EXPECT_EQ(eye->Position(), held);
+}
