@@ -359,7 +359,7 @@ void CoupleHouseWindow::MoveBar() {
   const float cell = _bottomrightgrid->cellWidth = isThere ? (opens ? kCellWidth : 0) : width;
   bar->SetLocalPosition({isThere ? (opens ? kGridOpen : kGridClosed) : place.x - step, place.y, place.z});
   // The grid would take each step for others in these places, and a finger that follows would not be heard.
-  for (int i = 0; Node * entry : _bottomrightgrid->ChildList())
+  for (int i = 0; auto* entry : _bottomrightgrid->ChildList())
     entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
   if (isThere) EndBar(opens);
 }
