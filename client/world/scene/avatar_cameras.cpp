@@ -103,7 +103,7 @@ Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bott
 void AvatarCameras::DelCamera(Camera* camera) {
   SCRIPTED(AvatarCameras, DelCamera, camera);
   cameras.erase(camera->Id());
-  camera->node->SetActive(false);  // else it is drawn once more, over what comes next
+  camera->node->SetActive(false);  // at once, or a figure that is still on its way would come
   Destroy(camera->node);
 }
 
