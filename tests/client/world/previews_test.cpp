@@ -93,7 +93,7 @@ TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
       Qm::UIManager::OpenWindow(window, pars);
       Seconds(1);
       if (!isLater) {
-        EXPECT_EQ(live(), figures);
+        Until("the figures", [&] { return live() == figures; });
         Box::Tell("house_food", 1);
         Frames(1);
       }
