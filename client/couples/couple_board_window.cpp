@@ -9,6 +9,7 @@
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/turning.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
+#include "client/world/windows/role_dressing_window.hpp"
 
 CLASS(CoupleBoardWindow, UIWindow);
 FIELDS(CoupleBoardWindow, m_Data, m_Male, m_Female, m_Babies, bottomCenter);
@@ -97,6 +98,8 @@ void CoupleBoardWindow::Play(const std::string& clip, float fade) {
 
 void CoupleBoardWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleBoardWindow, OnOpen, pars);
+  if (RoleDressingWindow::ComesBefore(pars)) return void(UIManager::CloseWindow(Name(), true));
+  UIManager::CloseWindow("RoleBoardWindow", true);  // before the same camera
   for (auto& value : pars) {
     if (value.Is<LoversTreeMgr::Couple>()) m_Data = value.To<LoversTreeMgr::Couple>();
     if (value.Is<int>()) bottomCenter = value.To<int>();

@@ -146,7 +146,6 @@ void PersonalCouple::FollowOthers() {
 }
 
 void PersonalCouple::ShowBoard() {
-  UIManager::CloseWindow("RoleBoardWindow", true);
   UIManager::OpenWindow("CoupleBoardWindow", {std::shared_ptr<CoupleInfo>(m_CoupleInfo)});
 }
 

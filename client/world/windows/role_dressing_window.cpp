@@ -105,12 +105,19 @@ void RoleDressingWindow::OnClose() {
   Qm::UIManager::CloseWindow("RoleBoardWindow", true);
 }
 
+bool RoleDressingWindow::ComesBefore(const Args& couple) {
+  const auto tryOn = Qm::UIManager::GetWindow<RoleDressingWindow>();
+  if (!tryOn || !tryOn->IsOpen()) return false;
+  tryOn->shownCouple = couple;
+  return true;
+}
+
 void RoleDressingWindow::onBtnBackClicked() {
   SCRIPTED(RoleDressingWindow, onBtnBackClicked);
   const auto couple = std::exchange(shownCouple, std::nullopt);
   Qm::UIManager::CloseWindow(Name(), true);
   if (couple) Qm::UIManager::OpenWindow(kCouple, *couple);
-  if (!boardWasOpen) return;
+  if (couple || !boardWasOpen) return;
   auto self = RoleManager::Instance().SelfData();
   const auto lottery = Qm::UIManager::GetWindow("LotteryWindow");
   bool isLottery = lottery && lottery->IsOpen();

@@ -27,6 +27,9 @@ class RoleDressingWindow : public UIWindow {
   void dressing(std::shared_ptr<Item> item, RoleDressingItem* roleDressingItem);
   void onGroupItemClicked();
   void onBtnBackClicked();
+  // Whether somebody tries something on. Then the couple's board opens as she goes back: it stands before the
+  // same camera.
+  static bool ComesBefore(const Args& couple);
 
  private:
   void ShowGroup(int group);
@@ -34,6 +37,6 @@ class RoleDressingWindow : public UIWindow {
   void MarkWorn();
   Ref<Camera> camera;
   bool boardWasOpen = false;
-  std::optional<Args> shownCouple;  // how its board was opened
+  std::optional<Args> shownCouple;  // how its board is opened
   std::vector<std::unique_ptr<RoleDressingItem>> cells;
 };

@@ -8,6 +8,7 @@
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/world/avatar/role.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -78,6 +79,14 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   Tap(gift + "Grid/reward_5/Background");
   WaitFor("RoleDressingWindow"), Look("wings_alone");
   EXPECT_FALSE(Sees("CoupleNameWindow"));
+  bool isBack = false;
+  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  server.CutLines();
+  Until("a new line", [&] { return isBack; });
+  Look("wings_on_a_new_line");  // on which the list asks for its couple again
+  const auto model = RoleManager::Instance().Extra();
+  EXPECT_EQ(model->Data()->ID, usersn);
+  EXPECT_TRUE(model->node->GetInParents<Camera>()->Enabled());
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap(gift + "btn_close");
   Until("the couple again", [&] { return Reaches(couple) && Sees("CoupleNameWindow"); });
