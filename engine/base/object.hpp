@@ -82,13 +82,13 @@ class Ref {
   Handle place;
 };
 
-// Ends an object with the frame, so that the step in which it asks for its own end runs through.
+// Ends an object before the next picture, so that the step in which it asks for its own end runs through.
 void Destroy(Object* object);
 template <class T>
 void Destroy(const Ref<T>& object) {
   Destroy(static_cast<Object*>(object.get()));
 }
-// Ends an object at once. Its memory stays until the frame is over.
+// Ends an object at once. Its memory stays until FinishDestroyed.
 void DestroyNow(Object* object);
 // Ends what asked for it and frees what has ended.
 void FinishDestroyed();
