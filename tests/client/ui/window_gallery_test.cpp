@@ -203,7 +203,10 @@ TEST_F(GalleryLists, LoopingItemsAreThereAsSoonOnASlowMachine) {
   const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
   Seconds(1);
   const auto all = loop->itemsList.size();
-  loop->ReadOn(loop->Reads());
+  const auto start = loop->Reads();
+  loop->ReadOn({loop->Count() - 1});
+  loop->ReadOn(start);
+  EXPECT_EQ(loop->itemsList.size(), 1u);
   Frames(5, 0.1);
   EXPECT_EQ(loop->itemsList.size(), all);
 }
