@@ -12,7 +12,9 @@ class Tip : public LuaBehaviour {
   void ShowTipMessage(std::string message, float duration, MethodCallback1 function);
   void HideTip();  // all of them, and those that wait
 
-  Ref<Sprite> sprite;  // the template: states "topui1" (it comes) and "topui2" (it goes), and a child "Label"
+  // The template: states "topui1" (it comes) and "topui2" (it goes), and children "Label" and "Rest", which is
+  // active while it rests.
+  Ref<Sprite> sprite;
   void Wake() override;
 
  private:
@@ -37,7 +39,7 @@ class Tip : public LuaBehaviour {
 
   bool Repeats(const std::string& text);
   void ShowNext();
-  Routine ShowWhenFree();  // it is not there before: names and signs would make way for it
+  Routine ShowWhenFree();  // once it is known what lies below
   CellPtr Create(const std::string& text);
   Ref<Node> Below() const;  // what a tip over the scene would cover
   void FindRoom(Label& label, Sprite& plate);
