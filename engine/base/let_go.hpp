@@ -3,7 +3,7 @@
 
 #include "engine/base/object.hpp"
 
-// Empties what an owner keeps: a smart pointer, or a list of such. What was in it ends with the frame, as
+// Empties what an owner keeps: a smart pointer, or a list of such. What was in it ends when destroyed
 // nodes do: it may be the one that asked for this, since a script may close a window in any call.
 template <class T>
 T& LetGo(T& kept) {

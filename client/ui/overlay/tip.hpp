@@ -12,8 +12,8 @@ class Tip : public LuaBehaviour {
   void ShowTipMessage(std::string message, float duration, MethodCallback1 function);
   void HideTip();  // all of them, and those that wait
 
-  // The template: states "topui1" (it comes) and "topui2" (it goes), and children "Label" and "Rest", which is
-  // active while it rests.
+  // The template: states "topui1" (it comes) and "topui2" (it goes), and children "Label" and "Rest", which
+  // is active while it rests.
   Ref<Sprite> sprite;
   void Wake() override;
 
