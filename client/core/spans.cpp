@@ -41,7 +41,11 @@ std::string InLargestUnit(std::int64_t seconds) {
 
 std::string TimeLeft::ToKeep(std::int64_t seconds) {
   SCRIPTED_STATIC(TimeLeft, ToKeep, seconds);
-  return InLargestUnit(seconds);
+  constexpr int kNobodyCountsHours = 100 * Spans::kDay;
+  const std::int64_t beyondDays = seconds % Spans::kDay;
+  if (seconds < Spans::kDay || beyondDays < Spans::kHour || seconds >= kNobodyCountsHours)
+    return InLargestUnit(seconds);
+  return InLargestUnit(seconds) + ' ' + InLargestUnit(beyondDays);
 }
 
 std::string TimeLeft::ToWait(std::int64_t seconds) {

@@ -34,10 +34,10 @@ std::string InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int mi
 
 }  // namespace Spans
 
-// A time to come, in the largest unit that it fills: "2 d", "23 h", "5 min". It promises nothing that does
-// not hold, so what one still has is rounded down and a wait up; the last minute is one.
+// A time to come promises nothing that does not hold, so what one still has is rounded down and a wait up;
+// the last minute is one.
 class TimeLeft : public Object {
  public:
-  static std::string ToKeep(std::int64_t seconds);
-  static std::string ToWait(std::int64_t seconds);
+  static std::string ToKeep(std::int64_t seconds);  // "6 d 23 h": no day seems lost at once; "23 h", "5 min"
+  static std::string ToWait(std::int64_t seconds);  // "7 d", "23 h", "5 min"
 };

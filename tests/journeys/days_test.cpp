@@ -89,21 +89,17 @@ TEST_F(DaysJourney, APriceOfYesterdayIsRefusedOnceAtMost) {
   EXPECT_EQ(gold(), before - 500);
 }
 
-TEST_F(DaysJourney, AnOpenBagFollowsTheDays) {
-  constexpr int kSundress = 20000;
-  server.Do([&] {
-    Server::Bag::Give(server, usersn, kSundress, 2);
-    Server::Bag::Find(server, usersn, kSundress)->expireddate =
-        static_cast<std::uint32_t>(Server::Now() + 2 * kDay + kHour);
-  });
+TEST_F(DaysJourney, AnOpenBagTellsWhatIsLeftOfAWeekAndFollowsTheClock) {
+  constexpr int kSundress = 20000, kDaysBought = 7;
+  server.Do([&] { Server::Bag::Give(server, usersn, kSundress, kDaysBought); });
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Open("BagWindow");
   const std::string left = "BagWindow/Right/Page/Things/View/Grid/Choice1/Count";
-  Until("the days that are whole", [&] { return Text(left) == "2 d"; });
+  Until("no day less than she bought", [&] { return Text(left) == "6 d 23 h"; });
   constexpr double kLooksEvery = 20;
   Seconds(kLooksEvery);
   PassMidnight();
-  Until("one day", [&] { return Text(left) == "1 d"; }, 40);
+  Until("three hours less", [&] { return Text(left) == "6 d 20 h" || Text(left) == "6 d 21 h"; }, 40);
 }
 
 TEST_F(DaysJourney, AWeekendsSleepIsAPause) {

@@ -8,7 +8,7 @@ Texts.Add('en', {
   item_new = 'Something new', item_new_tip = 'It is new. Restart the game to unwrap it.',
   [176] = 'You already own {0} forever.',
   [6000] = 'Forever',
-  [6001] = 'Yours, {0} {0:day|days} left', item_last_day = 'Yours, {0} left',
+  [6001] = 'Yours, {1} left',  -- {0} is the number of whole days
   [8221] = '×{0}',
 
   -- Buying

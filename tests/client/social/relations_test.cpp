@@ -101,9 +101,17 @@ TEST_F(Relations, ATimeToComePromisesNothingThatDoesNotHold) {
   struct {
     int seconds;
     const char *toKeep, *toWait;
-  } cases[] = {{0, "1 min", "1 min"},         {59, "1 min", "1 min"},     {90, "1 min", "2 min"},
-               {kHour - 30, "59 min", "1 h"}, {kHour, "1 h", "1 h"},      {kHour + 1, "1 h", "2 h"},
-               {kDay - 30, "23 h", "1 d"},    {25 * kHour, "1 d", "2 d"}, {7 * kDay, "7 d", "7 d"}};
+  } cases[] = {{0, "1 min", "1 min"},
+               {59, "1 min", "1 min"},
+               {90, "1 min", "2 min"},
+               {kHour - 30, "59 min", "1 h"},
+               {kHour, "1 h", "1 h"},
+               {kHour + 1, "1 h", "2 h"},
+               {kDay - 30, "23 h", "1 d"},
+               {25 * kHour, "1 d 1 h", "2 d"},
+               {7 * kDay, "7 d", "7 d"},
+               {7 * kDay - 1, "6 d 23 h", "7 d"},
+               {120 * kDay - 1, "119 d", "120 d"}};
   for (auto& [seconds, toKeep, toWait] : cases) {
     EXPECT_EQ(TimeLeft::ToKeep(seconds), toKeep) << seconds;
     EXPECT_EQ(TimeLeft::ToWait(seconds), toWait) << seconds;
