@@ -57,26 +57,33 @@ std::shared_ptr<AudioClip> AudioClip::FromAddress(std::string address) {
 
 // Reads the beginning, and the rest here or in the background.
 void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here) {
+  const bool staysPacked = bytes.size() >= kShort;
   auto file = std::make_shared<SoundReader>(std::move(bytes));
   {
     std::scoped_lock lock(mutex);
     channels = file->Channels(), rate = file->Rate();
     frames = static_cast<int>(file->Frames());
   }
-  auto decode = [self, file] {
-    auto samples = file->ReadAll();
+  auto read = [self, file, staysPacked] {
+    std::vector<std::int16_t> samples;
+    std::int64_t exact = 0;
+    if (staysPacked)
+      exact = file->Measure();
+    else
+      samples = file->ReadAll(), exact = std::ssize(samples) / file->Channels();
     std::scoped_lock lock(self->mutex);
+    if (staysPacked) self->packed = file;
     self->decoded = std::move(samples);
-    self->frames = static_cast<int>(self->decoded.size()) / self->channels;
+    self->frames = static_cast<int>(exact);
   };
   if (here) {
-    decode();
+    read();
     return Finish(State::Loaded);
   }
   ++decoding;
-  RunInBackground([self, decode] {
+  RunInBackground([self, read] {
     try {
-      decode();
+      read();
       self->Finish(State::Loaded);
     } catch (const std::exception& error) {
       LogError("Sound " + self->path + ": " + error.what());
@@ -125,14 +132,22 @@ int AudioClip::Copy(int frame, int count, float* samples) const {
   std::scoped_lock lock(mutex);
   if (state != State::Loaded || frame < 0 || frame >= frames) return 0;
   count = std::min(count, frames - frame);
-  auto from = static_cast<std::size_t>(frame) * static_cast<std::size_t>(channels),
-       size = static_cast<std::size_t>(count * channels);
-  if (!written.empty())
-    std::copy_n(written.data() + from, size, samples);
-  else
-    std::transform(decoded.data() + from, decoded.data() + from + size, samples,
-                   [](std::int16_t s) { return static_cast<float>(s) / 32768; });
+  CopyLocked(frame, count, samples);
   return count;
+}
+
+void AudioClip::CopyLocked(int frame, int count, float* samples) const {
+  auto from = static_cast<std::size_t>(frame) * static_cast<std::size_t>(channels),
+       left = static_cast<std::size_t>(count) * static_cast<std::size_t>(channels);
+  if (!written.empty()) std::copy_n(written.data() + from, std::exchange(left, 0), samples);
+  while (left > 0) {
+    const auto at = static_cast<std::int64_t>(from) / channels;
+    const auto some = packed ? packed->From(at) : std::span(decoded).subspan(from);
+    const auto size = std::min(left, some.size());
+    samples = std::transform(some.begin(), some.begin() + static_cast<std::ptrdiff_t>(size), samples,
+                             [](std::int16_t s) { return static_cast<float>(s) / 32768; });
+    from += size, left -= size;
+  }
 }
 
 bool AudioClip::Read(int frame, std::vector<float>& samples) const {
@@ -146,9 +161,10 @@ bool AudioClip::Write(int frame, const std::vector<float>& samples) {
   auto size = static_cast<std::size_t>(frames) * static_cast<std::size_t>(channels);
   if (state != State::Loaded || frame < 0 || from > size || samples.size() > size - from) return false;
   if (written.empty()) {
-    written.assign(decoded.begin(), decoded.end());
-    for (float& sample : written) sample /= 32768;
-    decoded = {};
+    std::vector<float> all(size);
+    CopyLocked(0, frames, all.data());
+    written = std::move(all);
+    decoded = {}, packed = nullptr;
   }
   std::copy(samples.begin(), samples.end(), written.begin() + static_cast<std::ptrdiff_t>(from));
   return true;

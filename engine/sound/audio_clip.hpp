@@ -8,9 +8,11 @@
 
 #include "engine/assets/assets.hpp"
 
+class SoundReader;
+
 // A sound: a file of the game, one of the player's, an address, or samples that the game writes itself, also
-// while they play. Short files are decoded at once, long ones in the background. A frame is one sample for
-// each channel.
+// while they play. Short files are decoded at once, long ones measured in the background. A frame is one
+// sample for each channel.
 class AudioClip : public Asset {
  public:
   enum class State { Loading, Loaded, Failed };
@@ -43,11 +45,14 @@ class AudioClip : public Asset {
   AudioClip() = default;
   void Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here);
   void Finish(State state);
+  void CopyLocked(int frame, int count, float* samples) const;
 
   mutable std::mutex mutex;
   std::condition_variable finished;
   State state = State::Loading;
   int frames = 0, channels = 1, rate = 44100;
-  std::vector<std::int16_t> decoded;  // files have no more, and it halves the memory
+  // One of them holds the samples:
+  std::vector<std::int16_t> decoded;    // short files have no more, and it halves the memory
+  std::shared_ptr<SoundReader> packed;  // long ones are decoded as they play
   std::vector<float> written;
 };

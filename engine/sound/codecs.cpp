@@ -117,12 +117,35 @@ struct SoundReader::State {
   Context decoder;
   Resampler resampler;
   int channels = 1;
+  Packet packet{av_packet_alloc()};
+  Frame frame{av_frame_alloc()};
 
-  ~State() {
+  // Of a measured one:
+  struct Piece {
+    std::size_t data;    // where its bytes begin in the packed ones
+    std::int64_t start;  // its first frame
+  };
+  std::string packed;
+  std::vector<Piece> pieces;           // the last one only marks the end
+  std::ptrdiff_t next = 0;             // piece that the decoder expects
+  std::vector<std::int16_t> unpacked;  // what was decoded last
+  std::int64_t unpackedFrom = 0;       // its first frame
+
+  ~State() { Close(); }
+  void Close() {
     avformat_close_input(&file);
     if (input) av_freep(&input->buffer);
     avio_context_free(&input);
+    bytes = {};
   }
+
+  std::size_t Samples(std::int64_t frames) const { return static_cast<std::size_t>(frames * channels); }
+  std::int64_t Unpacked() const { return std::ssize(unpacked) / channels; }
+  void Decode(std::vector<std::int16_t>& samples);
+  template <class Sink>
+  void DecodeFile(Sink sink);
+  void UnpackPiece();
+  void UnpackAt(std::int64_t wanted);
 
   static int Read(void* self, std::uint8_t* buffer, int size) {
     auto& s = *static_cast<State*>(self);
@@ -182,41 +205,109 @@ std::int64_t SoundReader::Frames() const {
                                   std::int64_t{Rate()} * 60 * kLongestMinutes);
 }
 
+// Adds what the decoder makes of the packet.
+void SoundReader::State::Decode(std::vector<std::int16_t>& samples) {
+  avcodec_send_packet(decoder.get(), packet.get());
+  while (avcodec_receive_frame(decoder.get(), frame.get()) == 0) {
+    if (!resampler)  // the first frame knows best what the file holds
+      resampler = MakeResampler(frame->ch_layout, static_cast<AVSampleFormat>(frame->format),
+                                frame->sample_rate, channels, AV_SAMPLE_FMT_S16, decoder->sample_rate);
+    const auto before = samples.size();
+    const int room = swr_get_out_samples(resampler.get(), frame->nb_samples);
+    samples.resize(before + Samples(std::max(room, 0)));
+    auto* out = reinterpret_cast<std::uint8_t*>(samples.data() + before);
+    const int got = swr_convert(resampler.get(), &out, room,
+                                const_cast<const std::uint8_t**>(frame->extended_data), frame->nb_samples);
+    samples.resize(before + Samples(std::max(got, 0)));
+  }
+}
+
+// Gives each packet to the sink, and at last an empty one, which asks the decoder for the rest.
+template <class Sink>
+void SoundReader::State::DecodeFile(Sink sink) {
+  const auto most = Samples(std::int64_t{decoder->sample_rate} * 60 * kLongestMinutes);
+  std::size_t made = 0;
+  auto take = [&] {
+    made += sink();
+    if (made > most)
+      throw std::runtime_error("the sound is longer than " + std::to_string(kLongestMinutes) + " minutes");
+  };
+  for (; av_read_frame(file, packet.get()) >= 0; av_packet_unref(packet.get()))
+    if (packet->stream_index == stream->index) take();
+  take();
+  if (made == 0) throw std::runtime_error("there is no sound in this file");
+}
+
 std::vector<std::int16_t> SoundReader::ReadAll() {
   auto& s = *state;
-  Packet packet(av_packet_alloc());
-  Frame frame(av_frame_alloc());
   std::vector<std::int16_t> samples;
-  int rate = Rate();
-  auto most = static_cast<std::size_t>(s.channels) * static_cast<std::size_t>(rate) * 60 * kLongestMinutes;
-  samples.reserve(static_cast<std::size_t>((Frames() + rate / 4) * s.channels));  // files tell it roughly
-  auto take = [&] {
-    while (avcodec_receive_frame(s.decoder.get(), frame.get()) == 0) {
-      if (!s.resampler)  // the first frame knows best what the file holds
-        s.resampler = MakeResampler(frame->ch_layout, static_cast<AVSampleFormat>(frame->format),
-                                    frame->sample_rate, s.channels, AV_SAMPLE_FMT_S16, rate);
-      auto before = samples.size();
-      auto room = swr_get_out_samples(s.resampler.get(), frame->nb_samples);
-      samples.resize(before +
-                     static_cast<std::size_t>(std::max(room, 0)) * static_cast<std::size_t>(s.channels));
-      auto* out = reinterpret_cast<std::uint8_t*>(samples.data() + before);
-      int got = swr_convert(s.resampler.get(), &out, room,
-                            const_cast<const std::uint8_t**>(frame->extended_data), frame->nb_samples);
-      samples.resize(before +
-                     static_cast<std::size_t>(std::max(got, 0)) * static_cast<std::size_t>(s.channels));
-      if (samples.size() > most)
-        throw std::runtime_error("the sound is longer than " + std::to_string(kLongestMinutes) + " minutes");
-    }
-  };
-  while (av_read_frame(s.file, packet.get()) >= 0) {
-    if (packet->stream_index == s.stream->index) avcodec_send_packet(s.decoder.get(), packet.get());
-    av_packet_unref(packet.get());
-    take();
-  }
-  avcodec_send_packet(s.decoder.get(), nullptr);
-  take();
-  if (samples.empty()) throw std::runtime_error("there is no sound in this file");
+  samples.reserve(s.Samples(Frames() + Rate() / 4));  // files tell it roughly
+  s.DecodeFile([&] {
+    const auto before = samples.size();
+    s.Decode(samples);
+    return samples.size() - before;
+  });
   return samples;
+}
+
+std::int64_t SoundReader::Measure() {
+  auto& s = *state;
+  std::int64_t frames = 0;
+  s.DecodeFile([&] {
+    s.pieces.push_back({s.packed.size(), frames});
+    if (s.packet->size > 0)
+      s.packed.append(reinterpret_cast<char*>(s.packet->data), static_cast<std::size_t>(s.packet->size));
+    s.unpacked.clear();
+    s.Decode(s.unpacked);
+    frames += s.Unpacked();
+    return s.unpacked.size();
+  });
+  s.pieces.push_back({s.packed.size(), frames});
+  s.packed.shrink_to_fit(), s.pieces.shrink_to_fit();
+  s.unpacked.clear();
+  s.next = std::ssize(s.pieces);
+  s.Close();
+  return frames;
+}
+
+// Adds the next piece, as long as it was when the file was measured.
+void SoundReader::State::UnpackPiece() {
+  const Piece &piece = pieces[static_cast<std::size_t>(next)],
+              &following = pieces[static_cast<std::size_t>(++next)];
+  packet->data = reinterpret_cast<std::uint8_t*>(packed.data()) + piece.data;
+  packet->size = static_cast<int>(following.data - piece.data);
+  const auto before = static_cast<std::ptrdiff_t>(unpacked.size());
+  Decode(unpacked);
+  av_packet_unref(packet.get());
+  const auto length = Samples(following.start - piece.start);
+  const auto more = unpacked.size() - static_cast<std::size_t>(before);
+  if (piece.start == 0 && more > length)  // a file may begin with what nobody shall hear, and end so
+    unpacked.erase(unpacked.begin() + before,
+                   unpacked.begin() + before + static_cast<std::ptrdiff_t>(more - length));
+  unpacked.resize(static_cast<std::size_t>(before) + length);
+}
+
+// Goes on to the frame, or jumps there.
+void SoundReader::State::UnpackAt(std::int64_t wanted) {
+  constexpr std::ptrdiff_t kReach = 10;    // pieces before one that may still be heard in it
+  constexpr std::int64_t kKept = 1 << 14;  // frames: whoever changes a pitch reads ahead and goes back
+  const auto piece = std::ranges::upper_bound(pieces, wanted, {}, &Piece::start) - pieces.begin() - 1;
+  if (piece < next || piece > next + kReach) {
+    avcodec_flush_buffers(decoder.get());
+    next = std::max(piece - kReach, std::ptrdiff_t{0});
+    unpackedFrom = pieces[static_cast<std::size_t>(next)].start;
+    unpacked.clear();
+  } else if (const auto old = Unpacked() - kKept; old > kKept) {
+    unpacked.erase(unpacked.begin(), unpacked.begin() + static_cast<std::ptrdiff_t>(Samples(old)));
+    unpackedFrom += old;
+  }
+  while (next <= piece) UnpackPiece();
+}
+
+std::span<const std::int16_t> SoundReader::From(std::int64_t frame) {
+  auto& s = *state;
+  if (frame < s.unpackedFrom || frame >= s.unpackedFrom + s.Unpacked()) s.UnpackAt(frame);
+  return std::span(s.unpacked).subspan(s.Samples(frame - s.unpackedFrom));
 }
 
 // A block: its mark, the length and the checksum of what follows; then the number of samples, and each packet

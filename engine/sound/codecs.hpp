@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,12 @@ class SoundReader {
   int Rate() const;
   std::int64_t Frames() const;          // as the file says
   std::vector<std::int16_t> ReadAll();  // interleaved
+
+  // For long ones, in place of ReadAll: the sound stays packed, in a tenth of the memory, and any part of it
+  // can be heard from then on. Gives the exact number of frames.
+  std::int64_t Measure();
+  // The samples from that frame on, as many as are at hand, until the next call.
+  std::span<const std::int16_t> From(std::int64_t frame);
 
  private:
   struct State;

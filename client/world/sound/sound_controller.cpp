@@ -231,7 +231,7 @@ Routine SoundController::StartBgMusic(float delay) {
 void SoundController::PlayBgAudio() {
   SCRIPTED(SoundController, PlayBgAudio);
   StopSong();
-  mMAAudio->clip = mMOAudio->clip = nullptr;  // a decoded song takes some 15 MB
+  mMAAudio->clip = mMOAudio->clip = nullptr;  // a song takes a megabyte or two
   mBGPause = false;
   if (!mBgAudio->IsPlaying()) mBgAudio->Play();
   if (MusicBox::Instance) MusicBox::Instance->SetMusicName(CurrBgMusicID());

@@ -8,6 +8,7 @@
 #include <numbers>
 #include <random>
 
+#include "engine/base/random.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/audio_source.hpp"
@@ -425,6 +426,28 @@ TEST(Codecs, ReadEveryKindOfFile) {
   }
 }
 
+TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
+  for (std::string path : {"content/songs/music/20021.mp3", "tests/engine/sound/files/tone.ogg",
+                           "tests/engine/sound/files/tone.aac", "tests/engine/sound/files/tone.m4a"}) {
+    const std::string file = ReadFile(path);
+    const auto all = SoundReader(file).ReadAll();
+    SoundReader packed(file);
+    const auto channels = packed.Channels(), frames = static_cast<int>(packed.Measure());
+    ASSERT_EQ(frames * channels, std::ssize(all)) << path;
+    auto differs = [&](int frame) {
+      constexpr int kNoise = 100;  // some decoders add a little by chance
+      const auto part = packed.From(frame);
+      auto is = all.begin() + frame * channels;
+      return part.empty() || std::ranges::any_of(part, [&](int s) { return std::abs(s - *is++) > kNoise; });
+    };
+    for (int i = 0, frame = 0; i < 400; ++i) {  // jumps, and what follows, and a little back
+      EXPECT_FALSE(differs(frame)) << path << " at " << frame;
+      frame = i % 4 == 0 ? Random(0, frames) : std::clamp(frame + (i % 4 == 1 ? 3000 : -700), 0, frames - 1);
+    }
+    EXPECT_FALSE(differs(frames - 1) || differs(0)) << path;
+  }
+}
+
 TEST(Codecs, EveryBlockOfVoiceStandsForItself) {
   VoiceCodec singer(kRate, 1);
   for (std::size_t count : {100u, 1024u, 5000u}) {
@@ -458,8 +481,12 @@ TEST(Codecs, ABlockOfASingersVoiceFitsIntoOneDatagram) {
 }
 
 TEST(Codecs, SurviveDamagedSound) {
-  ReadMutated(
-      ReadFile("content/sounds/2000.mp3"), [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 150);
+  auto read = [](const std::string& bad) {
+    SoundReader(bad).ReadAll();
+    SoundReader packed(bad);
+    for (auto frames = packed.Measure(); frames > 0; frames /= 2) packed.From(frames - 1);
+  };
+  ReadMutated(ReadFile("content/sounds/2000.mp3"), read, 150);
   VoiceCodec codec(kRate, 1);
   std::vector<std::int16_t> samples(5000, 1000);
   std::string block = codec.Encode(samples.data(), samples.size());
