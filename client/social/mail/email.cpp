@@ -111,6 +111,7 @@ void Email::InitUI() {
 }
 
 void Email::SelectTab(int tab) {
+  readingPlace.reset();
   tabIdx = tab;
   curTabGo = GetChild(TabPath(tab));
   for (int each : {kSystemTab, kPlayerTab}) {
@@ -148,9 +149,12 @@ void Email::OnClickReadEmail(Node* go) {
 
 void Email::OnClioseEmail(bool b) {
   SCRIPTED(Email, OnClioseEmail, b);
+  if (!m_InBoxGoList.empty()) NoteReadingPlace();
   DistoryCloneGo();
   EmailManager::Ins().RequestEmailList();
 }
+
+void Email::NoteReadingPlace() { readingPlace.emplace(*GetChildComponent<ScrollView>(kView)); }
 
 void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
@@ -159,26 +163,14 @@ void Email::onEmailListRes(const Bytes& ms) {
   mail.ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
   const bool hasRows = std::exchange(isKnown, true) && !m_InBoxGoList.empty();
   if (!IsOpen()) return;
-  // Rows that stay as they are keep their place, and the finger that is on one of them.
+  // Rows that stay as they are keep the finger that is on one of them.
   if (hasRows && Letters(mail) == before) return;
   if (std::exchange(seeksNews, false) && !mail.ChekcShowSysEmailRedDot() && mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
-  hasRows ? RefillInPlace() : FillEmailList(tabIdx);
-}
-
-// Letters that come while she goes through the others lie above those that she sees.
-void Email::RefillInPlace() {
-  constexpr float kAtTheTop = 1;
-  const auto view = GetChildComponent<ScrollView>(kView);
-  const float place = view->node->LocalPosition().y;
-  int newest = 0;
-  for (auto& row : m_InBoxGoList) newest = std::max(newest, IdOf(&*row));
+  if (hasRows) NoteReadingPlace();
+  auto place = std::exchange(readingPlace, {});
   FillEmailList(tabIdx);
-  const float scrolled = place - view->node->LocalPosition().y;
-  if (scrolled < kAtTheTop) return;
-  const auto come = std::ranges::count_if(m_InBoxGoList, [&](auto& row) { return IdOf(&*row) > newest; });
-  view->MoveBy({0, scrolled + static_cast<float>(come) * GetChildComponent<Grid>(kGrid)->cellHeight});
-  view->RestrictWithinBounds(true);
+  if (place) place->Return(*GetChildComponent<ScrollView>(kView));
 }
 
 void Email::FillEmailList(int tab) {

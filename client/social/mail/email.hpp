@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/mail/email_manager.hpp"
+#include "client/ui/lists/reading_place.hpp"
 #include "client/ui/ui_window.hpp"
 
 // The mailbox: the festival's letters under one tab, those of players under the other.
@@ -29,7 +30,8 @@ class Email : public UIWindow {
 
  private:
   void SelectTab(int tab);
-  void RefillInPlace();
-  bool isKnown = false;    // the letters have come since it opened
-  bool seeksNews = false;  // nobody has chosen the tab
+  void NoteReadingPlace();
+  std::optional<ReadingPlace> readingPlace;  // until the letters have come again
+  bool isKnown = false;                      // the letters have come since it opened
+  bool seeksNews = false;                    // nobody has chosen the tab
 };

@@ -42,7 +42,7 @@ TEST_F(Mailbox, ALetterIsSeenAtOnceByWhoLooksIntoTheBox) {
   EXPECT_TRUE(underTheFinger) << "an answer that says nothing new leaves the rows alone";
 }
 
-TEST_F(Mailbox, ALetterThatComesLeavesTheOthersUnderTheFinger) {
+TEST_F(Mailbox, NeitherALetterThatComesNorOneThatIsReadLeadsBackToTheTop) {
   auto send = [&] { Server::Mail::Send(server, usersn, {}, "Hello"); };
   server.Do([&] {
     for (int letter = 0; letter < 20; ++letter) send();
@@ -57,6 +57,15 @@ TEST_F(Mailbox, ALetterThatComesLeavesTheOthersUnderTheFinger) {
   server.Do(send);
   WaitFor(Latest());
   EXPECT_NEAR(PointOf(WaitFor(first)).y, before, 1);
+
+  const Vector2 lower = start - Vector2(0, 200);
+  const std::string next = kRows + InterfaceCamera::TopMost(lower)->name;
+  const float place = PointOf(WaitFor(next)).y;
+  Tap(start);
+  Tap(kText + "btnClose");
+  Seconds(1);
+  EXPECT_NEAR(PointOf(WaitFor(next)).y, place, 1);
+  Shot("goes_on_reading");
 }
 
 TEST_F(Mailbox, ALetterWhoseTimeIsUpClosesAndSaysSo) {
