@@ -32,13 +32,19 @@ namespace {
 
 constexpr int kNoSuchRoom = 292, kTheyAreDancing = 293, kNoRoomIsFree = 303;
 constexpr float kBetweenRefreshes = 0.5f;
-constexpr int kModesInFamily = 100;
+constexpr int kModesInFamily = 100, kCouples = 2, kOfEachGender = 2;
 constexpr int kTopItem = 100063, kGreatTopItem = 100064;  // lift a room in the list
 
 int ModeOf(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode); }
 bool Waits(const PacketRoomInfo& room) { return room.state == FIELD_STATE::FIELD_STATE_WAIT; }
 bool IsOpenToAll(const PacketRoomInfo& room) {
   return room.curmaleuser + room.curfemaleuser < room.maxuser && room.passwdstr.empty();
+}
+// Of couples, a third boy or girl would only watch.
+bool LetsHerDance(const PacketRoomInfo& room) {
+  const bool isBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
+  return ModeOf(room) / kModesInFamily != kCouples ||
+         (isBoy ? room.curmaleuser : room.curfemaleuser) < kOfEachGender;
 }
 
 // The grid orders by it.
@@ -264,7 +270,8 @@ void HallWindow::OnFastJoinEnter(Args pars) {
   const int wanted = pars.Get<int>(0);
   for (auto room : _roomInfoDatas) {
     const int family = ModeOf(*room) / kModesInFamily * kModesInFamily;
-    if (!Waits(*room) || !IsOpenToAll(*room) || (wanted != ModeOf(*room) && wanted != family)) continue;
+    if (wanted != ModeOf(*room) && wanted != family) continue;
+    if (!Waits(*room) || !IsOpenToAll(*room) || !LetsHerDance(*room)) continue;
     UIManager::CloseWindow("FastJoinWindow");
     return RoomInfoItem::Enter(*room);
   }

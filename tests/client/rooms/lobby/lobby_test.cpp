@@ -18,6 +18,7 @@
 #include "server/player/relations.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -82,6 +83,15 @@ struct Lobby : Playing {
       if (button->GetInChildren<Label>()->Text() == Helper::GetLanguage(text))
         return Tap(PointOf(button->GetInChildren<Label>()->node));
     FAIL() << "the menu has no " << Helper::GetLanguage(text);
+  }
+  void JoinQuickly(int mode, int teams) {
+    Tap(kHall + "BottomRight/FastJoin");
+    Tap(Format("FastJoinWindow/Select/Grid/Mode{0}", mode));
+    WaitFor("FastJoinWindow/Select/TeamMode/Border")
+        ->Get<DropDown>()
+        ->SetValue(Helper::GetLanguage(8120 + teams));
+    Shot("quick_join");
+    Tap("FastJoinWindow/Select/Ensure");
   }
   PacketRoomInfo Arrive() {
     Until("the room", [] { return Room::CurrentRoom() && Room::CurrentRoom()->enterRoomFinish; });
@@ -244,21 +254,40 @@ TEST_F(Lobby, ASecondKnockOnASlowLineIsNoWrongPassword) {
 
 TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   OpenHall();
-  auto search = [&](int mode, int teams) {
-    Tap(kHall + "BottomRight/FastJoin");
-    Tap(Format("FastJoinWindow/Select/Grid/Mode{0}", mode));
-    WaitFor("FastJoinWindow/Select/TeamMode/Border")
-        ->Get<DropDown>()
-        ->SetValue(Helper::GetLanguage(8120 + teams));
-    Shot("quick_join");
-    Tap("FastJoinWindow/Select/Ensure");
-  };
-  search(Server::kBubble, Server::kCouples);
+  JoinQuickly(Server::kBubble, Server::kCouples);
   Shot("quick_join_looking");
   Until("it gives up", [&] { return Tips(Helper::GetLanguage(376)); });
   Seconds(0.5);
-  search(0, Server::kTeams);
+  JoinQuickly(0, Server::kTeams);
   EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
+}
+
+TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
+  std::deque<Guest> girls;
+  std::vector<int> rooms;
+  for (int i = 0; i < 3; ++i) {
+    Guest& girl = girls.emplace_back(server, Format("Girl{0}", i));
+    server.Do([&] {
+      Server::Players::Base(server, girl.usersn).gender = Server::Players::Base(server, usersn).gender;
+      Server::Channels::Enter(*server.FindPlayer(girl.usersn), 1);
+      Server::Inhabitants::Take(server, 1000);  // no boy comes
+    });
+    if (i == 1) {
+      girl.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
+          [&](auto& request) { request.roomno = rooms[0]; });
+      continue;
+    }
+    const auto answer = girl.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+      request.roomname = "Two and two";
+      request.gamemode = static_cast<GAMEMODE>(Server::kBubble);
+      request.teammode = Server::kCouples;
+    });
+    rooms.push_back(answer->roominfo->roomno);
+  }
+  OpenHall();
+  JoinQuickly(Server::kBubble, Server::kCouples);
+  EXPECT_EQ(Arrive().roomno, rooms[1]);
+  EXPECT_EQ(Room::CurrentRoom()->GetDancePlayerNum(), 2);
 }
 
 TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
