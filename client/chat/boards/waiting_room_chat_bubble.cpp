@@ -81,7 +81,8 @@ bool ChatBubble::IsOverAnother(float width, bool right) const {
 
 float ChatBubble::Beside(bool right) const {
   const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x;
-  return right ? x : -x;
+  const float head = x - (_curtype ? kBesideHead : -kBesideHead);
+  return (right ? head : -head) + kBesideHead;
 }
 
 // Off the window's own parts, faces, and what others have said since.
@@ -90,7 +91,7 @@ void ChatBubble::FindPlace(FreePlaces& places) {
   if (!_root->IsActive()) return way.reset();
   const Rect home = cover->BoundsIn(_root->Parent()->Parent());
   way = places.WayFor(home, kFarthest, way);
-  const Vector2 step = way.value_or(Vector2(0));
+  const Vector2 step = way.value_or(places.Inwards(home));  // before others, if need be, but on the screen
   places.Take(FreePlaces::Moved(home, step));
   _root->SetLocalPosition(_root->LocalPosition() + Vector3(step, 0));
 }

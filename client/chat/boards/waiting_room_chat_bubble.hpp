@@ -38,7 +38,7 @@ class ChatBubble : public Object {
  private:
   float Fill();  // with what is said; its width
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
-  float Beside(bool right) const;  // how far the head is from the middle, to that side
+  float Beside(bool right) const;  // how far from the middle it would begin, to that side
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;           // as large as the skin: names keep out of it
   std::optional<Vector2> way;  // from beside the head to a free place

@@ -275,7 +275,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
                                                  : kStrangersFarthest;
-    way = places.WayFor(whole, farthest + places.Beyond(name), way);
+    way = places.WayFor(whole, farthest + std::abs(places.Inwards(name).x), way);
     if (!way && !HasNews()) return Vanish();
     step = way.value_or(Vector2(0));
     places.Take(FreePlaces::Moved(whole, step));

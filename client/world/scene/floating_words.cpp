@@ -45,10 +45,12 @@ bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
                               [&](auto& other) { return Meet(place, other); });
 }
 
-float FreePlaces::Beyond(const Rect& place) const {
-  const float middle = place.x + place.width / 2, right = edge.x + edge.width;
-  if (middle < edge.x || middle > right) return 0;
-  return std::max({edge.x - place.x, place.x + place.width - right, 0.0f});
+Vector2 FreePlaces::Inwards(const Rect& place) const {
+  if (!edge.Contains(place.Center())) return Vector2(0);
+  auto way = [](float start, float size, float first, float room) {
+    return std::max(first - start, 0.0f) - std::max(start + size - first - room, 0.0f);
+  };
+  return {way(place.x, place.width, edge.x, edge.width), way(place.y, place.height, edge.y, edge.height)};
 }
 
 bool FreePlaces::Claim(const Rect& place, bool again, std::size_t others) {

@@ -15,8 +15,8 @@ class FreePlaces {
   // The shortest way to a place that touches nothing. Who has one (`last`) keeps it while it is free.
   std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
 
-  // How much of a place the edge cuts off; nothing where not even its middle is seen.
-  float Beyond(const Rect& place) const;
+  // The way back for a place that the edge cuts; none where not even its middle is seen.
+  Vector2 Inwards(const Rect& place) const;
 
   static bool Meet(const Rect& one, const Rect& other);
   static Rect Moved(const Rect& rect, Vector2 way);

@@ -81,6 +81,28 @@ struct Boards : InRoom {
 
 }  // namespace
 
+TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
+  Create({.password = "1234"});
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
+  // The last one looks to her neighbour, who leaves her words no room there; beside the edge they all but
+  // fit.
+  const std::pair<int, float> speakers[] = {
+      {cleo.usersn, 167}, {usersn, 196}, {ben.usersn, 209}, {ada.usersn, 189}};
+  for (int skin = 20004; auto& [speaker, angle] : speakers) {
+    room().GetRole(speaker)->node->SetAngles({0, angle, 0});
+    Says<CS_PacketChatRoomRes>("Ada", "Once more, Ben!", 0, speaker, skin++);
+  }
+  Frames(3);
+  Shot("all_at_once");
+  const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+  const Rect screen = InterfaceRoot::FullRect();
+  for (auto& [speaker, bubble] : window->_ChatBubbleList) {
+    const Rect place = bubble->_root->Need("Cover")->Need<Widget>()->BoundsIn(window->Root.get());
+    EXPECT_EQ(FreePlaces::Around(place, screen), screen) << speaker;
+  }
+}
+
 TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Shot("square_empty");
   Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
