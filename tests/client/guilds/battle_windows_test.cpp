@@ -212,6 +212,29 @@ TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
   Until("the world again", [] { return CameraControl::Instance->node->Get<Camera>()->Enabled(); });
 }
 
+TEST_F(GuildBattlePages, WhoIsNotKnownYetHasNoLevelAmongTheScores) {
+  GoTo(6, 12);
+  Open("DanceGameArenaStageWindow");
+  server.Replace<Qm::CS_PacketUserinfoDetailReq>([](auto&, auto&) {});
+  Tap(kArena + "Podium");
+  Until("the list", [] {
+    const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+    return podium && !podium->_player.empty();
+  });
+  Tap(kPodium + "BottomRight/Scores");
+  const std::string first = kScores + "center/Scroll View/Container/place_1",
+                    level = "/SpriteGendergong/LabelLevel";
+  WaitFor(first);
+  EXPECT_EQ(Text(first + level), "");
+  Look("scores_of_strangers");
+  server.Restore<Qm::CS_PacketUserinfoDetailReq>();
+  Tap(kScores + "TopLeft/ButtonBack");
+  Until("the dancers", [] { return Dancers() > 0; });
+  Tap(kPodium + "BottomRight/Scores");
+  WaitFor(first);
+  EXPECT_TRUE(Text(first + level).starts_with("Lv.")) << Text(first + level);
+}
+
 // The scene is still on its way when the window closes.
 TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
   GoTo(6, 12);
