@@ -7,7 +7,7 @@
 
 CLASS(WalkGround, SceneInputReceiver);
 FIELDS(WalkGround, Instance, area, blocks, raised);
-METHODS(WalkGround, FindWay, Nearest, IsFree, Away, Rise);
+METHODS(WalkGround, FindWay, Nearest, IsFree, Away, Slide, Rise);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
@@ -164,7 +164,50 @@ bool WalkGround::IsOpen(Cell cell) const {
   return cell.x >= 0 && cell.z >= 0 && cell.x < width && cell.z < depth &&
          free[static_cast<std::size_t>(cell.z * width + cell.x)];
 }
+
+// Between the middles of cells it changes evenly, so that a slanted wall has no steps.
+WalkGround::Share WalkGround::ShareAt(const Vector3& point) const {
+  const Cell cell = CellOf(point - kCell / 2);
+  const Vector3 middle = MiddleOf(cell);
+  const float x = Clamp01((point.x - middle.x) / kCell), z = Clamp01((point.z - middle.z) / kCell);
+  const auto open = [&](int east, int north) {
+    return IsOpen({cell.x + east, cell.z + north}) ? 1.0f : 0.0f;
+  };
+  const float here = open(0, 0), east = open(1, 0), north = open(0, 1), both = open(1, 1);
+  return {Lerp(Lerp(here, east, x), Lerp(north, both, x), z),
+          {Lerp(east - here, both - north, z), Lerp(north - here, both - east, x)}};
+}
 bool WalkGround::IsFree(Vector3 point) { return IsOpen(CellOf(point)); }
+bool WalkGround::MayStand(const Vector3& point) const {
+  return IsOpen(CellOf(point)) || ShareAt(point).free >= kEdge;
+}
+
+// What a pace would take from the free share is given back where that grows: so she goes on beside a wall.
+// Who is off the ground, as where a way cuts a corner, may come back, but no deeper into it.
+Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
+  constexpr float kPace = kCell / 3, kBeyond = kEdge + 0.01f;
+  constexpr float kHardly = 0.02f;  // of the step: who gets no further stands still, and does not tremble
+  constexpr int kTries = 3;
+  const Vector3 step(to.x - from.x, 0, to.z - from.z);
+  const int paces = static_cast<int>(glm::length(step) / kPace) + 1;
+  const Vector3 pace = step / static_cast<float>(paces);
+  Vector3 place = from;
+  for (int i = 0; i < paces; ++i) {
+    Vector3 next = place + pace;
+    for (int tries = 0; tries < kTries; ++tries) {
+      const Share share = ShareAt(next);
+      const float slope = glm::length(share.grows);
+      if (share.free >= kEdge || slope == 0) break;
+      const Vector2 back =
+          share.grows / slope * std::min((kBeyond - share.free) / slope * kCell, glm::length(pace));
+      next += Vector3(back.x, 0, back.y);
+    }
+    if (Away(next) > Away(place)) break;
+    place = next;
+  }
+  if (glm::dot(place - from, step) < kHardly * glm::dot(step, step)) return from;
+  return place + Vector3(0, Rise(from, place), 0);
+}
 
 std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
   if (free.empty()) return std::nullopt;
@@ -184,7 +227,7 @@ std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
 }
 
 Vector3 WalkGround::Nearest(Vector3 point) {
-  if (!IsOpen(CellOf(point))) {
+  if (!MayStand(point)) {
     const auto cell = NearestCell(CellOf(point));
     if (!cell) return point;
     point = PointOf(*cell);
@@ -193,7 +236,7 @@ Vector3 WalkGround::Nearest(Vector3 point) {
 }
 
 float WalkGround::Away(Vector3 point) {
-  const auto cell = IsFree(point) ? std::nullopt : NearestCell(CellOf(point));
+  const auto cell = MayStand(point) ? std::nullopt : NearestCell(CellOf(point));
   if (!cell) return 0;
   const Vector3 off = glm::abs(point - MiddleOf(*cell)) - kCell / 2;
   return glm::length(glm::max(Vector2(off.x, off.z), 0.0f));
@@ -203,7 +246,7 @@ bool WalkGround::IsStraight(const Vector3& from, const Vector3& to) const {
   Vector3 way = to - from;
   int steps = static_cast<int>(glm::length(way) / (kCell / 2)) + 1;
   for (int i = 0; i <= steps; ++i)
-    if (!IsOpen(CellOf(from + way * (static_cast<float>(i) / static_cast<float>(steps))))) return false;
+    if (!MayStand(from + way * (static_cast<float>(i) / static_cast<float>(steps)))) return false;
   return true;
 }
 

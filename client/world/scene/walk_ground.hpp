@@ -15,6 +15,7 @@ class WalkGround : public SceneInputReceiver {
   Vector3 Nearest(Vector3 point);  // where one may stand
   bool IsFree(Vector3 point);
   float Away(Vector3 point);                    // from the ground, seen from above; 0 on it
+  Vector3 Slide(Vector3 from, Vector3 to);      // where such a step ends, led along what stands in its way
   static float Rise(Vector3 from, Vector3 to);  // of the ground over steps: whoever walks there rises with it
 
   void Wake() override;
@@ -43,9 +44,16 @@ class WalkGround : public SceneInputReceiver {
   Vector3 PointOf(Cell cell) const;
   bool IsOpen(Cell cell) const;
   bool IsStraight(const Vector3& from, const Vector3& to) const;
+  struct Share {
+    float free;     // of the cells around a point, 0 to 1
+    Vector2 grows;  // where to, and by how much a cell
+  };
+  Share ShareAt(const Vector3& point) const;
+  bool MayStand(const Vector3& point) const;  // also in the corners that a slanted wall leaves of its cells
   std::optional<Cell> NearestCell(Cell cell) const;
 
   static constexpr float kCell = 0.3f, kMargin = 0.25f;  // a body's width from walls
+  static constexpr float kEdge = 0.55f;  // the free share where ground ends: blocks that touch leave no gap
   Vector2 corner{0};
   int width = 0, depth = 0;
   float height = 0;

@@ -44,7 +44,9 @@ end
 
 local kPoolLength, kPoolWidth = 1.4, 0.65  -- from its mark, in the mark's size, an arm's length from the rim
 
-function Scenery.IsInPool(place)
-  local inPool = rootOf(SceneManager.Instance:CurrentController()):Find('pool_mark'):ToLocal(place)
-  return (inPool.x / kPoolLength) ^ 2 + (inPool.z / kPoolWidth) ^ 2 < 1
+function Scenery.KeepInPool(place)
+  local pool = rootOf(SceneManager.Instance:CurrentController()):Find 'pool_mark'
+  local inPool = pool:ToLocal(place)
+  local share = math.max(1, math.sqrt((inPool.x / kPoolLength) ^ 2 + (inPool.z / kPoolWidth) ^ 2))
+  return pool:ToWorld(Vector3(inPool.x / share, inPool.y, inPool.z / share))
 end

@@ -89,29 +89,26 @@ function RoleController:BeginMoving(speed)
   self:StartRoutine('MoveForward', speed)
 end
 
-local function mayStep(role, place)
-  if role:frozen() then return false end
-  if Swims(role) then return Scenery.IsInPool(place) end
-  local ground = WalkGround.Instance  -- who is off it, as where a way cuts a corner, may come back, but no deeper into a wall
-  return not ground or ground:Away(place) <= ground:Away(role:GetPosition())
-end
-
--- Along a wall that she meets at an angle she goes on beside it.
+-- Whoever meets a wall or the pool's rim at an angle goes on beside it.
 local function stepTo(role, x, z)
-  local place = role.node:Position()
+  local place, ground = role.node:Position(), WalkGround.Instance
   local next = Vector3(place.x + x, place.y, place.z + z)
-  next.y = next.y + WalkGround.Rise(place, next)
-  local may = mayStep(role, next)
-  if may then role.node:SetPosition(next) end
-  return may
+  if Swims(role) then
+    next = Scenery.KeepInPool(next)
+  elseif ground then
+    next = ground:Slide(place, next)
+  end
+  role.node:SetPosition(next)
 end
 
 function RoleController:MoveForward(speed)
   return function()
     local role = self.node:GetComponent 'Role'
     while role.isMoving do
-      local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
-      if not stepTo(role, way.x * step, way.z * step) and not stepTo(role, way.x * step, 0) then stepTo(role, 0, way.z * step) end
+      if not role:frozen() then
+        local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
+        stepTo(role, way.x * step, way.z * step)
+      end
       self:CheckRangeZ()
       wait()
     end

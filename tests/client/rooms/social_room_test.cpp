@@ -652,6 +652,29 @@ TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
   EXPECT_LT(ground.Away(me().GetPosition()), 0.1f);
 }
 
+// The town's outer wall is round.
+TEST_F(SocialRoom, WhoMeetsAWallAtAnAngleWalksOnBesideIt) {
+  constexpr float kHalf = 1.5f;  // seconds of the walk
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  for (const double frame : {1 / 60.0, 0.1})
+    for (auto [place, way] : {std::pair(Vector3(21.1f, 0, -5), Vector3(0.1f, 0, 1)),
+                              {Vector3(21.4f, 0, -16), Vector3(0, 0, -1)},
+                              {Vector3(19, 0, -18.65f), Vector3(1, 0, -0.05f)},
+                              {Vector3(9.7f, 0, -21.26f), Vector3(1, 0, -0.13f)}}) {
+      me().SetPosition(place);
+      Frames(2);
+      const Vector3 seen = FromEuler({0, -CameraControl::Instance->node->Angles().y, 0}) * way;
+      Touch(TouchPhase::Began, stick + Vector2(seen.x, seen.z) * 10.0f);
+      Touch(TouchPhase::Moved, stick + Vector2(seen.x, seen.z) * 60.0f);
+      Frames(static_cast<int>(kHalf / frame), frame);
+      const Vector3 atTheWall = me().GetPosition();
+      Frames(static_cast<int>(kHalf / frame), frame);
+      Touch(TouchPhase::Ended, stick);
+      EXPECT_GT(glm::distance(atTheWall, me().GetPosition()), 0.9f) << place.x << " at " << frame;
+      EXPECT_EQ(WalkGround::Instance->Away(me().GetPosition()), 0);
+    }
+}
+
 TEST_F(SocialRoom, WhoeverWalksUpStepsStandsOnThem) {
   constexpr float kUppermost = 0.26f;
   for (int who : {usersn, ada.usersn}) Wear(who, CodeOf("platforms"));  // her body stands above the ground
