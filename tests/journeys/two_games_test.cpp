@@ -1,7 +1,14 @@
 // Two phones, two games, one evening: what one does, the other sees.
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/model/babies/baby_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/house/couple_house.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "server/couples/couples.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 #include "tools/live/second_game.hpp"
@@ -81,6 +88,61 @@ TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
   };
   const Vector3 place(there("x"), him()->GetPosition().y, there("z"));
   EXPECT_LT(glm::distance(place, him()->GetPosition()), 1) << "their clocks tell whole seconds";
+}
+
+TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
+  Create({.kind = Qm::ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  auto apart = [&](const std::string& ride, float Vector3::* axis, const char* name) {  // in degrees
+    const float his = std::stof(
+        remi.Lua(Format("return Room.CurrentRoom().Scene.node:Find '{0}':Angles().{1}", ride, name)));
+    return std::abs(std::remainder(his - room().Scene->node->Need(ride)->Angles().*axis, 360.0f));
+  };
+  auto compare = [&](const char* when) {
+    for (int look = 0; look < 5; ++look) {
+      Seconds(0.3);
+      EXPECT_LT(apart("muma1", &Vector3::y, "y"), 5) << when;
+      EXPECT_LT(apart("swing_0", &Vector3::x, "x"), 5) << when;
+    }
+  };
+  Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");
+  Until("her ride", [] { return room().GetMyRole()->node->Parent() != RoleManager::Instance().RoleRoot(); });
+  for (int push = 0; push < 3; ++push) Room::SendRoomPushSwing(0);
+  Seconds(0.7);
+  remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
+  remi.WaitFor("SocialRoomWindow");
+  Seconds(2.5);  // his swing starts with the next cycle
+  compare("who comes later");
+  Seconds(6);
+  Lua("RoomSpots.Leave(Room.CurrentRoom())");
+  Seconds(1);
+  compare("as it slows down");
+  Seconds(5);
+  compare("at rest");
+}
+
+TEST_F(TwoGames, SeeTheBabyInOnePlace) {
+  server.Do([&] {
+    const int couple = Server::Couples::Join(server, usersn, remi.usersn, "Next Dance");
+    Server::Couples::Get(server, couple).status = Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+    Server::Couples::Grow(server, couple, 5000);
+  });
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
+  Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+  Client::Send<Qm::CS_PacketBabyAdoptReq>();
+  Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  Lua("CoupleHouse.SendEnterCoupleHouse(true)");
+  WaitFor("CoupleHouseWindow");
+  Seconds(7);
+  remi.Lua("CoupleHouse.SendEnterCoupleHouse(true)");
+  remi.Until("the baby", "CoupleHouse.CurrentHouse ~= nil and CoupleHouse.CurrentHouse:CurrentBaby() ~= nil");
+  const std::string baby = "return CoupleHouse.CurrentHouse:CurrentBaby().node:Position().";
+  for (int look = 0; look < 10; ++look) {
+    Seconds(3);
+    const Vector3 hers = CoupleHouse::CurrentHouse->CurrentBaby()->node->Position();
+    const Vector3 his(std::stof(remi.Lua(baby + "x")), hers.y, std::stof(remi.Lua(baby + "z")));
+    EXPECT_LT(glm::distance(hers, his), 0.3f) << "their clocks tell whole seconds";
+  }
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "client/world/avatar/baby.hpp"
 
+#include <random>
+
 #include "client/core/prefab_manager.hpp"
+#include "client/net/client.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/avatar/bones.hpp"
@@ -27,10 +30,38 @@ constexpr float kShortest = 1, kLongest = 5;      // seconds for which it idles 
 constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";
+constexpr double kWander = 600;                       // seconds until it sets out from the middle again
 const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // the right one: pets go on the left
 
 int StageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
 std::string Body(int evol) { return Format("Avatar/Baby_body_{0}", StageOf(evol)); }
+
+// By chance, but in every game that looks on by the same: it follows from the baby and the server's clock.
+struct Wandering {
+  bool runs = false;
+  Vector3 place{0}, way{0};
+  double left = 0;  // seconds until it does something else
+
+  Wandering(int baby, float speed) {
+    const auto& client = Client::Instance();
+    const double now = client.ServerTime() + std::fmod(Time::Real(), 1);  // it tells whole seconds
+    const double wanders = std::fmod(now, kWander);
+    std::minstd_rand chance(static_cast<unsigned>(baby) * 2654435761u ^
+                            static_cast<unsigned>(now / kWander) * 2246822519u);
+    auto between = [&](float from, float to) {
+      return from + (to - from) * static_cast<float>(chance() - chance.min()) /
+                        static_cast<float>(chance.max() - chance.min());
+    };
+    for (double time = 0;; runs = !runs) {
+      const double lasts = between(kShortest, kLongest);
+      if (runs) way = Vector3(between(-1, 1), 0, between(-1, 1)) * Baby::kScale - place;
+      if (runs) place += Normalized(way) * speed * static_cast<float>(std::min(lasts, wanders - time));
+      if ((time += lasts) <= wanders) continue;
+      left = time - wanders;
+      return;
+    }
+  }
+};
 
 }  // namespace
 
@@ -88,7 +119,6 @@ void Baby::BeginIdle() {
   SCRIPTED(Baby, BeginIdle);
   m_IsAnimation = m_IsRun = false;
   Play("daiji_01");
-  idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
 void Baby::Follow(Role* role) {
@@ -152,15 +182,18 @@ void Baby::Accompany() {
 void Baby::RandomRun() {
   SCRIPTED(Baby, RandomRun);
   m_IsRun = true;
-  m_RunDir = Vector3(Random(-1.0f, 1.0f), 0, Random(-1.0f, 1.0f)) * kScale - node->LocalPosition();
   Play("run");
-  idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
+// Whatever has kept it, it hurries to where it is by now.
 void Baby::Wander() {
-  const bool isOver = Time::Real() > idletime;
-  if (isOver) return m_IsRun ? BeginIdle() : RandomRun();
-  if (m_IsRun) Go(m_RunDir, m_Speed * Time::Frame());
+  const Wandering now(babyData->id, m_Speed);
+  m_TargetPos = now.place, m_RunDir = now.way;
+  idletime = Time::Real() + now.left;
+  const Vector3 way = m_TargetPos - node->LocalPosition();
+  const float distance = glm::length(way);
+  if (const bool runs = now.runs || distance > kThere; runs != m_IsRun) runs ? RandomRun() : BeginIdle();
+  if (m_IsRun) Go(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
 }
 
 // What it does once

@@ -7,6 +7,7 @@
 #include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "engine/animation/clip_player.hpp"
 #include "engine/base/time.hpp"
 
 using namespace Qm;
@@ -56,6 +57,10 @@ void Room::OnRoomPosSpeedRes(const Bytes& ms) {
   SCRIPTED(Room, OnRoomPosSpeedRes, ms);
   if (IsGaming() || !Scene) return;
   auto answer = Message::Read<CS_PacketRoomPosSpeedRes>(ms);
+  if (const auto carousel = Scene->node->Get<ClipPlayer>(); carousel && answer->carousel) {
+    carousel->SetTime({}, answer->carousel->turned);
+    carousel->SetSpeed({}, answer->carousel->speed);
+  }
   for (auto& spot : answer->speeds) {
     if (spot->pos == POS_SWING) SetQiuqianSpeed(spot->point, spot->speed);
     if (spot->pos != POS_HORSE) continue;

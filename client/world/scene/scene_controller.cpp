@@ -18,6 +18,7 @@ FIELDS(SceneController, sceneCamera, fixCamera, sceneCameraTeam, fixCameraTeam, 
 
 namespace {
 constexpr float kCarouselStep = 0.02f;
+constexpr double kCarouselPause = 0.1, kSwingCycle = 2;
 constexpr double kPhotoSeconds = 10, kAfterAFailure = 1;
 
 bool IsKaraoke(const Room* room) {
@@ -133,8 +134,8 @@ void SceneController::ShowSkyShowtime(bool show) {
 // The social room's swings and carousel
 
 Routine SceneController::Swing(int swing, std::string name) {
-  for (;;) {
-    co_await Seconds(2);
+  for (double due = Time::Game() + kSwingCycle;; due += kSwingCycle) {
+    co_await Seconds(due - Time::Game());
     if (!Room::CurrentRoom()) break;
     Room::CurrentRoom()->UpdateQiuQian(swing);
   }
@@ -154,7 +155,9 @@ Routine SceneController::TurnCarousel(float wantedSpeed) {
   while (!node->Find("muma1")) co_await NextFrame();
   // A model's clips start at its root.
   Ref<ClipPlayer> carousel = node->Need("muma1")->GetInParents<ClipPlayer>();
-  for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed; co_await Seconds(0.1)) {
+  double due = Time::Game();  // by the clock, so that it is as fast on every machine
+  for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed;
+       co_await Seconds((due += kCarouselPause) - Time::Game())) {
     speed = speed < wantedSpeed ? std::min(speed + kCarouselStep, wantedSpeed)
                                 : std::max(speed - kCarouselStep, wantedSpeed);
     carousel->SetSpeed(kClip, speed);

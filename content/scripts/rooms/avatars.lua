@@ -144,7 +144,6 @@ function RoomAvatars.MakeAnew(room)
       if (here.x - known.x) ^ 2 + (here.z - known.z) ^ 2 > kStep ^ 2 then RoomWalks.TellPlace(me) end
     end)
   end
-  if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
 end
 
 -- A crown before the master's name, a tick before the names of those who are ready.

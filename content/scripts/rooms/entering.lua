@@ -203,9 +203,15 @@ function GameNetHandler:EnterRoomRes(stream)
   end
 end
 
+-- The room went on while the game slept, or its line was lost.
+local function catchUp(room)
+  Room.GetRoomSlotReq(false)
+  if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
+end
+
 -- Back from the background, or on a new line: [seconds away, whether the line is new].
 function Room:OnReconnect(pars)
-  if not pars[2] then return Room.GetRoomSlotReq(false) end
+  if not pars[2] then return catchUp(self) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
   self.isReturning = true
   RoomFlow.ComeBack(self.RoomInfo.roomno)
@@ -222,7 +228,7 @@ function RoomFlow.Returned(room, info)
   room.missesSong = singsNow and (room.phase ~= 'round' or info.musicid ~= room.RoomInfo.musicid)
   room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false
   Room.iswaitingenterposres = false
-  Room.GetRoomSlotReq(false)
+  catchUp(room)
   if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
   if RoomKinds.Of(room).Waits then RoomKinds.Of(room).Waits(room) end  -- the answer may have gone down with the line
   RoomRound.SayAgain(room)

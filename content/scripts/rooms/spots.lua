@@ -92,7 +92,7 @@ function Room:OnRoomEnterPos(stream)
     self:RecoverRolePos(role)
     getUp(self, role)
     role.isBoundFor = seat
-    if seat then WalkAlong(role, SeatPlace(role, seat), function()
+    if seat then WalkToSeat(role, seat.spot, seat.node, seat.node:Position(), function()
       if role.isBoundFor == seat then RoomSpots.Seat(self, role) end
     end) end
   end

@@ -58,7 +58,7 @@ function SceneSeat:Use()
     if seat.node == self.node then
       if People.Taken(seat) then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_HOUSE_POS_FULL) end
       SecondTaps.Ignore()  -- a second one may meet the ground beside the seat
-      me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, SeatPlace(me, seat), 0)
+      me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
       AskServer('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
       return
     end

@@ -28,7 +28,7 @@ end
 local function go(person)
   local role, seat = person.role, person.seat
   if not seat then return WalkAlong(role, person.goal) end
-  role:MoveAndTryToUseObj(seat.node, seat.spot, seat.point, SeatPlace(role, seat), 0)
+  role:MoveAndTryToUseObj(seat.node, seat.spot, seat.point, seat.node:Position(), 0)
 end
 
 local function show(person)

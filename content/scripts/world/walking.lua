@@ -145,7 +145,7 @@ end
 function RoleController:MoveToObject(speed, go, pos, point, p, d)
   local role = self.node:GetComponent 'Role'
   self.mSpeed = speed
-  WalkAlong(role, p, function() role:UseObject(pos, point, p, Vector3(0, 0, 0)) end)
+  WalkToSeat(role, pos, go, p, function() role:UseObject(pos, point, p, Vector3(0, 0, 0)) end)
   if not self.mMoving then return end
   self.targetObj, self.targetPos, self.targetpoint, self.targepos, self.enddistance = go, pos, point, p, d
 end
@@ -172,14 +172,51 @@ function FindSeat(pos, point)
   end
 end
 
--- Where somebody walks to for a seat. The horses go round meanwhile: he mounts on the side from which he comes.
-function SeatPlace(role, seat)
-  local place = seat.node:Position()
-  if seat.spot ~= spots.POS_HORSE then return place end
-  local middle, from = seat.node:Parent():Parent():Position(), role:GetPosition()  -- the carousel's
-  local x, z = from.x - middle.x, from.z - middle.z
-  local share = math.sqrt(((place.x - middle.x) ^ 2 + (place.z - middle.z) ^ 2) / (x ^ 2 + z ^ 2))
-  return Vector3(middle.x + x * share, place.y, middle.z + z * share)
+-- On the carousel: beside a horse, or as far round from there as an angle says.
+local function onCarousel(horse, angle)
+  local kRing, kFloor = 1.23, 0.07  -- of the horse's way from the middle
+  local middle, seat = horse:Parent():Parent():Position(), horse:Position()
+  local x, z, cos, sin = seat.x - middle.x, seat.z - middle.z, math.cos(angle), math.sin(angle)
+  local radius = math.sqrt(x ^ 2 + z ^ 2)
+  return Vector3(middle.x + (x * cos - z * sin) * kRing, middle.y + radius * kFloor, middle.z + (x * sin + z * cos) * kRing),
+         radius * kRing
+end
+
+local function angleTo(place, horse)
+  local middle, seat = horse:Parent():Parent():Position(), horse:Position()
+  local angle = math.atan(place.z - middle.z, place.x - middle.x) - math.atan(seat.z - middle.z, seat.x - middle.x)
+  return (angle + math.pi) % (2 * math.pi) - math.pi
+end
+
+-- A frame's step there. It may turn, and carries him along.
+local function goRound(role, horse, angle)
+  return RouteNode { Callfun = function()
+    local controller, here = role:Controller(), role:GetPosition()
+    angle = angle or angleTo(here, horse)
+    local place, radius = onCarousel(horse, angle)
+    local step = controller.mSpeed * Time.Frame() / radius
+    role:SetDirection(Vector3(place.x - here.x, 0, place.z - here.z))
+    role:SetPosition(place)
+    if angle == 0 then role:MoveTo(place, Vector3(0, 0, 0), true)
+    else controller:Enqueue(goRound(role, horse, angle > 0 and math.max(angle - step, 0) or math.min(angle + step, 0))) end
+    return 0
+  end }
+end
+
+-- To where one sits down. He steps onto the carousel where he comes from, and goes on there to his horse.
+function WalkToSeat(role, spot, seat, place, arrived)
+  local controller = role:Controller()
+  if spot == spots.POS_HORSE then place = onCarousel(seat, angleTo(role:GetPosition(), seat)) end
+  WalkAlong(role, place)
+  if spot == spots.POS_HORSE then
+    role:MoveTo(place, Vector3(0, 0, 0), true)
+    controller:AddRouteNode(goRound(role, seat))
+    controller:AddMoveFinishAction(function()
+      if not controller.hasArrived then role:SetPosition(BesideSeat(role)) end  -- he steps down again
+      return 0
+    end)
+  end
+  WhenArrived(controller, arrived)
 end
 
 -- How high above its origin a figure rests on each kind of spot; in the pool, where the water stands.

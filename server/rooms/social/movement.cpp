@@ -19,7 +19,7 @@ constexpr float kFarthest = 100;  // well beyond any scene's edge
 constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
-constexpr double kSwingSlowsAfter = 6;
+constexpr double kSwingSlowsAfter = 6, kSwingCycle = 2;
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
@@ -35,43 +35,89 @@ void Report(Session& player, const char* topic, std::function<void(Room&, Sessio
 
 // Swings and the carousel
 
-struct Playground {
-  std::array<int, kSwings> swings{};  // how high each one goes
-  bool carouselTurns = false;
+// It gathers speed and slows down as the games show it.
+class Carousel {
+ public:
+  // Whether that is news.
+  bool Turn(bool yes) {
+    const PacketCarousel now = Now();
+    turned = now.turned, speed = now.speed, since = Time::Real();
+    return std::exchange(turns, yes) != yes;
+  }
+  bool Turns() const { return turns; }
+  PacketCarousel Now() const {
+    constexpr double kGain = 0.2;  // a second
+    const double time = Time::Real() - since, change = std::min(time * kGain, std::abs(turns - speed));
+    PacketCarousel now;
+    now.speed = static_cast<float>(turns ? speed + change : speed - change);
+    now.turned =
+        static_cast<float>(turned + turns * time - (turns - (speed + now.speed) / 2) * change / kGain);
+    return now;
+  }
+
+ private:
+  bool turns = false;
+  double since = 0, turned = 0, speed = 0;  // when that began, and how it was then
 };
 
-void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message) {
+struct Swing {
+  int speed = 0;     // how high it goes
+  double since = 0;  // its first cycle began
+};
+
+struct Playground {
+  std::array<Swing, kSwings> swings;
+  Carousel carousel;
+};
+
+void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message, bool isAnswer = false) {
   auto add = [&](SOCIAL_ROOM_POS pos, int point, int speed) {
     auto& entry = *message.speeds.emplace_back(std::make_shared<sPosSpeed>());
     entry.pos = pos, entry.point = point, entry.speed = speed;
   };
   auto& playground = room.notes.Of<Playground>();
-  for (int swing = 0; swing < kSwings; ++swing) add(POS_SWING, swing, playground.swings[swing]);
-  add(POS_HORSE, 0, playground.carouselTurns);
+  for (int swing = 0; swing < kSwings; ++swing) add(POS_SWING, swing, playground.swings[swing].speed);
+  add(POS_HORSE, 0, playground.carousel.Turns());
+  // Who has seen it start needs no other place on the way: with each line's delays it would jerk.
+  if (const auto now = playground.carousel.Now(); isAnswer || now.speed == 0)
+    message.carousel = std::make_shared<PacketCarousel>(now);
 }
 
 void TellSpeeds(Room& room) {
   room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) { FillSpeeds(room, push); });
 }
 
+// A game sets a swing going when it hears that it moves. So who comes later hears it when a cycle begins.
 void SendSpeeds(Room& room, Session& player, const CS_PacketRoomPosSpeedReq&) {
-  player.Send<CS_PacketRoomPosSpeedRes>([&](auto& answer) { FillSpeeds(room, answer); });
+  player.Send<CS_PacketRoomPosSpeedRes>([&](auto& answer) {
+    FillSpeeds(room, answer, true);
+    for (auto& spot : answer.speeds) {
+      if (spot->pos != POS_SWING || !std::exchange(spot->speed, 0)) continue;
+      const double moved = Time::Real() - room.notes.Of<Playground>().swings[spot->point].since;
+      player.After(kSwingCycle - std::fmod(moved, kSwingCycle), [swing = spot->point](Session& player) {
+        if (Room* room = Rooms::Of(player))
+          player.Send<CS_PacketRoomPushSwingRes>([&](auto& push) {
+            push.point = swing, push.speed = room->notes.Of<Playground>().swings[swing].speed;
+          });
+      });
+    }
+  });
 }
 
 void TurnCarouselForRiders(Room& room) {
   const bool hasRider = std::ranges::any_of(room.slots, [](auto& slot) { return slot->pos == POS_HORSE; });
-  if (std::exchange(room.notes.Of<Playground>().carouselTurns, hasRider) != hasRider) TellSpeeds(room);
+  if (room.notes.Of<Playground>().carousel.Turn(hasRider)) TellSpeeds(room);
 }
 
 // Each push wears off by itself.
 void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   Require(IsSocial(room) && request.point >= 0 && request.point < kSwings, ERROR_OPERATE_FAILED);
-  int& speed = room.notes.Of<Playground>().swings[request.point];
+  auto& [speed, since] = room.notes.Of<Playground>().swings[request.point];
   if (speed == kHighestSwing) return;
-  ++speed;
+  if (++speed == 1) since = Time::Real();
   room.Tell<CS_PacketRoomPushSwingRes>([&](auto& push) { push.point = request.point, push.speed = speed; });
   room.After(kSwingSlowsAfter * speed, [swing = request.point](Room& room) {
-    --room.notes.Of<Playground>().swings[swing];
+    --room.notes.Of<Playground>().swings[swing].speed;
     TellSpeeds(room);
   });
 }

@@ -13,6 +13,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/sight_lines.hpp"
 #include "client/world/scene/walk_ground.hpp"
+#include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -110,6 +111,46 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   const Vector3 later = me().GetPosition();
   Seconds(1);
   EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
+}
+
+TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
+  constexpr float kOntoTheSaddle = 0.6f;
+  Vector3 last = me().GetPosition();
+  auto leap = [&] {
+    const Vector3 now = me().GetPosition();
+    return glm::distance(now, std::exchange(last, now));
+  };
+  for (int point = 0; point < 6; ++point) {
+    Node* horse = FindBone(room().Scene->node, Format("seat_horse_{0}", point));
+    horse->Get<SceneSeat>()->Use();
+    float farthest = 0;
+    Until(
+        "her ride", [&] { return farthest = std::max(farthest, leap()), me().node->Parent() == horse; }, 30);
+    EXPECT_LT(farthest, kOntoTheSaddle) << point;
+    GetUp();
+    leap();
+  }
+  const float floor = me().GetPosition().y;
+  FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
+  Until("her on the carousel", [&] { return me().GetPosition().y > floor + 0.2f; });
+  GetUp();
+  EXPECT_TRUE(WalkGround::Instance->IsFree(me().GetPosition()));
+  EXPECT_NEAR(me().GetPosition().y, floor, 0.05f);
+}
+
+TEST_F(SocialRoom, ANapLeavesTheCarouselWhereOthersSeeIt) {
+  constexpr float kDegreesPerSecond = 30;
+  constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6;
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
+  Seconds(kFullSpeed);
+  Node* carousel = room().Scene->node->Need("muma1");
+  const Quaternion before = carousel->LocalRotation();
+  World::Pause(true);
+  Time::Turn(kNap);
+  World::Pause(false);
+  Seconds(kAnswer);
+  const float turned = glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation()));
+  EXPECT_NEAR(std::abs(std::remainder(turned, 360.0f)), 360 - (kNap + kAnswer) * kDegreesPerSecond, 5);
 }
 
 TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
