@@ -156,11 +156,12 @@ Routine SceneController::TurnCarousel(float wantedSpeed) {
   // A model's clips start at its root.
   Ref<ClipPlayer> carousel = node->Need("muma1")->GetInParents<ClipPlayer>();
   double due = Time::Game();  // by the clock, so that it is as fast on every machine
-  for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed;
-       co_await Seconds((due += kCarouselPause) - Time::Game())) {
+  for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed;) {
     speed = speed < wantedSpeed ? std::min(speed + kCarouselStep, wantedSpeed)
                                 : std::max(speed - kCarouselStep, wantedSpeed);
     carousel->SetSpeed(kClip, speed);
+    due += kCarouselPause;
+    if (due > Time::Game()) co_await Seconds(due - Time::Game());
   }
 }
 Routine SceneController::MumaStart() {
