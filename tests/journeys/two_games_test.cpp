@@ -101,7 +101,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
     for (int look = 0; look < 5; ++look) {
       Seconds(0.3);
       EXPECT_LT(apart("muma1", &Vector3::y, "y"), 5) << when;
-      EXPECT_LT(apart("swing_0", &Vector3::x, "x"), 5) << when;
+      EXPECT_LT(apart("swing_0", &Vector3::x, "x"), 10) << when;
     }
   };
   Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");

@@ -19,7 +19,9 @@ constexpr float kFarthest = 100;  // well beyond any scene's edge
 constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
-constexpr double kSwingSlowsAfter = 6, kSwingCycle = 2;
+constexpr double kSwingCycle = 2;
+constexpr double kSwingSlowsAfter =
+    6.5;  // amid a cycle: at its end, some would hear it before and some behind
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
