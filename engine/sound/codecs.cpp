@@ -116,6 +116,7 @@ struct SoundReader::State {
   AVStream* stream = nullptr;
   Context decoder;
   Resampler resampler;
+  std::pair<int, int> kind;  // channels and format of the frames that it takes
   int channels = 1;
   Packet packet{av_packet_alloc()};
   Frame frame{av_frame_alloc()};
@@ -209,9 +210,10 @@ std::int64_t SoundReader::Frames() const {
 void SoundReader::State::Decode(std::vector<std::int16_t>& samples) {
   avcodec_send_packet(decoder.get(), packet.get());
   while (avcodec_receive_frame(decoder.get(), frame.get()) == 0) {
-    if (!resampler)  // the first frame knows best what the file holds
+    // The frames know best what the file holds, and a joined or damaged one may change from stereo to mono.
+    if (std::pair now(frame->ch_layout.nb_channels, frame->format); std::exchange(kind, now) != now)
       resampler = MakeResampler(frame->ch_layout, static_cast<AVSampleFormat>(frame->format),
-                                frame->sample_rate, channels, AV_SAMPLE_FMT_S16, decoder->sample_rate);
+                                frame->sample_rate, channels, AV_SAMPLE_FMT_S16, frame->sample_rate);
     const auto before = samples.size();
     const int room = swr_get_out_samples(resampler.get(), frame->nb_samples);
     samples.resize(before + Samples(std::max(room, 0)));
@@ -294,9 +296,9 @@ void SoundReader::State::UnpackAt(std::int64_t wanted) {
   const auto piece = std::ranges::upper_bound(pieces, wanted, {}, &Piece::start) - pieces.begin() - 1;
   if (piece < next || piece > next + kReach) {
     avcodec_flush_buffers(decoder.get());
-    next = std::max(piece - kReach, std::ptrdiff_t{0});
-    unpackedFrom = pieces[static_cast<std::size_t>(next)].start;
     unpacked.clear();
+    for (next = std::max(piece - kReach, std::ptrdiff_t{0}); next < piece; unpacked.clear()) UnpackPiece();
+    unpackedFrom = pieces[static_cast<std::size_t>(piece)].start;
   } else if (const auto old = Unpacked() - kKept; old > kKept) {
     unpacked.erase(unpacked.begin(), unpacked.begin() + static_cast<std::ptrdiff_t>(Samples(old)));
     unpackedFrom += old;

@@ -442,9 +442,26 @@ TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
     };
     for (int i = 0, frame = 0; i < 400; ++i) {  // jumps, and what follows, and a little back
       EXPECT_FALSE(differs(frame)) << path << " at " << frame;
-      frame = i % 4 == 0 ? Random(0, frames) : std::clamp(frame + (i % 4 == 1 ? 3000 : -700), 0, frames - 1);
+      frame = i % 4 == 0 ? Random(0, frames) : std::clamp(frame + (i % 4 == 1 ? 3000 : -7000), 0, frames - 1);
     }
     EXPECT_FALSE(differs(frames - 1) || differs(0)) << path;
+  }
+}
+
+TEST(Codecs, AFileMayChangeFromStereoToMono) {  // two that were joined, or a few damaged bits
+  std::vector<std::int16_t> wave;
+  for (int i = 0; i < kRate; ++i) wave.push_back(static_cast<std::int16_t>(8000 * std::sin(i * 0.1)));
+  std::string file;
+  for (int channels : {2, 1}) {
+    Mp3Writer writer(kRate, channels, kRate, 64, 5);
+    file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
+  }
+  const auto samples = SoundReader(file).ReadAll();
+  ASSERT_GT(std::ssize(samples), 7 * kRate / 2);
+  for (const int ear : {0, 1}) {
+    int loudest = 0;
+    for (int i = 0; i < 200; i += 2) loudest = std::max<int>(loudest, samples[3 * kRate + ear + i]);
+    EXPECT_GT(loudest, 4000);
   }
 }
 
