@@ -5,6 +5,7 @@
 #include "client/chat/list/user_name_label_click.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "client/ui/overlay/dimming.hpp"
 
 using namespace Qm;
 
@@ -26,6 +27,15 @@ ChatMessage::Ptr MessageOf(const Bytes& ms) {
 
 std::string WordsOf(const ChatMessage& message) {
   return message.IsVoice() ? Helper::GetLanguage("horn_voice") : message.content;
+}
+
+// While a dialog covers it, its time stands still, as long as it is news.
+Routine BeRead(float seconds) {
+  constexpr float kIsNews = 60;
+  for (float age = 0; seconds > 0 && age < kIsNews; age += Time::Frame()) {
+    if (!Dimming::CoversNews()) seconds -= Time::Frame();
+    co_await NextFrame();
+  }
 }
 
 }  // namespace
@@ -76,7 +86,7 @@ std::string SuperHorn::GetContent() {
 
 Routine SuperHorn::AutoHide() {
   SCRIPTED_ROUTINE(SuperHorn, AutoHide);
-  co_await Seconds(_autohidetime);
+  co_await BeRead(_autohidetime);
   _lamp->SetActive(false);
 }
 
@@ -148,7 +158,7 @@ void SuperHorn2::Show(bool show) {
 Routine SuperHorn2::AutoHide() {
   SCRIPTED_ROUTINE(SuperHorn2, AutoHide);
   constexpr float kStays = 4.5f, kFades = 0.5f;
-  co_await Seconds(kStays);
+  co_await BeRead(kStays);
   for (float t = 0; t <= kFades; t += Time::Frame()) {
     node->Need<Widget>()->SetAlpha(1 - t / kFades);
     co_await NextFrame();

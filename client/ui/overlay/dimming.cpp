@@ -26,7 +26,7 @@ class BehindDialogs : public Component {
   bool isNews = false;  // they come unasked, and cover no title
   void OnEnable() override { Update(); }
   void Update() override {
-    if (isBehind == !(isNews ? DialogShade::beforeNews : DialogShade::shown).empty()) return;
+    if (isBehind == (isNews ? Dimming::CoversNews() : Dimming::ShadeIsShown())) return;
     isBehind = !isBehind;
     if (const auto panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
@@ -39,6 +39,7 @@ class BehindDialogs : public Component {
 }  // namespace
 
 bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
+bool Dimming::CoversNews() { return !DialogShade::beforeNews.empty(); }
 
 CLASS(DialogShade, Component);
 FIELDS(DialogShade, sparesPurse, sparesNews);

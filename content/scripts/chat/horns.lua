@@ -46,6 +46,17 @@ function SuperHorn2:onDaLaBaHengFuRes(stream)
   if hasBubble() then showBubble(self, stream) end
 end
 
+-- Back on the square, where the line would lie over the buttons, it goes on in the bubble.
+local enable = body(SuperHorn2, 'OnEnable')
+function SuperHorn2:OnEnable()
+  enable(self)
+  local lamp = SuperHorn.ins and SuperHorn.ins._lamp
+  if not lamp or ChatWindow.instance or not waits and not lamp:IsActive() then return end
+  waits = false
+  lamp:SetActive(false)
+  showBubble(self, latest)
+end
+
 function HornWindow.OnCharge(yes)
   if not yes then return end
   Qm.UIManager.CloseWindow('ChatWindow', true)  -- it would lie over the offers

@@ -40,7 +40,7 @@ TEST_F(Playing, ABannerWaitsUntilThoseAheadHaveRun) {
   }
 }
 
-static constexpr int kRibbon = 100017;
+static constexpr int kRibbon = 100017, kBigHorn = 100004;
 
 TEST_F(Playing, ABannerThatTheHostHasTakenOutOfTheShopIsNotOfferedForNothing) {
   Lua(Format("ShopDataManager.Instance:GetItemByItemId({0}).Sale = false", kRibbon));
@@ -135,6 +135,41 @@ TEST_F(Playing, AHornThatComesWhileTheyAreOffIsNotShownLater) {
     EXPECT_NE(horn._lamp->Active(), isOff);
     horn._lamp->SetActive(false);
   }
+  UIManager::CloseWindow("ChatWindow", true);
+}
+
+TEST_F(Playing, AHornThatADialogCoversIsReadWhenThatHasGone) {
+  const auto isRead = [] { return SuperHorn2::ins->content->IsVisible(); };
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kBigHorn, 2); });
+  for (auto [covered, isNews] : {std::pair(15, true), {70, false}}) {
+    Open("ListNaiveBoyWindow");
+    const auto answer = ada.Ask<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(
+        [](auto& request) { request.content = "Come and dance!"; });
+    ASSERT_EQ(answer->res, ret_error_code::ERROR_NONE);
+    Seconds(covered);
+    EXPECT_FALSE(isRead());
+    UIManager::CloseWindow("ListNaiveBoyWindow", true);
+    Seconds(1);
+    Shot("horn_after_a_dialog");
+    EXPECT_EQ(isRead(), isNews);
+    EXPECT_FALSE(SuperHorn::ins->_lamp->Active()) << "it would lie over the buttons";
+    Seconds(5);
+    EXPECT_FALSE(isRead());
+  }
+}
+
+TEST_F(Playing, AHornThatComesInAWindowGoesOnInABubbleOnTheSquare) {
+  Open("ShopWindow");
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kBigHorn, 1); });
+  ada.Send<CS_PacketChatDalabaReq>([](auto& request) { request.content = "Come and dance!"; });
+  Until("the line", [] { return SuperHorn::ins->_lamp->Active(); });
+  Seconds(1);
+  Tap("ShopWindow/TopLeft/Back");
+  Until("the bubble", [] { return SuperHorn2::ins->content->IsVisible(); });
+  Shot("horn_after_the_shop");
+  EXPECT_FALSE(SuperHorn::ins->_lamp->Active()) << "it would lie over the buttons";
 }
 
 TEST_F(Playing, NewsLeaveTheTitlesOfDialogsFree) {
