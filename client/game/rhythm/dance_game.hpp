@@ -189,7 +189,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   bool Watches() const;                             // or, in a playback, who recorded it did
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
-  bool HasSong() const;  // decoded to its end
+  bool HasSong() const;  // read to its end
   void PlayOnAll(const std::string& animation);
 
   struct TestChoice {

@@ -163,7 +163,7 @@ TEST_F(GameSound, PreviewsASongAgainAndAgain) {
   sound->mBgMusics = {101}, sound->mBgNames = {"first"};
   sound->PlayBackground(0, true, 0);
   Until([&] { return sound->BgAudio()->IsPlaying(); });
-  EXPECT_FALSE(sound->MusicAudioOrigin()->clip) << "it would keep the decoded song";
+  EXPECT_FALSE(sound->MusicAudioOrigin()->clip) << "it would keep the song";
 }
 
 TEST_F(GameSound, VolumesAreKeptAndSongsSurroundThePlayer) {
