@@ -76,8 +76,7 @@ function ElementMuseumBase:setObject(node)
     self[field] = row:Part('Button', 'Right/' .. button)
   end
   Listener.Get(node):SetClick(function(pressed) self:OnBgClick(pressed) end)
-  Listener.Get(node:Find 'Row/Right/Numbers/Opinions'):SetClick(function(pressed)
-    if not self.ownId then return self:OnBgClick(pressed) end
+  Listener.Get(node:Find 'Row/Right/Numbers/Opinions'):SetClick(function()
     Qm.UIManager.OpenWindow('CommentAndHotLogWindow', { self.ownId })
   end)
   Listener.Get(self.playButton.node):SetClick(function(pressed) self:OnPlayClick(pressed) end)
@@ -95,10 +94,14 @@ local function show(cell, slot, song, type, points)
   cell.cover:SetTexture(SongCover.Of(MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)))
 end
 
+-- What is said about an own recording is read there; the numbers of others are a part of their row.
 local function showOpinions(cell, info)
-  cell.root:Find 'Row/Right/Numbers/Opinions':SetActive(info ~= nil)
+  local opinions = cell.root:Find 'Row/Right/Numbers/Opinions'
+  opinions:SetActive(info ~= nil)
   cell.root:Find 'Row/Right/Numbers/Here':SetActive(info == nil)
   if not info then return end
+  cell.ownId = info.usersn == RoleManager.Instance:UID() and info.mediaid or nil
+  opinions:GetComponent('BoxCollider'):SetEnabled(cell.ownId ~= nil)
   cell.flowers.text, cell.comments.text = tostring(info.flowers), tostring(info.comments)
 end
 
@@ -110,7 +113,6 @@ local function showShared(window, cell, slot)
   local info = window:GetMediaInfoBySlot(slot)
   show(cell, slot, info.name, info.type, info.goals)
   showOpinions(cell, info)
-  cell.ownId = nil
   showSecondLine(cell, info.nick, dateOf(info.date))
   RoleData.GetHeadIcon(info.usersn, cell.headiconTexture, info.headicon, info.head_url, info.head_md5)
   for path, shown in pairs { Portrait = true, ['Right/Numbers'] = true, ['Right/Manage'] = false, ['Right/Share'] = false,
@@ -134,7 +136,6 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.rankbgSprite1:SetSprite ''
   cell.rankLabel.text = tostring(slot + 1)
   showOpinions(cell, entry.media_info)
-  cell.ownId = entry.media_info and entry.media_info.mediaid
   showSecondLine(cell, Text(isSong and kSinging or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
   for path, shown in pairs { Portrait = false, ['Right/Numbers'] = not manages, ['Right/Manage'] = manages,
                              ['Right/Manage/Up'] = not isShared and not isWatched, ['Right/Manage/Down'] = isShared,

@@ -44,14 +44,14 @@ struct Library : Playing {
         ->info;
   }
   void Share(const std::string& song, const std::string& bytes, int goals = 999999,
-             MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE) {
+             MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE, int by = 0) {
     server.Do([&] {
       Kept::Upload upload;
       upload.type = static_cast<int>(type);
       upload.name = song;
       upload.goals = goals;
       upload.md5 = Md5(bytes);
-      AddUpload(*server.FindPlayer(ada->usersn), upload, bytes);
+      AddUpload(*server.FindPlayer(by ? by : ada->usersn), upload, bytes);
     });
   }
   // A round that Juno has danced and saved.
@@ -108,6 +108,17 @@ TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   EXPECT_EQ(seen, danced);
   Tap("DanceResultWindow/Buttons/OK");
   Until("the list where it was", [&] { return Reaches(library.kBack) && library.Text(1) == song; });
+}
+
+TEST_F(Library, TheNumbersOfAnothersRecordingArePartOfItsRowAndThoseOfAnOwnOneTellWhatIsSaid) {
+  MeetAda();
+  Share("Nine Bells Running", "a round", 9999998);
+  Share("Nine Bells Running", "her own", 9999999, MEDIA_TYPE::MEDIA_DANCE, usersn);
+  library.Enter("ToggleDance");
+  library.Tap(0, "/Right/Numbers/Opinions");
+  Tap("CommentAndHotLogWindow/Mask/BtnOk");
+  library.Tap(1, "/Right/Numbers/Opinions");
+  WaitFor("PopupMenuWindow");
 }
 
 TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
