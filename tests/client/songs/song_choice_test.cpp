@@ -205,6 +205,17 @@ TEST_F(Songs, TheLastStarOfAModeBringsItsLastReward) {
   Shot("all_star_rewards");
 }
 
+TEST_F(Songs, TheLastStarForSingingHasItsReward) {
+  constexpr int kStarsOfASong = 3;
+  int last = 0, all = 0;
+  server.Do([&] {
+    for (auto& row : server.Rows<Qm::StarReward>("starreward"))
+      if (row.gamemode == SINGLE_GAMEMODE_KSONG) last = std::max(last, row.starnum);
+    all = kStarsOfASong * static_cast<int>(server.Rows<Qm::KSongInfo>("ksong").size());
+  });
+  EXPECT_EQ(last, all);
+}
+
 TEST_F(Songs, AFullBagSendsARewardToTheMailAndTheTipSaysSo) {
   constexpr int kHerShoes = 20845, kRose = 25001;
   server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
