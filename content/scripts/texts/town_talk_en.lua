@@ -69,7 +69,7 @@ Texts.Add('en', {
   server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.|{0}! We kept the floor warm for you.'
     .. '|Find a spot, {0}. The floor is friendly.|Welcome, {0}! Mind the bass, it tickles.',
   server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!'
-    .. '|I followed the music. Is this the place?|Do not mind me, I only dance here.'
+    .. '|I followed the music. Is this the place?|Do not mind me, I only came to hum.'
     .. '|I am not late. I am syncopated.',
   server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]'
     .. '|Who put so many notes in there?|Somebody open a window!|My toes want a word with the drummer.'
@@ -79,7 +79,10 @@ Texts.Add('en', {
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?'
     .. '|That chorus will stay with me all day. [:(12)]|Even the lanterns were listening.'
     .. '|I forgot to breathe. Worth it.|Again, please! From the high note on.'
-    .. '|I would queue in the rain for that.',
+    .. '|I would queue in the rain for that.|That last note is still in the room.'
+    .. '|You had me at the second line.|I know the words now. Most of them. [:(3)]'
+    .. '|My popcorn went cold, and I did not notice.|Somebody write that down. All of it.'
+    .. '|I clapped so hard that I dropped my lemonade.|Shh, I am still listening.',
 
   server_talk_idler = "We're starting, {0}! Tap Dance when you are back.",
   server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
