@@ -141,19 +141,23 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   });
 }
 
+void PayBack(Room& room, const AnchorSong& song, int by) {
+  Anchors::Settle(room, song, false);
+  room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
+    push.musicid = song.musicid;
+    push.usersn = song.usersn;
+    push.by = by;
+  });
+}
+
 void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& request) {
   auto song = FindRequest(room, request.usersn, request.musicid);
   Require(Anchors::Of(room) && (player.usersn == request.usersn || player.usersn == Anchors::Of(room)),
           ERROR_OPERATE_FAILED);
   Require(song != Queue(room).end(), ERROR_SOCIAL_OPERATE_REPEAT);
   Require(room.Waits() || song != Queue(room).begin(), kSongHasBegun);
-  Anchors::Settle(room, *song, false);
+  PayBack(room, *song, player.usersn);
   Queue(room).erase(song);
-  room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
-    push.musicid = request.musicid;
-    push.usersn = request.usersn;
-    push.by = player.usersn;
-  });
 }
 
 void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& request) {
@@ -174,9 +178,22 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
       &player);
 }
 
-// The song that is being sung is settled by its turn.
+// Nobody pays for what he will not hear. The song that is being sung is settled by its turn.
+void TakeBackRequests(Room& room, int usersn) {
+  if (!Anchors::Of(room)) return;
+  auto& queue = Queue(room);
+  for (std::size_t i = room.Waits() ? 0 : 1; i < queue.size();) {
+    if (queue[i].usersn != usersn) {
+      ++i;
+      continue;
+    }
+    PayBack(room, queue[i], usersn);
+    queue.erase(queue.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
 void CloseWithAnchor(Room& room, int usersn) {
-  if (Anchors::Of(room) != usersn) return;
+  if (Anchors::Of(room) != usersn) return TakeBackRequests(room, usersn);
   for (auto& queue = Queue(room); std::ssize(queue) > (room.Waits() ? 0 : 1); queue.pop_back())
     Anchors::Settle(room, queue.back(), false);
   room.After(0, [](Room& room) {

@@ -325,6 +325,25 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_FALSE(hasAda(lists.back()));
 }
 
+TEST_F(KaraokeRules, WhoLeavesAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    Server::Players::Base(server, ben.usersn).mcash = 50;
+  });
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  Request(ben, kSong);
+  Request(cleo, 20025);
+  Request(ben, kOtherSong);
+  Start(ada);
+  Leave(ben);
+  EXPECT_EQ(Base(ben).mcash, 40);
+  auto queue = ada.Ask<CS_PacketAchorSonglistRes, CS_PacketAchorSonglistReq>()->songlist;
+  EXPECT_EQ(queue.size(), 2u);
+  Seconds(80);
+  End(ada);
+  EXPECT_EQ(Base(ben).mcash, 40);
+}
+
 TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndItsRequests) {
   server.Do([&] {
     Server::Anchors::Appoint(server, ada.usersn);
