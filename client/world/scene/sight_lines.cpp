@@ -13,6 +13,7 @@ constexpr float kCell = 0.5f;
 constexpr int kSide = 128;                           // cells; beyond it they are the first ones again
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
 constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
+const Vector3 kEyes(0, 0.25f, 0);                    // above a figure's middle
 constexpr float kPasses = 0.15f;                     // seconds behind a post that she walks by
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
 
@@ -65,7 +66,8 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
 
 float SightLines::CameraShare(const Vector3& figure, const Vector3& camera) {
   const float length = glm::distance(figure, camera);
-  const float free = FreeShare(figure, camera);  // whoever shows an arm alone beside a wall is hidden
+  // Whoever shows an arm alone beside a wall is hidden, and so is who has a sunshade before her eyes.
+  const float free = std::min(FreeShare(figure, camera), FreeShare(figure + kEyes, camera));
   hiddenFor = free < 1 ? hiddenFor + Time::Frame() : 0;
   const float wanted =
       hiddenFor > kPasses ? std::min(std::max(free * length - kClearance, kNearest) / length, 1.0f) : 1;

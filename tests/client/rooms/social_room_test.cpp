@@ -274,15 +274,19 @@ TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
   };
   const Vector3 start = me().GetPosition();
   const float usual = distance();
-  me().SetPosition({0, 0, 4.5f});  // by the water, behind the houses
-  Seconds(0.5);
-  Shot("behind_a_house");
-  EXPECT_LT(distance(), usual - 0.3f);
-  EXPECT_EQ(SightLines::Instance->FreeShare(me().Controller()->Position(),
-                                            CameraControl::Instance->node->Position()),
-            1);
-  me().SetPosition(start);
-  Seconds(2);
+  for (auto place :
+       {Vector3(0, 0, 4.5f), Vector3(11.7f, 0, -5.5f)}) {  // behind a house, and a cafe's sunshade
+    me().SetPosition(place);
+    Seconds(0.5);
+    Shot("behind_something");
+    EXPECT_LT(distance(), usual - 0.3f);
+    for (const float height : {0.0f, 0.25f})
+      EXPECT_EQ(SightLines::Instance->FreeShare(me().Controller()->Position() + Vector3(0, height, 0),
+                                                CameraControl::Instance->node->Position()),
+                1);
+    me().SetPosition(start);
+    Seconds(2);
+  }
   EXPECT_NEAR(distance(), usual, 0.02);
 }
 
