@@ -28,6 +28,7 @@ struct Finger : InterfaceTouch {
   bool meansNeighbour = false;  // perhaps: their list has just slid
   bool isFelt = false;          // by what lies under it
   double began = 0, shown = 0;  // the latter with the frame that has heard of it
+  double aimed = 0;             // it means what lay there then, wherever a list has slid it
 };
 std::map<int, Finger> touches;
 
@@ -51,6 +52,8 @@ constexpr float kSlipInList = 10, kSlip = 24;
 // What is new under a finger hears nothing for its first third of a second on the screen: the finger was
 // meant for what lay there before. One that came too early is heard once it has paused for a quarter.
 constexpr double kSight = 1.0 / 3, kPause = 0.25;
+// Where a list has slid by itself, it means what lay there before. But after so long it may have followed.
+constexpr double kFollows = 0.2;
 constexpr double kAnswer = 10;   // so long after a tap its outcome may still come
 constexpr float kOnePlace = 40;  // layout units between the taps of an impatient finger
 constexpr Vector2 kKeys{-1e6f};  // where keys tap
@@ -204,6 +207,18 @@ bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
   });
 }
 
+// Where that place of a list has slid to; see Unseen::Slid.
+Vector2 Followed(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
+  const Vector3 way = Unseen::Slid(hit.node.get(), endedAfter, begunAfter);
+  if (way == Vector3(0)) return place;
+  const auto eye = hit.camera->GetCamera();
+  return Vector2(eye->WorldToScreen(eye->ScreenToWorld(Vector3(place, 0)) + way));
+}
+Vector2 PlaceMeant(const Finger& touch) {
+  return Followed(touch.position, {touch.pressed, touch.camera.get()}, touch.aimed);
+}
+bool HasSlid(const Hit& hit, double since) { return Unseen::Slid(hit.node.get(), since) != Vector3(0); }
+
 void LookAtTapped(double now) {
   for (auto& tap : tapped)
     if (tap.left || !LiesThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
@@ -221,6 +236,17 @@ void Press(Finger& touch) {
 
 void Begin(Finger& touch, double time) {
   Hit hit = HitAt(touch.position);
+  touch.aimed = time - kSight;
+  touch.meansNeighbour = false;
+  if (HasSlid(hit, touch.aimed)) {
+    const Hit before = HitAt(Followed(touch.position, hit, touch.aimed));
+    const Hit since = HitAt(Followed(touch.position, hit, touch.aimed, time - kFollows));
+    touch.meansNeighbour = before.node != since.node || !HasSlid(before, touch.aimed);
+    if (touch.meansNeighbour)
+      touch.aimed = kNotYetShown;
+    else
+      hit = before;
+  }
   touch.isDown = true;
   touch.isDrag = false;
   touch.moved = Vector2(0);
@@ -232,7 +258,6 @@ void Begin(Finger& touch, double time) {
   touch.began = time;
   touch.shown = Time::Real();
   touch.isEarly = IsEarly(hit.node, touch.position, time);
-  touch.meansNeighbour = hit.node && Unseen::HasSlid(hit.node.get(), time - kSight);
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
@@ -251,7 +276,7 @@ void PressIfItStays(double now) {
 
 void Move(Finger& touch) {
   touch.moved += touch.delta;
-  touch.current = HitAt(touch.position).node;
+  touch.current = HitAt(PlaceMeant(touch)).node;
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
   Handling handling(touch.camera.get(), &touch);
@@ -297,6 +322,7 @@ void End(Finger& touch, bool cancelled, double time) {
   touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
                   Unseen::CostsOther(touch.pressed.get(), touch.began);
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
+  lastPosition = PlaceMeant(touch);
   Handling handling(touch.camera.get(), &touch);
   // Also when what was pressed has gone: a list that is held neither springs back nor moves on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
@@ -464,8 +490,8 @@ void SecondTaps::Ignore() {
 }
 
 bool SecondTaps::Hears(Vector2 point) {
-  const Ref<Node> hit = HitAt(point).node;
-  return !IsEarly(hit, point, Time::Real()) && !(hit && Unseen::HasSlid(hit.get(), Time::Real() - kSight));
+  const Hit hit = HitAt(point);
+  return !IsEarly(hit.node, point, Time::Real()) && !HasSlid(hit, Time::Real() - kSight);
 }
 
 bool SecondTaps::HearsKey(Node* target) {

@@ -33,7 +33,14 @@ struct Renewed {
   double since = kNever;    // until a picture has shown it
 };
 std::vector<Renewed> renewed;
-std::unordered_map<Ref<Node>, double> slid;  // lists, and when
+constexpr double kRests = 0.15;  // between two slides
+
+struct Slide {
+  Ref<Node> list;
+  double began, ended;
+  Vector3 way;
+};
+std::vector<Slide> slides;
 
 std::vector<std::uint32_t> boxes;                 // that take touches, by their ids
 std::unordered_map<std::uint32_t, double> shown;  // since when
@@ -120,7 +127,7 @@ void Unseen::Look(double now) {
   for (auto& each : renewed) each.since = std::min(each.since, now);
   const double past = Input::AnsweredUntil();
   std::erase_if(renewed, [&](auto& each) { return each.since < past; });
-  std::erase_if(slid, [&](auto& each) { return !each.first || each.second < past; });
+  std::erase_if(slides, [&](auto& each) { return !each.list || each.ended < past; });
   for (auto& [label, text] : words) {
     if (!label || !text.before) continue;
     const bool isPrice = IsPrice(*label), isOther = IsOther(*text.before, label->Text(), isPrice);
@@ -190,11 +197,22 @@ void Unseen::Leaves(const Node* window) {
 
 void Unseen::Renew(Node* part) { renewed.push_back({part}); }
 
-void Unseen::Slide(Node* list) { slid[list] = Time::Real(); }
-bool Unseen::HasSlid(const Node* target, double since) {
-  return std::ranges::any_of(slid, [&](auto& each) {
-    return each.second > since && each.first && target->IsBelow(each.first.get());
-  });
+void Unseen::Slide(Node* list, Vector3 step) {
+  const double now = Time::Real();
+  auto slide = std::ranges::find_if(
+      slides, [&](auto& each) { return each.list.get() == list && now < each.ended + kRests; });
+  if (slide == slides.end()) slide = slides.insert(slide, {list, now, now, Vector3(0)});
+  slide->ended = now;
+  slide->way += step;
+}
+
+Vector3 Unseen::Slid(const Node* target, double endedAfter, double begunAfter) {
+  Vector3 way(0);
+  for (auto& each : slides)
+    if (each.ended > endedAfter && each.began > begunAfter && target && each.list &&
+        target->IsBelow(each.list.get()))
+      way += each.way;
+  return way;
 }
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {

@@ -18,8 +18,8 @@ class Unseen {
   static void Uncover();                   // the whole screen: what lay over it has left it to others
   static void Leaves(const Node* window);  // by itself: a finger may be on its way to it
   static void Wrote(Label* label, std::string before);
-  static void Renew(Node* part);  // it is something else now, whatever it looks like
-  static void Slide(Node* list);  // by itself, as a chat to its newest line
-  // Its list has slid since then, and the finger may have been on its way to a neighbour.
-  static bool HasSlid(const Node* target, double since);
+  static void Renew(Node* part);                // it is something else now, whatever it looks like
+  static void Slide(Node* list, Vector3 step);  // by itself, as a chat to its newest line; in the world
+  // How far that part's list has slid, by slides that have ended after one time and begun after another.
+  static Vector3 Slid(const Node* target, double endedAfter, double begunAfter = 0);
 };

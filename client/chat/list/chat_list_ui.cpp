@@ -319,16 +319,16 @@ void ChatListUI::TaskUpdate(Value time) {
   const auto kept = shared_from_this();  // a callback may open the board anew
   changeViewTick += time.To<float>();
   const auto [from, to, seconds, tick, end, moves] = *curtask;
+  const Vector3 before = chatWidget->node->Position();
   const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
   if (curtask->Resizes()) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
-  if (moves && !scrollviewismove) {
-    const float before = Scrolled();
+  if (moves && !scrollviewismove)
     ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
-    if (Scrolled() != before) Unseen::Slide(root.get());
-  }
+  if (const Vector3 way = chatWidget->node->Position() - before; way != Vector3(0))
+    Unseen::Slide(root.get(), way);
   if (tick) tick();
   CheckAllChatState();
   if (done < 1) return;

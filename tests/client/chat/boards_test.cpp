@@ -120,6 +120,21 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
+TEST_F(Boards, ANameIsHeardAlsoWhenANewLineSlidesUpUnderTheFinger) {
+  for (int i = 0; i < 4; ++i) Says("Ann", "Hi");
+  Seconds(1);
+  Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
+  Node* finger = new Node("Finger", name->node);
+  finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
+  const Vector2 place = PointOf(finger);
+  Touch(TouchPhase::Began, place);
+  Says("Ben", "Hi", 0, kStranger + 1);
+  Seconds(0.2);
+  Touch(TouchPhase::Ended, place);
+  WaitFor("PopupMenuWindow");
+  EXPECT_FALSE(Sees("ChatWindow"));
+}
+
 TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });

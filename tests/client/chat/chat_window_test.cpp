@@ -145,7 +145,7 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   EXPECT_EQ(talks(), 3u) << "one is thrown away";
 }
 
-TEST_F(InChatWindow, AFingerOnAPortraitMeansNobodyWhoHasJustSlidThere) {
+TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
   Guest ben(server, "Ben");
   std::list<Guest> crowd;
   for (auto* name : {"Eve", "Kim", "Leo", "Mia", "Tom"}) crowd.emplace_back(server, name);
@@ -178,15 +178,20 @@ TEST_F(InChatWindow, AFingerOnAPortraitMeansNobodyWhoHasJustSlidThere) {
   Seconds(0.5);
   EXPECT_EQ(follows(), held) << "she had her finger on it before";
 
-  Seconds(1);
-  say(ada);
-  slideTo(place, ben);
-  TapBlindly(*this, place);
-  Seconds(0.5);
-  EXPECT_EQ(follows(), 0);
-  Tap(place);
-  Seconds(0.5);
-  EXPECT_EQ(follows(), ben.usersn);
+  enum { kBefore, kNobody, kNow };
+  for (auto [seconds, means] : {std::pair(0.0, kBefore), {0.1, kBefore}, {0.4, kNobody}, {0.7, kNow}}) {
+    Seconds(1);
+    const auto& lines = ChatWindow::instance->chatListUI->chatItemList;
+    const int before = portrait().first, newest = lines.back()->GetSlot();
+    const int now = lines.back()->chatInfo->sendusersn;
+    say(crowd.front());
+    crowd.splice(crowd.end(), crowd, crowd.begin());
+    Until("a new line", [&] { return lines.back()->GetSlot() != newest; });
+    Seconds(seconds);
+    TapBlindly(*this, place);
+    Seconds(0.5);
+    EXPECT_EQ(follows(), means == kBefore ? before : means == kNow ? now : 0) << seconds << " s after a line";
+  }
 }
 
 TEST_F(InChatWindow, ATapBesideTheWordsEndsTheWritingAlsoWhileNewLinesSlideUp) {
