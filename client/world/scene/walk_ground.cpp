@@ -7,7 +7,7 @@
 
 CLASS(WalkGround, SceneInputReceiver);
 FIELDS(WalkGround, Instance, area, blocks, raised);
-METHODS(WalkGround, FindWay, Nearest, IsFree, Away, Slide, Rise);
+METHODS(WalkGround, FindWay, Nearest, IsFree, Slide);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);
 FIELDS(BuildingEntrance, window);
