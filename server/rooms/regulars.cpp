@@ -98,6 +98,11 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
+// So it stands in the lobby, too, and quick join passes it by, though somebody would make way.
+bool IsFull(Room& room) {
+  return !Regulars::HasPlaceFor(room) || (!room.FreeSeat() && !Company(room).people.empty());
+}
+
 // A full one is followed by another, or whoever puts the phone down there would keep the others out.
 void Host(GameServer& server, Place place, const Programme& programme) {
   constexpr int kMostAlike = 3;
@@ -105,7 +110,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   for (auto& [host, errand] : Errands(server)) {
     if (errand.hosts != &programme || Place::Of(*host) != place) continue;
     Room* room = Rooms::Of(*host);
-    if (!room || Regulars::HasPlaceFor(*room) || ++full == kMostAlike) return;
+    if (!room || !IsFull(*room) || ++full == kMostAlike) return;
   }
   auto fits = [&](Session& me) {
     if (programme.isFor) return programme.isFor(me);
@@ -265,8 +270,7 @@ bool IsSpare(Room& room, const Programme* programme) {
     return true;
   return std::ranges::any_of(Errands(room.server), [&](auto& each) {
     Room* other = each.second.hosts == programme ? Rooms::Of(*each.first) : nullptr;
-    return other && other->place == room.place && other->Number() < room.Number() &&
-           Regulars::HasPlaceFor(*other);
+    return other && other->place == room.place && other->Number() < room.Number() && !IsFull(*other);
   });
 }
 

@@ -262,6 +262,23 @@ TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
 }
 
+TEST_F(Lobby, QuickJoinFindsARoomThoughAnotherPlayerIsInTheTownsOwn) {
+  Guest ada(server, "Ada");
+  OpenHall();
+  int taken = 0;
+  server.Do([&] {
+    Server::Channels::Enter(*server.FindPlayer(ada.usersn), 1);
+    for (auto* room : Server::Rooms::All(server))
+      if (!taken && room->info.roomkind == ROOMKIND::ROOMKIND_NORMAL && room->Mode() == Server::kClassic)
+        taken = room->Number();
+  });
+  ada.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = taken; });
+  constexpr double kUntilItIsFull = 8;
+  Seconds(kUntilItIsFull);
+  JoinQuickly(Server::kClassic, Server::kNoTeams);
+  EXPECT_NE(Arrive().roomno, taken);
+}
+
 TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
   std::deque<Guest> girls;
   std::vector<int> rooms;
