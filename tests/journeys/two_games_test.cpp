@@ -99,19 +99,22 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   };
   auto compare = [&](const char* when) {
     for (int look = 0; look < 5; ++look) {
-      Seconds(0.3);
       EXPECT_LT(apart("muma1", &Vector3::y, "y"), 5) << when;
       EXPECT_LT(apart("swing_0", &Vector3::x, "x"), 10) << when;
+      Seconds(0.3);
     }
   };
   Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");
   Until("her ride", [] { return room().GetMyRole()->node->Parent() != RoleManager::Instance().RoleRoot(); });
-  for (int push = 0; push < 3; ++push) Room::SendRoomPushSwing(0);
-  Seconds(0.7);
+  for (int push = 0; push < 2; ++push) Room::SendRoomPushSwing(0);
+  Seconds(2.2);  // it has reached its height
   remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
   remi.WaitFor("SocialRoomWindow");
-  Seconds(2.5);  // his swing starts with the next cycle
+  Frames(1);
   compare("who comes later");
+  Room::SendRoomPushSwing(0);
+  Seconds(2.5);  // it goes higher with the next cycle
+  compare("a push");
   Seconds(6);
   Lua("RoomSpots.Leave(Room.CurrentRoom())");
   Seconds(1);

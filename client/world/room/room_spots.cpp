@@ -61,6 +61,10 @@ void Room::OnRoomPosSpeedRes(const Bytes& ms) {
     carousel->SetTime({}, answer->carousel->turned);
     carousel->SetSpeed({}, answer->carousel->speed);
   }
+  for (int swing = 0; swing < std::min<int>(kSwings, std::ssize(answer->cycles)); ++swing) {
+    currentqiuqianspeed.at(swing) = -1;  // whatever it showed
+    SwingStartTime.at(swing) = static_cast<float>(Time::Game()) - answer->cycles[swing];
+  }
   for (auto& spot : answer->speeds) {
     if (spot->pos == POS_SWING) SetQiuqianSpeed(spot->point, spot->speed);
     if (spot->pos != POS_HORSE) continue;

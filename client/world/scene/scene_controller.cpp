@@ -18,7 +18,8 @@ FIELDS(SceneController, sceneCamera, fixCamera, sceneCameraTeam, fixCameraTeam, 
 
 namespace {
 constexpr float kCarouselStep = 0.02f;
-constexpr double kCarouselPause = 0.1, kSwingCycle = 2;
+constexpr double kCarouselPause = 0.1;
+constexpr float kSwingCycle = 2;
 constexpr double kPhotoSeconds = 10, kAfterAFailure = 1;
 
 bool IsKaraoke(const Room* room) {
@@ -134,10 +135,9 @@ void SceneController::ShowSkyShowtime(bool show) {
 // The social room's swings and carousel
 
 Routine SceneController::Swing(int swing, std::string name) {
-  for (double due = Time::Game() + kSwingCycle;; due += kSwingCycle) {
-    co_await Seconds(due - Time::Game());
-    if (!Room::CurrentRoom()) break;
-    Room::CurrentRoom()->UpdateQiuQian(swing);
+  while (const auto room = Room::CurrentRoom()) {
+    co_await Seconds(room->SwingStartTime.at(swing) + kSwingCycle - Time::Game());
+    if (Room::CurrentRoom()) Room::CurrentRoom()->UpdateQiuQian(swing);
   }
   StopRoutine(name);
 }

@@ -63,25 +63,28 @@ Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- 
 
 local kPatience = 3  -- seconds: then the line is dead, and nothing shall lie over the word about that
 
--- `arrived` runs when the scene has handed its cameras over and the list has told who is there, unless the room has gone
--- elsewhere by then. `loaded` may ready the place a frame before, behind the picture.
+-- `arrived` runs when the scene has handed its cameras over and the server has told who is there and how the rides move,
+-- unless the room has gone elsewhere by then. `loaded` may ready the place a frame before, behind the picture.
 function RoomFlow.GoTo(room, scene, arrived, loaded)
   RoomFlow.LeaveScene(room)
   RoomFlow.ClearScreen()
   local mine, latest = {}, nil
   trip = mine
-  local function lacksPeople() return not room.knowsPeople and not room.isReplay and Time.Real() < latest end
+  local function lacksNews()
+    local isKnown = room.knowsPeople and not (RoomKinds.IsSocial(room) and RoomSpots.LackRides(room))
+    return not isKnown and not room.isReplay and Time.Real() < latest
+  end
   local function arrive()
     if trip ~= mine then return end
     local hasWaited = mine.waits
-    mine.waits = lacksPeople()
+    mine.waits = lacksNews()
     if mine.waits then return TimerManager.Instance:AddFarmeTimer(1, arrive, {}) end
     if hasWaited then SceneManager.Instance:waiteCloseLoadingNow() end
     arrived()
   end
   SceneManager.Instance:ChangeScene(scene, function()
     latest = Time.Real() + kPatience
-    mine.waits = lacksPeople()
+    mine.waits = lacksNews()
     TimerManager.Instance:AddFarmeTimer(1, arrive, {})
     if loaded and trip == mine then loaded() end
   end, kRoomPicture)
@@ -103,7 +106,9 @@ local function furnish(room)
   local scene, isSocial = SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(room)
   Scenery.StartMoving(scene)
   Scenery.Furnish(scene, isSocial)
-  if isSocial then scene.node:AddComponent 'SightLines' end  -- the first look goes by them
+  if not isSocial then return end
+  scene.node:AddComponent 'SightLines'  -- the first look goes by them
+  RoomSpots.StartRides(room, scene)
 end
 
 -- Where somebody sings already, it is to the rest of his song.
@@ -129,7 +134,6 @@ function Room:EnterRoomSceneFinish()
   self:CreateRoles()
   self.Scene.node:AddComponent 'SceneZoom'
   if RoomKinds.Of(self).window == 'DanceWaitingWindow' then RoomView.KeepStickFree(self) end
-  if RoomKinds.IsSocial(self) then RoomSpots.StartRides(self) end
   if RoomKinds.Of(self).voice then
     RoomSeats.PlaceMarkers(self)
     RoomVoice.BetweenSongs(self)

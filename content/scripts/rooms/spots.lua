@@ -118,9 +118,11 @@ end
 
 -- Swings and the carousel move as the server says.
 
-function RoomSpots.StartRides(room)
-  room.currentqiuqianspeed, room.nextqiuqianspeed = { -1, -1 }, { 0, 0 }
-  local carousel = room.Scene.node:AddComponent 'ClipPlayer'
+function RoomSpots.LackRides(room) return room.currentqiuqianspeed[1] < 0 end
+
+function RoomSpots.StartRides(room, scene)
+  room.Scene, room.currentqiuqianspeed, room.nextqiuqianspeed = scene, { -1, -1 }, { 0, 0 }
+  local carousel = scene.node:AddComponent 'ClipPlayer'
   carousel:AddClip(Common.ResourceLoader.Load(kCarouselClip, 'AnimationClip'), 'Take 001')
   carousel:Play 'Take 001'
   carousel:SetSpeed('Take 001', 0)
@@ -132,13 +134,15 @@ function Room:OnRoomPushSwing(stream)
   if Helper.CheckServerErrorCode(answer.res) then self:SetQiuqianSpeed(answer.point, answer.speed) end
 end
 
--- A cycle begins and ends with the seat hanging straight down, so its reach may change there.
+-- A cycle begins and ends with the seat hanging straight down, so its reach may change there. One follows upon the other,
+-- so that all who look on see them alike; from rest, a swing sets out at once.
 function Room:UpdateQiuQian(swing)
   local node = self.Scene and self.Scene.node:Find('swing_' .. swing)
   if not node then return end
-  local step = math.max(0, math.min(self.nextqiuqianspeed[swing + 1], 3))
-  self.currentqiuqianspeed[swing + 1], self.SwingStartTime[swing + 1] = step, Time.Game()
+  local step, now = math.max(0, math.min(self.nextqiuqianspeed[swing + 1], 3)), Time.Game()
+  local lasted = self.currentqiuqianspeed[swing + 1] == 0 and 0 or (now - self.SwingStartTime[swing + 1]) % kCycleSeconds
+  self.currentqiuqianspeed[swing + 1], self.SwingStartTime[swing + 1] = step, now - lasted
   local sway = node:GetComponent 'Sway' or node:AddComponent 'Sway'
-  sway.angles, sway.seconds, sway.time = Vector3(step * kDegreesPerStep, 0, 0), kCycleSeconds, 0
+  sway.angles, sway.seconds, sway.time = Vector3(step * kDegreesPerStep, 0, 0), kCycleSeconds, lasted
   self:UpdateQiuqianPlayers(swing)
 end

@@ -20,8 +20,7 @@ constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
 constexpr double kSwingCycle = 2;
-constexpr double kSwingSlowsAfter =
-    6.5;  // amid a cycle: at its end, some would hear it before and some behind
+constexpr double kSwingSlowsAfter = 6.5;  // amid a cycle, so that all hear it before the next one
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
@@ -72,7 +71,7 @@ struct Playground {
   Carousel carousel;
 };
 
-void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message, bool isAnswer = false) {
+void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message) {
   auto add = [&](SOCIAL_ROOM_POS pos, int point, int speed) {
     auto& entry = *message.speeds.emplace_back(std::make_shared<sPosSpeed>());
     entry.pos = pos, entry.point = point, entry.speed = speed;
@@ -80,29 +79,24 @@ void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message, bool isAnswer = f
   auto& playground = room.notes.Of<Playground>();
   for (int swing = 0; swing < kSwings; ++swing) add(POS_SWING, swing, playground.swings[swing].speed);
   add(POS_HORSE, 0, playground.carousel.Turns());
-  // Who has seen it start needs no other place on the way: with each line's delays it would jerk.
-  if (const auto now = playground.carousel.Now(); isAnswer || now.speed == 0)
-    message.carousel = std::make_shared<PacketCarousel>(now);
 }
 
+// Who has seen them start needs no other place on the way: with each line's delays they would jerk.
 void TellSpeeds(Room& room) {
-  room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) { FillSpeeds(room, push); });
+  room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) {
+    FillSpeeds(room, push);
+    const auto carousel = room.notes.Of<Playground>().carousel.Now();
+    if (carousel.speed == 0) push.carousel = std::make_shared<PacketCarousel>(carousel);
+  });
 }
 
-// A game sets a swing going when it hears that it moves. So who comes later hears it when a cycle begins.
 void SendSpeeds(Room& room, Session& player, const CS_PacketRoomPosSpeedReq&) {
   player.Send<CS_PacketRoomPosSpeedRes>([&](auto& answer) {
-    FillSpeeds(room, answer, true);
-    for (auto& spot : answer.speeds) {
-      if (spot->pos != POS_SWING || !std::exchange(spot->speed, 0)) continue;
-      const double moved = Time::Real() - room.notes.Of<Playground>().swings[spot->point].since;
-      player.After(kSwingCycle - std::fmod(moved, kSwingCycle), [swing = spot->point](Session& player) {
-        if (Room* room = Rooms::Of(player))
-          player.Send<CS_PacketRoomPushSwingRes>([&](auto& push) {
-            push.point = swing, push.speed = room->notes.Of<Playground>().swings[swing].speed;
-          });
-      });
-    }
+    FillSpeeds(room, answer);
+    const auto& playground = room.notes.Of<Playground>();
+    answer.carousel = std::make_shared<PacketCarousel>(playground.carousel.Now());
+    for (auto& swing : playground.swings)
+      answer.cycles.push_back(static_cast<float>(std::fmod(Time::Real() - swing.since, kSwingCycle)));
   });
 }
 

@@ -138,12 +138,15 @@ TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
   EXPECT_NEAR(me().GetPosition().y, floor, 0.05f);
 }
 
-TEST_F(SocialRoom, ANapLeavesTheCarouselWhereOthersSeeIt) {
-  constexpr float kDegreesPerSecond = 30;
-  constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6;
+TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
+  constexpr float kDegreesPerSecond = 30, kDegreesPerPush = 13;
+  constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
   ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
   Seconds(kFullSpeed);
-  Node* carousel = room().Scene->node->Need("muma1");
+  for (int push = 0; push < 3; ++push) ada.Send<CS_PacketRoomPushSwingReq>();  // the first one wears off
+  const double pushed = Time::Real() + DelayOfTheLine();
+  Seconds(kAnswer);
+  Node *carousel = room().Scene->node->Need("muma1"), *swing = room().Scene->node->Need("swing_0");
   const Quaternion before = carousel->LocalRotation();
   World::Pause(true);
   Time::Turn(kNap);
@@ -151,6 +154,11 @@ TEST_F(SocialRoom, ANapLeavesTheCarouselWhereOthersSeeIt) {
   Seconds(kAnswer);
   const float turned = glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation()));
   EXPECT_NEAR(std::abs(std::remainder(turned, 360.0f)), 360 - (kNap + kAnswer) * kDegreesPerSecond, 5);
+  for (int look = 0; look < 5; ++look) {
+    const double share = std::sin(glm::two_pi<double>() * (Time::Real() - pushed) / kCycle);
+    EXPECT_NEAR(std::remainder(swing->Angles().x, 360), 2 * kDegreesPerPush * share, 8);
+    Seconds(0.3);
+  }
 }
 
 TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
