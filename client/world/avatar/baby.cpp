@@ -30,7 +30,7 @@ constexpr float kShortest = 1, kLongest = 5;      // seconds for which it idles 
 constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";
-constexpr double kWander = 600;                       // seconds until it sets out from the middle again
+constexpr double kWander = 600;                       // seconds until it sets out near the middle again
 const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // the right one: pets go on the left
 
 int StageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
@@ -39,7 +39,7 @@ std::string Body(int evol) { return Format("Avatar/Baby_body_{0}", StageOf(evol)
 // By chance, but in every game that looks on by the same: it follows from the baby and the server's clock.
 struct Wandering {
   bool runs = false;
-  Vector3 place{0}, way{0};
+  Vector3 place, way{0};
   double left = 0;  // seconds until it does something else
 
   Wandering(int baby, float speed) {
@@ -52,6 +52,7 @@ struct Wandering {
       return from + (to - from) * static_cast<float>(chance() - chance.min()) /
                         static_cast<float>(chance.max() - chance.min());
     };
+    place = Vector3(between(-1, 1), 0, between(-1, 1));  // two babies would stand in one
     for (double time = 0;; runs = !runs) {
       const double lasts = between(kShortest, kLongest);
       if (runs) way = Vector3(between(-1, 1), 0, between(-1, 1)) * Baby::kScale - place;
