@@ -182,14 +182,10 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
 void TakeBackRequests(Room& room, int usersn) {
   if (!Anchors::Of(room)) return;
   auto& queue = Queue(room);
-  for (std::size_t i = room.Waits() ? 0 : 1; i < queue.size();) {
-    if (queue[i].usersn != usersn) {
-      ++i;
-      continue;
-    }
-    PayBack(room, queue[i], usersn);
-    queue.erase(queue.begin() + static_cast<std::ptrdiff_t>(i));
-  }
+  const auto hers = std::ranges::stable_partition(queue.begin() + (room.Waits() ? 0 : 1), queue.end(),
+                                                  [=](auto& song) { return song.usersn != usersn; });
+  for (auto& song : hers) PayBack(room, song, usersn);
+  queue.erase(hers.begin(), hers.end());
 }
 
 void CloseWithAnchor(Room& room, int usersn) {
