@@ -32,6 +32,7 @@ const Programmes kDancing{
 };
 
 constexpr int kHardestForBeginners = Choices::kHard - 1;
+constexpr int kLastOnes = 7;  // of the free: for people's own rooms, and for duels
 
 // Seconds.
 constexpr double kLooksEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kSulks = 20, kWaitsForReturn = 10,
@@ -112,6 +113,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
     Room* room = Rooms::Of(*host);
     if (!room || !IsFull(*room) || ++full == kMostAlike) return;
   }
+  if (full && Inhabitants::CountFree(server) <= kLastOnes) return;
   auto fits = [&](Session& me) {
     if (programme.isFor) return programme.isFor(me);
     return std::ranges::none_of(Programmes::All(), [&](auto& each) {
@@ -144,12 +146,12 @@ void CallOneMore(Room& room) {
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
-// Where a crowd at one address has taken nearly all, the last are for others. Before that, the rooms without
-// people give theirs, and a few are left for duels.
+// Where a crowd at one address or in the town's own rooms has taken nearly all, the last are for others.
+// Before that, the rooms without people give theirs.
 bool HaveTimeFor(Room& room) {
-  constexpr int kLastOnes = 7;
   GameServer& server = room.server;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
+  if (Company(room).programme && room.TeamsAreFair()) return false;
   const std::string home = server.accounts.HomeOf(room.info.mastersn);
   return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
     return other != &room && !Company(*other).guests.empty() &&

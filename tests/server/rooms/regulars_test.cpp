@@ -274,6 +274,22 @@ TEST_F(Hall, ACrowdAtOneAddressLeavesCompanyForOthers) {
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
 }
 
+TEST_F(Hall, ManyWhoDanceInTheTownsRoomsLeaveCompanyForOthers) {
+  std::deque<Guest> crowd;
+  for (int i = 0; i < 20; ++i) {
+    Seconds(6);
+    const auto rooms = List(crowd.emplace_back(server, Format("Guest{0}", i)));
+    const auto free = std::ranges::find_if(
+        rooms, [](auto& room) { return room->curmaleuser + room->curfemaleuser < room->maxuser; });
+    if (free == rooms.end()) continue;
+    number = (*free)->roomno;
+    EXPECT_EQ(Enter(crowd.back(), ""), ERROR_NONE);
+  }
+  Create(ada, "");
+  Seconds(10);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
+}
+
 TEST_F(Hall, TheRoomsOfACrowdAtOneAddressStandBehindThoseOfOthers) {
   std::deque<Guest> crowd;
   std::set<int> rooms;
