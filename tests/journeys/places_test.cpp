@@ -35,7 +35,7 @@ struct Places : InRoom {
     Cut cut = kNone;                // right after it
   };
   void Try(std::initializer_list<Step> steps) {
-    constexpr double kUntilALineIsBack = 12, kWalk = 6;
+    constexpr double kUntilALineIsBack = 14, kWalk = 6;
     for (auto& step : steps) {
       SCOPED_TRACE(step.what);
       Lua(step.hers);

@@ -106,6 +106,8 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   };
   Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 3).node:GetComponent('SceneSeat'):Use()");
   Until("her ride", [] { return room().GetMyRole()->node->Parent() != RoleManager::Instance().RoleRoot(); });
+  Room::SendRoomPushSwing(0);
+  Seconds(7);  // it is about to stop
   for (int push = 0; push < 2; ++push) Room::SendRoomPushSwing(0);
   Seconds(2.2);  // it has reached its height
   remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));

@@ -62,8 +62,9 @@ class Carousel {
 };
 
 struct Swing {
-  int speed = 0;     // how high it goes
-  double since = 0;  // its first cycle began
+  int speed = 0;                // how high it goes
+  double since = 0, rests = 0;  // when its first cycle began, and when its last one ends
+  double Cycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }  // seconds of the present one
 };
 
 struct Playground {
@@ -95,8 +96,7 @@ void SendSpeeds(Room& room, Session& player, const CS_PacketRoomPosSpeedReq&) {
     FillSpeeds(room, answer);
     const auto& playground = room.notes.Of<Playground>();
     answer.carousel = std::make_shared<PacketCarousel>(playground.carousel.Now());
-    for (auto& swing : playground.swings)
-      answer.cycles.push_back(static_cast<float>(std::fmod(Time::Real() - swing.since, kSwingCycle)));
+    for (auto& swing : playground.swings) answer.cycles.push_back(static_cast<float>(swing.Cycle()));
   });
 }
 
@@ -108,12 +108,13 @@ void TurnCarouselForRiders(Room& room) {
 // Each push wears off by itself.
 void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   Require(IsSocial(room) && request.point >= 0 && request.point < kSwings, ERROR_OPERATE_FAILED);
-  auto& [speed, since] = room.notes.Of<Playground>().swings[request.point];
+  auto& [speed, since, rests] = room.notes.Of<Playground>().swings[request.point];
   if (speed == kHighestSwing) return;
-  if (++speed == 1) since = Time::Real();
+  if (++speed == 1 && Time::Real() >= rests) since = Time::Real();
   room.Tell<CS_PacketRoomPushSwingRes>([&](auto& push) { push.point = request.point, push.speed = speed; });
-  room.After(kSwingSlowsAfter * speed, [swing = request.point](Room& room) {
-    --room.notes.Of<Playground>().swings[swing].speed;
+  room.After(kSwingSlowsAfter * speed, [point = request.point](Room& room) {
+    auto& swing = room.notes.Of<Playground>().swings[point];
+    if (--swing.speed == 0) swing.rests = Time::Real() + kSwingCycle - swing.Cycle();
     TellSpeeds(room);
   });
 }
