@@ -349,9 +349,18 @@ void Hover() {
   hovered = now;
 }
 
+// What changed before then matters to no tap any more, not even to a finger that rests for long.
+double PastOfTaps() {
+  double past = Input::AnsweredUntil();
+  for (auto& touch : Input::Touches())
+    if (const Finger& finger = touches[touch.finger]; finger.isDown)
+      past = std::min(past, finger.began - kSight);
+  return past;
+}
+
 void Step() {
   const double now = Time::Real();
-  Unseen::Look(now);
+  Unseen::Look(now, PastOfTaps());
   LookAtTapped(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {

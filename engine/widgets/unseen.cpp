@@ -37,8 +37,9 @@ constexpr double kRests = 0.15;  // between two slides
 
 struct Slide {
   Ref<Node> list;
-  double began, ended;
-  Vector3 way;
+  double began;
+  double ended = kNever;  // until a picture has shown its last step
+  Vector3 way{0};
 };
 std::vector<Slide> slides;
 
@@ -121,11 +122,11 @@ std::string PicturesOf(const Node* row) {
 
 }  // namespace
 
-void Unseen::Look(double now) {
+void Unseen::Look(double now, double past) {
   LookAtBoxes(now);
   uncovered = std::min(uncovered, now);
   for (auto& each : renewed) each.since = std::min(each.since, now);
-  const double past = Input::AnsweredUntil();
+  for (auto& each : slides) each.ended = std::min(each.ended, now);
   std::erase_if(renewed, [&](auto& each) { return each.since < past; });
   std::erase_if(slides, [&](auto& each) { return !each.list || each.ended < past; });
   for (auto& [label, text] : words) {
@@ -201,8 +202,8 @@ void Unseen::Slide(Node* list, Vector3 step) {
   const double now = Time::Real();
   auto slide = std::ranges::find_if(
       slides, [&](auto& each) { return each.list.get() == list && now < each.ended + kRests; });
-  if (slide == slides.end()) slide = slides.insert(slide, {list, now, now, Vector3(0)});
-  slide->ended = now;
+  if (slide == slides.end()) slide = slides.insert(slide, {list, now});
+  slide->ended = kNever;
   slide->way += step;
 }
 

@@ -8,7 +8,9 @@ class Node;
 // before.
 class Unseen {
  public:
-  static void Look(double now);  // with each frame: the player has the picture of the last one by then
+  // With each frame: the player has the picture of the last one by then. What changed before the past is
+  // forgotten.
+  static void Look(double now, double past);
   // Infinite when no picture has shown it yet. Its own words count, and in a list those of its row.
   static double Since(const Node* target);
   // A price in the same window has changed since then, and not by her.

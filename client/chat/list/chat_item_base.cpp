@@ -1,6 +1,7 @@
 #include "client/chat/list/chat_item_base.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "engine/widgets/unseen.hpp"
 
 using ChatInfo::ChatItemBase, ChatInfo::ChatItemManagerBase;
 
@@ -105,5 +106,6 @@ Node* ChatItemManagerBase::GetInstantiate(ChatItemBase* item) {
   Node* copy = donor->root.get();
   donor->SetRootEmpty();
   std::erase(hidelist, donor->GetSlot());
+  Unseen::Renew(copy);  // a finger may still rest on the line that has gone
   return copy;
 }

@@ -135,6 +135,22 @@ TEST_F(Boards, ANameIsHeardAlsoWhenANewLineSlidesUpUnderTheFinger) {
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
+TEST_F(Boards, AFingerOnALineThatHasGoneMeansNobodyElse) {
+  for (int i = 0; i < 8; ++i) Says("Ann", "Hi");
+  Open("ChatWindow", {ChatChannel::Channel});
+  for (int others : {6, 8, 10}) {
+    Seconds(1);
+    const auto& newest = *ChatWindow::instance->chatListUI->chatItemList.back();
+    const Vector2 place = PointOf(newest.root->Need("WidgetPoint/Head"));
+    Touch(TouchPhase::Began, place);
+    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // a slow line brings them at once
+    Seconds(1);
+    Touch(TouchPhase::Ended, place);
+    Seconds(0.5);
+    EXPECT_FALSE(Sees("PopupMenuWindow")) << others;
+  }
+}
+
 TEST_F(Boards, ASmallHornIsReadByAllAroundWhenItIsBlown) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });

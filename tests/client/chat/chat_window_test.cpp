@@ -133,6 +133,7 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   const Vector2 last = PointOf(rows.at(2)->Need("LabelName"));
   Touch(TouchPhase::Began, last);
   whisper(kim);  // comes first in the list
+  Seconds(1.5);  // an undecided finger
   Touch(TouchPhase::Ended, last);
   Seconds(0.5);
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
@@ -174,7 +175,8 @@ TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
   Touch(TouchPhase::Began, place);
   say(ben);
   slideTo(place, crowd.back());
-  Touch(TouchPhase::Ended, place);
+  Seconds(1.5);
+  for (auto phase : {TouchPhase::Moved, TouchPhase::Ended}) Touch(phase, place + Vector2(2, 0));
   Seconds(0.5);
   EXPECT_EQ(follows(), held) << "she had her finger on it before";
 
