@@ -99,10 +99,9 @@ void Visit(Session& me, Room& room, double seconds) {
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
-// So it stands in the lobby, too, and quick join passes it by, though somebody would make way.
-bool IsFull(Room& room) {
-  return !Regulars::HasPlaceFor(room) || (!room.FreeSeat() && !Company(room).people.empty());
-}
+// So it stands in the lobby, too, and quick join passes it by, though somebody would make way. A round with a
+// free seat is one that somebody has left: the town dances by itself only where all are taken.
+bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
 // A full one is followed by another, or whoever puts the phone down there would keep the others out.
 void Host(GameServer& server, Place place, const Programme& programme) {

@@ -324,6 +324,27 @@ TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
   }
 }
 
+TEST_F(Hall, WhoLeavesASongFindsAnotherRoomForThatMode) {
+  Seconds(6);
+  const auto open = [&] {
+    const auto rooms = List(ada);
+    const auto found = std::ranges::find_if(rooms, [](auto& room) {
+      return room->gamemode == GAMEMODE::SINGLE_GAMEMODE_CLASSIC &&
+             room->state == FIELD_STATE::FIELD_STATE_WAIT &&
+             room->curmaleuser + room->curfemaleuser < room->maxuser;
+    });
+    return found == rooms.end() ? 0 : (*found)->roomno;
+  };
+  number = open();
+  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  GetReady(ada);
+  Seconds(15);
+  EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
+  Leave(ada);
+  Seconds(20);  // the song goes on
+  EXPECT_TRUE(open());
+}
+
 TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
   constexpr Vector2 kOnTheSquare{3.4f, -4.3f};
   constexpr float kBody = 0.5f;
