@@ -16,6 +16,7 @@
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
+#include "server/player/relations_kept.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
@@ -287,7 +288,8 @@ TEST_F(Lobby, QuickJoinPassesCouplesWhomSheWouldOnlyWatch) {
     server.Do([&] {
       Server::Players::Base(server, girl.usersn).gender = Server::Players::Base(server, usersn).gender;
       Server::Channels::Enter(*server.FindPlayer(girl.usersn), 1);
-      Server::Inhabitants::Take(server, 1000);  // no boy comes
+      for (auto* boy : Server::Inhabitants::All(server))  // none comes
+        server.store.Get<Kept::Friends>(girl.usersn).blocked.push_back(boy->usersn);
     });
     if (i == 1) {
       girl.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
