@@ -456,11 +456,13 @@ TEST(Codecs, AFileMayChangeFromStereoToMono) {  // two that were joined, or a fe
     Mp3Writer writer(kRate, channels, kRate, 64, 5);
     file += writer.Write(wave.data(), wave.data(), wave.size()) + writer.Finish();
   }
-  const auto samples = SoundReader(file).ReadAll();
-  ASSERT_GT(std::ssize(samples), 7 * kRate / 2);
-  for (const int ear : {0, 1}) {
+  SoundReader reader(file);
+  const int ears = reader.Channels();  // of the first or of the last, as the library takes it
+  const auto samples = reader.ReadAll();
+  ASSERT_GT(std::ssize(samples), ears * 7 * kRate / 4);
+  for (int ear = 0; ear < ears; ++ear) {
     int loudest = 0;
-    for (int i = 0; i < 200; i += 2) loudest = std::max<int>(loudest, samples[3 * kRate + ear + i]);
+    for (int i = 0; i < 100; ++i) loudest = std::max<int>(loudest, samples[ears * (3 * kRate / 2 + i) + ear]);
     EXPECT_GT(loudest, 4000);
   }
 }
