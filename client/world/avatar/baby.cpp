@@ -46,8 +46,8 @@ struct Wandering {
     const auto& client = Client::Instance();
     const double now = client.ServerTime() + std::fmod(Time::Real(), 1);  // it tells whole seconds
     const double wanders = std::fmod(now, kWander);
-    std::minstd_rand chance(static_cast<unsigned>(baby) * 2654435761u ^
-                            static_cast<unsigned>(now / kWander) * 2246822519u);
+    std::seed_seq seed{baby, static_cast<int>(now / kWander)};
+    std::minstd_rand chance(seed);
     auto between = [&](float from, float to) {
       return from + (to - from) * static_cast<float>(chance() - chance.min()) /
                         static_cast<float>(chance.max() - chance.min());
