@@ -48,6 +48,12 @@ struct KaraokeRules : Hall {
         .Ask<CS_PacketAchorAddsongRes, CS_PacketAchorAddsongReq>([&](auto& ask) { ask.musicid = song; })
         ->res;
   }
+  void LetBenPayAda() {
+    server.Do([&] {
+      Server::Anchors::Appoint(server, ada.usersn);
+      Server::Players::Base(server, ben.usersn).mcash = 50;
+    });
+  }
   PacketBaseInfo Base(Guest& guest) {
     PacketBaseInfo base;
     server.Do([&] { base = Server::Players::Base(server, guest.usersn); });
@@ -279,10 +285,7 @@ TEST_F(KaraokeRules, InhabitantsLeaveTheStageToWhoComes) {
 TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   EXPECT_EQ(number, 0) << "she is no anchor yet";
-  server.Do([&] {
-    Server::Anchors::Appoint(server, ada.usersn);
-    Server::Players::Base(server, ben.usersn).mcash = 50;
-  });
+  LetBenPayAda();
   cleo.Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   auto price = [](Guest& guest, int mcash) {
@@ -326,10 +329,7 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
 }
 
 TEST_F(KaraokeRules, WhoLeavesAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
-  server.Do([&] {
-    Server::Anchors::Appoint(server, ada.usersn);
-    Server::Players::Base(server, ben.usersn).mcash = 50;
-  });
+  LetBenPayAda();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   Request(cleo, 20025);
@@ -345,10 +345,7 @@ TEST_F(KaraokeRules, WhoLeavesAnAnchorPaysOnlyForTheSongThatIsBeingSung) {
 }
 
 TEST_F(KaraokeRules, AnAnchorWithoutALineForAMomentKeepsHerRoomItsAudienceAndItsRequests) {
-  server.Do([&] {
-    Server::Anchors::Appoint(server, ada.usersn);
-    Server::Players::Base(server, ben.usersn).mcash = 50;
-  });
+  LetBenPayAda();
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   const int before = number;
