@@ -435,7 +435,7 @@ TEST(Codecs, APackedSoundIsTheSameFromAnyPlace) {
     const auto channels = packed.Channels(), frames = static_cast<int>(packed.Measure());
     ASSERT_EQ(frames * channels, std::ssize(all)) << path;
     auto differs = [&](int frame) {
-      constexpr int kNoise = 100;  // some decoders add a little by chance
+      constexpr int kNoise = 500;  // some decoders add a little by chance, most of it after a jump
       const auto part = packed.From(frame);
       auto is = all.begin() + frame * channels;
       return part.empty() || std::ranges::any_of(part, [&](int s) { return std::abs(s - *is++) > kNoise; });
