@@ -103,16 +103,16 @@ void Visit(Session& me, Room& room, double seconds) {
 // free seat is one that somebody has left: the town dances by itself only where all are taken.
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
 
-// A full one is followed by another, or whoever puts the phone down there would keep the others out.
+// Where all alike are full, another follows, or whoever dances or rests there would keep the others out.
 void Host(GameServer& server, Place place, const Programme& programme) {
-  constexpr int kMostAlike = 3;
-  int full = 0;
+  bool areFull = false;
   for (auto& [host, errand] : Errands(server)) {
     if (errand.hosts != &programme || Place::Of(*host) != place) continue;
     Room* room = Rooms::Of(*host);
-    if (!room || !IsFull(*room) || ++full == kMostAlike) return;
+    if (!room || !IsFull(*room)) return;
+    areFull = true;
   }
-  if (full && Inhabitants::CountFree(server) <= kLastOnes) return;
+  if (areFull && Inhabitants::CountFree(server) <= kLastOnes) return;
   auto fits = [&](Session& me) {
     if (programme.isFor) return programme.isFor(me);
     return std::ranges::none_of(Programmes::All(), [&](auto& each) {
@@ -136,6 +136,15 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   }
 }
 
+// How many of the free the town's rooms may have for company. The more people there are, the more others wait
+// to open further rooms: whoever looks for one finds one.
+int CountCompanions(GameServer& server) {
+  constexpr std::ptrdiff_t kMostHosts = 10;
+  const auto people = std::ranges::count_if(
+      server.Players(), [](Session* player) { return !player->isInhabitant && player->channel; });
+  return Inhabitants::CountFree(server) - kLastOnes - static_cast<int>(std::min(people, kMostHosts));
+}
+
 void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
@@ -149,8 +158,8 @@ void CallOneMore(Room& room) {
 // Before that, the rooms without people give theirs.
 bool HaveTimeFor(Room& room) {
   GameServer& server = room.server;
+  if (Company(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
-  if (Company(room).programme && room.TeamsAreFair()) return false;
   const std::string home = server.accounts.HomeOf(room.info.mastersn);
   return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
     return other != &room && !Company(*other).guests.empty() &&
@@ -160,10 +169,10 @@ bool HaveTimeFor(Room& room) {
 
 // Where no person is, they come only while many are free, and leave when there are few.
 int WantedWithoutPeople(Room& room, int company) {
-  constexpr int kFew = 10, kMany = 15;
-  const int free = Inhabitants::CountFree(room.server);
-  if (free < kFew) return 1;  // who hosts
-  return free < kMany ? std::min(company, static_cast<int>(room.Dancers().size())) : company;
+  constexpr int kFew = 3, kMany = 8;
+  const int companions = CountCompanions(room.server);
+  if (companions < kFew) return 1;  // who hosts
+  return companions < kMany ? std::min(company, static_cast<int>(room.Dancers().size())) : company;
 }
 
 int WantedDancers(Room& room, const Company& company) {

@@ -21,6 +21,17 @@ struct ThreeBoys : Hall {
   }
 };
 
+// Where the lobby takes whoever joins quickly; 0: nowhere.
+int FirstOpen(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mode) {
+  const auto found = std::ranges::find_if(rooms, [&](auto& room) {
+    const int its = static_cast<int>(room->gamemode);
+    return (its == mode || (!mode && its < Server::kModesInFamily)) &&
+           room->state == FIELD_STATE::FIELD_STATE_WAIT &&
+           room->curmaleuser + room->curfemaleuser < room->maxuser;
+  });
+  return found == rooms.end() ? 0 : (*found)->roomno;
+}
+
 }  // namespace
 
 TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
@@ -326,23 +337,50 @@ TEST_F(Hall, AFullRoomOfTheTownIsFollowedByAnother) {
 
 TEST_F(Hall, WhoLeavesASongFindsAnotherRoomForThatMode) {
   Seconds(6);
-  const auto open = [&] {
-    const auto rooms = List(ada);
-    const auto found = std::ranges::find_if(rooms, [](auto& room) {
-      return room->gamemode == GAMEMODE::SINGLE_GAMEMODE_CLASSIC &&
-             room->state == FIELD_STATE::FIELD_STATE_WAIT &&
-             room->curmaleuser + room->curfemaleuser < room->maxuser;
-    });
-    return found == rooms.end() ? 0 : (*found)->roomno;
-  };
-  number = open();
+  number = FirstOpen(List(ada), Server::kClassic);
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   GetReady(ada);
   Seconds(15);
   EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
   Leave(ada);
   Seconds(20);  // the song goes on
-  EXPECT_TRUE(open());
+  EXPECT_TRUE(FirstOpen(List(ada), Server::kClassic));
+}
+
+TEST_F(Hall, TwentyWhoJoinQuicklyAllFindARoom) {
+  constexpr int kSearches = 10;  // seconds
+  std::deque<Guest> crowd;
+  for (int i = 0; i < 20; ++i) {
+    const int mode = i % (Server::kBubble + 1);
+    Guest& guest = crowd.emplace_back(server, Format("Guest{0}", i));
+    number = 0;
+    for (int second = 0; !number && second < kSearches; ++second) {
+      Seconds(1);
+      number = FirstOpen(List(guest), mode);
+    }
+    ASSERT_TRUE(number) << i << " finds none for mode " << mode;
+    EXPECT_EQ(Enter(guest, ""), ERROR_NONE);
+    GetReady(guest);
+  }
+}
+
+TEST_F(Hall, WhoLeavesSongAfterSongFillsNoListWithRooms) {
+  constexpr std::size_t kFitOnAFewPages = 30;
+  Seconds(6);
+  const auto before = List(ben).size();
+  for (int i = 0; i < 100; ++i) {
+    number = FirstOpen(List(ada), Server::kClassic);
+    if (number && Enter(ada, "") == ERROR_NONE) GetReady(ada);
+    Seconds(4);
+    if (number) Leave(ada);
+  }
+  EXPECT_LT(List(ben).size(), kFitOnAFewPages);
+  Create(ben, "");
+  Seconds(10);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4) << "some of the town are left for him";
+  Leave(ben);
+  Seconds(300);
+  EXPECT_EQ(List(ben).size(), before);
 }
 
 TEST_F(Hall, WhoStrollsAboutStopsInNobody) {
