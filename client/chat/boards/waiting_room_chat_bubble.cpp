@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kWidestWords = 348, kDepths = 10000;
 constexpr float kBesideHead = 20, kSkinWider = 64;
-constexpr Vector3 kAboveFace{0, 0.42f, 0};  // or it would hide the neighbour's
+constexpr Vector3 kAboveFace{0, 0.365f, 0};  // off the neighbour's, and two lines fit above each other
 
 }  // namespace
 
@@ -47,6 +47,7 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   _curtype = std::fmod(_role->node->Angles().y + 360, 360.0f) > 180;
   _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
+  aside.reset();  // it begins in its place
   _lab->SetWidth(maxwidth);
   const float width = Fill();
   const bool otherIsBetter = IsOverAnother(width, _curtype) && !IsOverAnother(width, !_curtype);
@@ -85,15 +86,17 @@ float ChatBubble::Beside(bool right) const {
   return (right ? head : -head) + kBesideHead;
 }
 
-// Off the window's own parts, faces, and what others have said since.
+// Off the window's own parts, faces, and what others have said since. The longer a line, the farther it may
+// go and still lie beside its speaker.
 void ChatBubble::FindPlace(FreePlaces& places) {
-  constexpr float kFarthest = 120;
-  if (!_root->IsActive()) return way.reset();
+  constexpr float kNear = 120, kSpeed = 20;
+  if (!_root->IsActive()) return way.reset(), aside.reset();
   const Rect home = cover->BoundsIn(_root->Parent()->Parent());
-  way = places.WayFor(home, kFarthest, way);
+  way = places.WayFor(home, home.width + kNear, way);
   const Vector2 step = way.value_or(places.Inwards(home));  // before others, if need be, but on the screen
   places.Take(FreePlaces::Moved(home, step));
-  _root->SetLocalPosition(_root->LocalPosition() + Vector3(step, 0));
+  aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
+  _root->SetLocalPosition(_root->LocalPosition() + *aside);
 }
 
 void ChatBubble::Show(bool s) {
@@ -122,7 +125,7 @@ std::optional<Vector2> ChatBubble::PlaceOf(Vector3 fromBone, const Node& space) 
 }
 
 std::optional<Rect> ChatBubble::Face() const {
-  constexpr float kBelowHair = 0.5f;
+  constexpr float kBelowHair = 0.58f;
   const Node& space = *_root->Parent()->Parent();
   const auto low = PlaceOf(Vector3(0), space), high = PlaceOf(kAboveFace * kBelowHair, space);
   if (!low || !high) return {};
@@ -194,14 +197,20 @@ bool WaitingRoomChatBubble::OnUpdate(float seconds) {
 }
 
 void WaitingRoomChatBubble::Arrange() {
-  places.Clear(InterfaceRoot::FullRect());
+  const Rect screen = InterfaceRoot::FullRect();
+  places.Clear(screen);
   for (auto* cover : WordCover::Shown())
     if (!cover->node->IsBelow(Root.get())) places.Take(cover->node->Need<Widget>()->BoundsIn(Root.get()));
+  float lowest = screen.y + screen.height;
   std::vector<ChatBubble*> shown;
   for (auto& [usersn, bubble] : _ChatBubbleList) {
     if (bubble->_isShow) shown.push_back(bubble.get());
-    if (const auto face = bubble->Face()) places.Take(*face);
+    if (const auto face = bubble->Face()) {
+      places.Take(*face);
+      lowest = std::min(lowest, face->y);
+    }
   }
+  places.Take({screen.x, screen.y, screen.width, lowest - screen.y});  // a line among feet is nobody's
   std::ranges::sort(shown, std::greater(), [](auto* bubble) { return bubble->_chat->idx; });
   for (auto* bubble : shown) bubble->FindPlace(places);
 }

@@ -40,8 +40,9 @@ class ChatBubble : public Object {
   bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
   float Beside(bool right) const;  // how far from the middle it would begin, to that side
   std::optional<Vector2> PlaceOf(Vector3 fromBone, const Node& space) const;
-  Ref<Widget> cover;           // as large as the skin: names keep out of it
-  std::optional<Vector2> way;  // from beside the head to a free place
+  Ref<Widget> cover;             // as large as the skin: names keep out of it
+  std::optional<Vector2> way;    // from beside the head to a free place
+  std::optional<Vector3> aside;  // how much of it is done
 };
 
 // The bubbles of a room or a house. It opens with the first avatar and closes with the last.

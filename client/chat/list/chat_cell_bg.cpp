@@ -100,8 +100,11 @@ void ChatCellBgs::Surround(Node* content, int id, Vector2 size) {
 }
 
 Rect ChatCellBgs::BoundsIn(const Node* space) const {
+  constexpr Vector2 kEdge{20, 13};  // of the plain skin
   const auto shown = _childs.find(_curshowid);
-  return shown != _childs.end() && shown->second ? shown->second->_bg->BoundsIn(space) : Rect{};
+  if (shown == _childs.end() || !shown->second) return {};
+  const Rect words = shown->second->_realrect->BoundsIn(space);
+  return {words.x - kEdge.x, words.y - kEdge.y, words.width + 2 * kEdge.x, words.height + 2 * kEdge.y};
 }
 
 Maybe<Node> ChatCellBgInstance::getCellInstance(int id) {

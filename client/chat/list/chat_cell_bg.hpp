@@ -38,7 +38,7 @@ class ChatCellBgs : public LuaBehaviour {
   void SetFlip(bool flip);
   // Both at once, for content whose place is its upper left corner.
   void Surround(Node* content, int id, Vector2 size);
-  Rect BoundsIn(const Node* space) const;  // of the skin that is shown
+  Rect BoundsIn(const Node* space) const;  // of the skin that is shown, without its leaves and ears
 
   bool _flip = false;
   int _depth = 0, _curshowid = kNone;

@@ -103,6 +103,40 @@ TEST_F(Boards, ABubbleStaysOnTheScreenWhenAllSpeakAtOnce) {
   }
 }
 
+TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
+  constexpr int kPlain = 20001, kWithLeaves = 20002;
+  const char* line = "I have never danced so well in my life, thank you all dear!";
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  const std::pair<int, int> neighbours[] = {
+      {usersn, ada.usersn}, {ada.usersn, ben.usersn}, {ben.usersn, cleo.usersn}, {cleo.usersn, usersn}};
+  for (auto kind : {ROOMKIND::ROOMKIND_NORMAL, ROOMKIND::ROOMKIND_SNS}) {
+    Create({.kind = kind, .password = "1234"});
+    for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
+    Seconds(1);
+    const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+    const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
+    const Rect screen = InterfaceRoot::FullRect(), hearts = boundsOf(WaitFor("/TopUI/Riches/Riches/Heart"));
+    for (auto& [first, second] : neighbours) {
+      Says<CS_PacketChatRoomRes>("", line, 0, first, kPlain);
+      Seconds(0.5);
+      Says<CS_PacketChatRoomRes>("", line, 0, second, kWithLeaves);
+      Seconds(0.5);
+      Shot("neighbours");
+      const Rect older = boundsOf(window->_ChatBubbleList.at(first)->_root->Need("Cover")),
+                 newer = boundsOf(window->_ChatBubbleList.at(second)->_root->Need("Cover"));
+      EXPECT_FALSE(FreePlaces::Meet(older, newer)) << first << " " << second;
+      for (auto& place : {older, newer}) {
+        EXPECT_EQ(FreePlaces::Around(place, screen), screen) << first << " " << second;
+        EXPECT_FALSE(FreePlaces::Meet(place, hearts)) << first << " " << second;
+      }
+      Seconds(4);
+    }
+    Room::LeaveRoomReq();
+    Until("the square", [] { return !Room::CurrentRoom(); });
+    Seconds(1);
+  }
+}
+
 TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Shot("square_empty");
   Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
