@@ -45,7 +45,7 @@ local function getUp(room, role)
   local left = role.seat
   role.isBoundFor = nil
   role:Controller():StopMove()
-  if left then role:StandUp(BesideSeat(role), kNowhere) else ComeToRest(role) end
+  if left then role:StandUp(BesideSeat(role), kNowhere) else GoOnFoot(role) end
   local slot, next = role.player, role.player.pos
   slot.pos = spots.POS_NONE  -- a swim ring is for the water, and not for the way there
   role:UpdateHola()
@@ -104,7 +104,8 @@ function Room:OnRoomEnterPos(stream)
   -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
   local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
   if makesWay and not goal then goal = { placeBeside(self, role) } end
-  if goal then RoomWalks.To(self, goal[1], goal[2]) else RoomWalks.TellPlace(role) end
+  if goal then return RoomWalks.To(self, goal[1], goal[2]) end
+  WhenArrived(role:Controller(), function() RoomWalks.TellPlace(role) end)
 end
 
 function SocialRoomWindow:OnGetUp() RoomSpots.Leave(Room.CurrentRoom()) end

@@ -155,6 +155,7 @@ end
 
 -- The own avatar stops on its way, and the others see it stay there.
 function People.Halt()
-  RoleManager.Instance:Self():EndMoving()
-  People.TellPlace()
+  local me = RoleManager.Instance:Self()
+  me:EndMoving()
+  WhenArrived(me:Controller(), People.TellPlace)  -- from the carousel he steps down first
 end

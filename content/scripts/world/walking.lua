@@ -66,8 +66,8 @@ end
 -- By hand: the stick says when, and where to.
 
 function Role:BeginMoving()
-  self:Controller():StopMove()
   self.isMoving = true
+  self:Controller():StopMove()
   play(self, clipFor(self))
   self:Controller():BeginMoving(self:Controller().mSpeed)
 end
@@ -76,7 +76,7 @@ function Role:EndMoving()
   self.isMoving = false
   self:Controller():StopRoutine 'MoveForward'
   self:Controller():StopMove()
-  play(self, STAND)
+  GoOnFoot(self)
 end
 
 function Role:SetAngle(angle)
@@ -203,6 +203,19 @@ local function goRound(role, horse, angle)
   end }
 end
 
+-- Who turns back on the carousel walks off it, but stands beside it at once if he takes the stick.
+local function stepDown(role)
+  local controller, place, beside = role:Controller(), role:GetPosition(), BesideSeat(role)
+  if controller.hasArrived or beside.x == place.x and beside.z == place.z then return 0 end
+  if role.isMoving then
+    role:SetPosition(beside)
+  else
+    role:MoveTo(beside, Vector3(0, 0, 0), true)
+    controller:AddMoveFinishAction(function() return stepDown(role) end)
+  end
+  return 0
+end
+
 -- To where one sits down. He steps onto the carousel where he comes from, and goes on there to his horse.
 function WalkToSeat(role, spot, seat, place, arrived)
   local controller = role:Controller()
@@ -211,10 +224,7 @@ function WalkToSeat(role, spot, seat, place, arrived)
   if spot == spots.POS_HORSE then
     role:MoveTo(place, Vector3(0, 0, 0), true)
     controller:AddRouteNode(goRound(role, seat))
-    controller:AddMoveFinishAction(function()
-      if not controller.hasArrived then role:SetPosition(BesideSeat(role)) end  -- he steps down again
-      return 0
-    end)
+    controller:AddMoveFinishAction(function() return stepDown(role) end)
   end
   WhenArrived(controller, arrived)
 end

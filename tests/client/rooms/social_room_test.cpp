@@ -133,8 +133,14 @@ TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
   const float floor = me().GetPosition().y;
   FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
   Until("her on the carousel", [&] { return me().GetPosition().y > floor + 0.2f; });
-  GetUp();
-  EXPECT_TRUE(WalkGround::Instance->IsFree(me().GetPosition()));
+  Tap(kSpot + "GetUp");
+  leap();
+  float farthest = 0;
+  Until("her beside it", [&] {
+    farthest = std::max(farthest, leap());
+    return !me().Controller()->mMoving && WalkGround::Instance->IsFree(me().GetPosition());
+  });
+  EXPECT_LT(farthest, kOntoTheSaddle) << "she walks down";
   EXPECT_NEAR(me().GetPosition().y, floor, 0.05f);
 }
 
