@@ -232,6 +232,28 @@ TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheW
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, startGold);
 }
 
+TEST_F(GuideJourney, WhoStopsHerFirstSongOrTheWayToItIsLedToASong) {
+  constexpr int kGetIt = 401, kStart = 601, kPickOne = 2701;
+  choice = "btn_sing";
+  FollowTo(kGetIt);
+  Restart();
+  FollowOneStep();  // her present is waiting
+  OpenOwnRoom();
+  FollowTo(kPickOne);
+  FollowOneStep();
+  FollowTo(kStart);
+  FollowOneStep();
+  Tap("SingGameWindow/Container/BottomRight/Normal/StopSong");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the way to a song", [&] { return Step() == kPickOne && Sees("GuideArrow"); });
+  Seconds(1);
+  Shot("pick_a_song");
+  Tap(kRoom + "BottomRight/SelectSong");
+  Seconds(2);
+  EXPECT_EQ(Step(), 0) << "nothing points behind the songs";
+}
+
 TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
   Guide().openGuide = false;
   Guest ada(server, "Ada");

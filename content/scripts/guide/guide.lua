@@ -7,12 +7,13 @@ local kBeforeTheDoor, kGold = 3, 700001
 
 GlobalConfig.Tune { FIRST_SHOW_GOLD = 500 }
 
--- A unit begins where its control is to be seen, or what `contentEx1` names in its place. With a choice that is its left
--- button's word.
+-- A unit begins where its control is to be seen, or what `contentEx1` names in its place, and not while `contentEx2` lies
+-- over it. With a choice these are its buttons' words.
 local conditionsHold = body(GuideManager, 'GetActiveGuide')
 function GuideManager:GetActiveGuide(step)
-  local namesPlace = step.type ~= GuideType.GT_Choose and step.contentEx1 ~= ''
-  local place = namesPlace and step.contentEx1 or step.target
+  local isChoice = step.type == GuideType.GT_Choose
+  local place = not isChoice and step.contentEx1 ~= '' and step.contentEx1 or step.target
+  if not isChoice and GuideManager.IsShown(step.contentEx2) then return false end
   return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
 end
 
