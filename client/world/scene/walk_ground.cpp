@@ -209,16 +209,19 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   return place + Vector3(0, Rise(from, place), 0);
 }
 
-std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
+// From the point, not from its cell: who stands in the corner of a post's cell would be led through the post.
+std::optional<WalkGround::Cell> WalkGround::NearestCell(const Vector3& point) const {
   if (free.empty()) return std::nullopt;
-  cell = {std::clamp(cell.x, 0, width - 1), std::clamp(cell.z, 0, depth - 1)};
+  const Cell at = CellOf(point), cell{std::clamp(at.x, 0, width - 1), std::clamp(at.z, 0, depth - 1)};
   for (int ring = 0; ring < std::max(width, depth); ++ring) {
     std::optional<Cell> best;
-    int least = INT_MAX;
+    float least = 0;
     for (int z = -ring; z <= ring; ++z)
       for (int x = -ring; x <= ring; x += std::abs(z) == ring ? 1 : std::max(2 * ring, 1))
-        if (Cell other{cell.x + x, cell.z + z}; IsOpen(other) && x * x + z * z < least) {
-          least = x * x + z * z;
+        if (Cell other{cell.x + x, cell.z + z}; IsOpen(other)) {
+          const float away = glm::distance(MiddleOf(other), Vector3(point.x, height, point.z));
+          if (best && away >= least) continue;
+          least = away;
           best = other;
         }
     if (best) return best;
@@ -228,7 +231,7 @@ std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
 
 Vector3 WalkGround::Nearest(Vector3 point) {
   if (!MayStand(point)) {
-    const auto cell = NearestCell(CellOf(point));
+    const auto cell = NearestCell(point);
     if (!cell) return point;
     point = PointOf(*cell);
   }
@@ -236,7 +239,7 @@ Vector3 WalkGround::Nearest(Vector3 point) {
 }
 
 float WalkGround::Away(Vector3 point) {
-  const auto cell = MayStand(point) ? std::nullopt : NearestCell(CellOf(point));
+  const auto cell = MayStand(point) ? std::nullopt : NearestCell(point);
   if (!cell) return 0;
   const Vector3 off = glm::abs(point - MiddleOf(*cell)) - kCell / 2;
   return glm::length(glm::max(Vector2(off.x, off.z), 0.0f));
@@ -255,7 +258,7 @@ std::vector<Vector3> WalkGround::FindWay(Vector3 from, Vector3 to) {
   to = Nearest(to);
   from.y = height;
   if (IsStraight(from, to)) return {to};
-  auto start = NearestCell(CellOf(from)), goal = NearestCell(CellOf(to));
+  auto start = NearestCell(from), goal = NearestCell(to);
   if (!start || !goal) return {};
 
   auto index = [this](Cell cell) { return static_cast<std::size_t>(cell.z * width + cell.x); };

@@ -50,7 +50,7 @@ class WalkGround : public SceneInputReceiver {
   };
   Share ShareAt(const Vector3& point) const;
   bool MayStand(const Vector3& point) const;  // also in the corners that a slanted wall leaves of its cells
-  std::optional<Cell> NearestCell(Cell cell) const;
+  std::optional<Cell> NearestCell(const Vector3& point) const;
 
   static constexpr float kCell = 0.3f, kMargin = 0.25f;  // a body's width from walls
   static constexpr float kEdge = 0.55f;  // the free share where ground ends: blocks that touch leave no gap

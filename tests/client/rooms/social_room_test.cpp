@@ -711,6 +711,25 @@ TEST_F(SocialRoom, WhoHasCutACornerWalksIntoNoWall) {
   EXPECT_LT(ground.Away(me().GetPosition()), 0.1f);
 }
 
+TEST_F(SocialRoom, WhoStandsCloseToAPostIsLedAroundIt) {
+  WalkGround& ground = *WalkGround::Instance;
+  for (auto [place, goal] : {std::pair(Vector3(-9.003f, 0, 1.955f), Vector3(-9.003f, 0, 2.955f)),
+                             {Vector3(-0.15f, 0, -13.61f), Vector3(-1.08f, 0, -13.23f)},
+                             {Vector3(6.54f, 0, 0.986f), Vector3(5.13f, 0, 2.4f)}}) {
+    ASSERT_TRUE(!ground.IsFree(place) && ground.Away(place) == 0) << "the stick leads into its cell's corner";
+    me().SetPosition(place);
+    ground.WalkTo(goal);  // as by a tap; columns and benches hide most of it
+    Until("the way", [this] { return me().Controller()->mMoving; });
+    float deepest = 0;
+    Until("its end", [&] {
+      deepest = std::max(deepest, ground.Away(me().GetPosition()));
+      return !me().Controller()->mMoving;
+    });
+    EXPECT_LT(deepest, 0.1f) << place.x;
+    EXPECT_LT(glm::distance(me().GetPosition() * Vector3(1, 0, 1), goal), 0.1f);
+  }
+}
+
 // The town's outer wall is round.
 TEST_F(SocialRoom, WhoMeetsAWallAtAnAngleWalksOnBesideIt) {
   constexpr float kHalf = 1.5f;  // seconds of the walk
