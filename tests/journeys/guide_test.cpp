@@ -6,10 +6,12 @@
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "server/core/results.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/rooms/stars_kept.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tests/client/media/in_library.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -252,6 +254,43 @@ TEST_F(GuideJourney, WhoStopsHerFirstSongOrTheWayToItIsLedToASong) {
   Tap(kRoom + "BottomRight/SelectSong");
   Seconds(2);
   EXPECT_EQ(Step(), 0) << "nothing points behind the songs";
+}
+
+TEST_F(GuideJourney, WhoHasSungForARoomOfHerOwnIsShownItInTheHall) {
+  constexpr int kHerRoom = 28, kLines = 16;
+  server.Do([&] {
+    auto& guides = server.store.Get<Kept::Character>(usersn).guides;
+    for (int unit = 1; unit < 100; ++unit)
+      if (unit != kHerRoom) guides.push_back(unit);
+    Server::Players::Base(server, usersn).level = 30;
+    auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
+    won.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG, won.musicid = kSong + 1, won.diff = 1, won.star = 3;
+  });
+  Restart();
+  OpenOwnRoom();
+  QueueFirstSong();
+  EXPECT_EQ(Step(), 0);
+  Tap(kRoom + "BottomRight/Begin");
+  WaitFor("SingGameWindow/Container/BottomRight/Normal/StopSong", 60);
+  server.Do([&] {  // as if she had sung it well
+    Session& singer = *server.FindPlayer(usersn);
+    singer.Ask<Qm::CS_PacketGameInGameReq>(0, [](auto& request) {
+      (request.echo = std::make_shared<Qm::PacketInGameEcho>())->panding.assign(kLines, Qm::PANJUNG::PERFECT);
+    });
+    singer.Ask<Qm::CS_PacketGameEndReq>(0, [](auto& request) { request.score = 1; });
+  });
+  Until("the room", [&] {
+    CloseNews();
+    if (Reaches("DanceResultWindow/Buttons/OK")) Tap("DanceResultWindow/Buttons/OK");
+    return Reaches(kRoom + "TopLeft/Return");
+  });
+  Tap(kRoom + "TopLeft/Return");
+  Until("the way to her room", [&] { return Step() == 2801 && Sees("GuideArrow"); });
+  Seconds(1);
+  Shot("her_room");
+  Tap(kHall + "Left/Singing/MyRoom");
+  WaitFor(kStudio + "BottomRight/Setting");
+  EXPECT_TRUE(HasFinished(kHerRoom));
 }
 
 TEST_F(GuideJourney, ALetterThatIsThereIsReadFirst) {
