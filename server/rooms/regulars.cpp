@@ -136,13 +136,13 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   }
 }
 
-// How many of the free the town's rooms may have for company. The more people there are, the more others wait
-// to open further rooms: whoever looks for one finds one.
+// How many of the free the town's rooms may have for company. The more people there are beyond a few, the
+// more others wait to open further rooms: whoever looks for one finds one.
 int CountCompanions(GameServer& server) {
-  constexpr std::ptrdiff_t kMostHosts = 10;
-  const auto people = std::ranges::count_if(
-      server.Players(), [](Session* player) { return !player->isInhabitant && player->channel; });
-  return Inhabitants::CountFree(server) - kLastOnes - static_cast<int>(std::min(people, kMostHosts));
+  constexpr int kFew = 4, kMostHosts = 10;
+  const auto people = static_cast<int>(std::ranges::count_if(
+      server.Players(), [](Session* player) { return !player->isInhabitant && player->channel; }));
+  return Inhabitants::CountFree(server) - kLastOnes - std::clamp(people - kFew, 0, kMostHosts);
 }
 
 void CallOneMore(Room& room) {

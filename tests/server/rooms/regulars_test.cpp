@@ -347,6 +347,19 @@ TEST_F(Hall, WhoLeavesASongFindsAnotherRoomForThatMode) {
   EXPECT_TRUE(FirstOpen(List(ada), Server::kClassic));
 }
 
+TEST_F(Hall, AFewInSeveralChannelsDanceInFullRooms) {
+  for (auto [guest, channel] : {std::pair(&ada, 1), {&ben, 2}, {&cleo, 3}}) {
+    server.Do([&] { server.FindPlayer(guest->usersn)->channel = channel; });
+    Create(*guest, "");
+    Seconds(5);
+  }
+  Guest dora{server, "Dora"};
+  number = FirstOpen(List(dora), Server::kClassic);
+  EXPECT_EQ(Enter(dora, ""), ERROR_NONE);
+  Seconds(5);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
+}
+
 TEST_F(Hall, TwentyWhoJoinQuicklyAllFindARoom) {
   constexpr int kSearches = 10;  // seconds
   std::deque<Guest> crowd;
