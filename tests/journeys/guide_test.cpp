@@ -234,15 +234,27 @@ TEST_F(GuideJourney, WhoLeavesHerFirstRoundIsLedBackToItAndGetsThePresentForTheW
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, startGold);
 }
 
-TEST_F(GuideJourney, WhoStopsHerFirstSongOrTheWayToItIsLedToASong) {
-  constexpr int kGetIt = 401, kStart = 601, kPickOne = 2701;
+TEST_F(GuideJourney, WhoIsTornAwayBeforeHerFirstSongIsLedToOne) {
+  constexpr int kGetIt = 401, kPickOne = 2701;
   choice = "btn_sing";
   FollowTo(kGetIt);
   Restart();
   FollowOneStep();  // her present is waiting
   OpenOwnRoom();
   FollowTo(kPickOne);
+  Tap(kRoom + "BottomRight/SelectSong");
+  Until("her first song", [&] { return Step() == kGetIt && Reaches(kHole); });
+}
+
+TEST_F(GuideJourney, WhoStopsHerFirstSongIsLedToAnotherUntilSheHasChosen) {
+  constexpr int kGetIt = 401, kStart = 601, kPickOne = 2701;
+  choice = "btn_sing";
+  FollowTo(kGetIt);
+  updates.faults.bytesPerSecond = 50000;
   FollowOneStep();
+  Seconds(2);
+  EXPECT_EQ(Step(), 0) << "nothing points behind the songs";
+  updates.faults.bytesPerSecond = 0;
   FollowTo(kStart);
   FollowOneStep();
   Tap("SingGameWindow/Container/BottomRight/Normal/StopSong");
@@ -251,9 +263,15 @@ TEST_F(GuideJourney, WhoStopsHerFirstSongOrTheWayToItIsLedToASong) {
   Until("the way to a song", [&] { return Step() == kPickOne && Sees("GuideArrow"); });
   Seconds(1);
   Shot("pick_a_song");
-  Tap(kRoom + "BottomRight/SelectSong");
+  Guest ben(server, "Ben");
+  Join(ben);
+  ben.Send<Qm::CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+  Until("Ben's song", [] { return !room().Singers.empty(); });
+  QueueFirstSong();
   Seconds(2);
-  EXPECT_EQ(Step(), 0) << "nothing points behind the songs";
+  Shot("behind_ben");
+  EXPECT_TRUE(Sees(kRoom + "BottomRight/SelectSong"));
+  EXPECT_EQ(Step(), 0) << "hers waits behind his";
 }
 
 TEST_F(GuideJourney, WhoHasSungForARoomOfHerOwnIsShownItInTheHall) {
