@@ -216,9 +216,13 @@ local function stepDown(role)
   return 0
 end
 
+-- Benches have a back: one sits down and gets up before it, also where the ground behind is nearer.
+local function frontOf(chair) return chair:ToWorld(Vector3(0, -0.3, 0)) end
+
 -- To where one sits down. He steps onto the carousel where he comes from, and goes on there to his horse.
 function WalkToSeat(role, spot, seat, place, arrived)
   local controller = role:Controller()
+  if spot == spots.POS_CHAIR then place = frontOf(seat) end
   if spot == spots.POS_HORSE then place = onCarousel(seat, angleTo(role:GetPosition(), seat)) end
   WalkAlong(role, place)
   if spot == spots.POS_HORSE then
@@ -253,6 +257,7 @@ end
 -- Where one stands who gets off: a horse has turned meanwhile, and a swimmer is elsewhere.
 function BesideSeat(role)
   local place, ground = role:GetPosition(), WalkGround.Instance
+  if role.seat and role.seat.spot == spots.POS_CHAIR then place = frontOf(role.node:Parent()) end
   return ground and ground:Nearest(place) or place
 end
 

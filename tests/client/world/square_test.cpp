@@ -20,6 +20,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
 #include "engine/device/settings.hpp"
@@ -108,6 +109,28 @@ TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
     Frames(2);
     Shot(kind);
   }
+}
+
+TEST_F(WorldSquare, NobodyGoesAroundABenchToSitDownOrGetUp) {
+  constexpr double kAFewSteps = 2;  // seconds
+  int benches = 0;
+  for (int i = 1; i <= Lua("return #Seats").To<int>(); ++i) {
+    const std::string seat = Format("Seats[{0}]", i);
+    if (!Lua("return " + seat + ".spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and not People.Taken(" + seat + ")")
+             .To<bool>())
+      continue;
+    ++benches;
+    const Vector3 front = WalkGround::Instance->Nearest(
+        Lua("return " + seat + ".node:ToWorld(Vector3(0, -0.8, 0))").To<Vector3>());
+    Me()->SetPosition(front);
+    Lua(seat + ".node:GetComponent('SceneSeat'):Use()");
+    Seconds(kAFewSteps);
+    EXPECT_TRUE(Sits()) << i;
+    WalkGround::Instance->WalkTo(front);
+    Seconds(kAFewSteps);
+    EXPECT_LT(glm::distance(Me()->GetPosition(), front), 0.1f) << i;
+  }
+  EXPECT_GT(benches, 10);
 }
 
 TEST_F(WorldSquare, AHorseOfTheCarouselTakesATapOnItsLegs) {
