@@ -87,12 +87,14 @@ float ChatBubble::Beside(bool right) const {
 }
 
 // Off the window's own parts, faces, and what others have said since. The longer a line, the farther it may
-// go and still lie beside its speaker.
+// go over its speaker's head; away from it, or down among feet, it would seem to be somebody else's.
 void ChatBubble::FindPlace(FreePlaces& places) {
   constexpr float kNear = 120, kSpeed = 20;
   if (!_root->IsActive()) return way.reset(), aside.reset();
-  const Rect home = cover->BoundsIn(_root->Parent()->Parent());
+  const Rect home = cover->BoundsIn(_root->Parent()->Parent()), screen = InterfaceRoot::FullRect();
+  if (const auto face = Face()) places.keptClear = Rect{screen.x, screen.y, screen.width, face->y - screen.y};
   way = places.WayFor(home, home.width + kNear, way);
+  if (way && (_curtype ? way->x : -way->x) > kNear) way.reset();
   const Vector2 step = way.value_or(places.Inwards(home));  // before others, if need be, but on the screen
   places.Take(FreePlaces::Moved(home, step));
   aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
@@ -197,20 +199,14 @@ bool WaitingRoomChatBubble::OnUpdate(float seconds) {
 }
 
 void WaitingRoomChatBubble::Arrange() {
-  const Rect screen = InterfaceRoot::FullRect();
-  places.Clear(screen);
+  places.Clear(InterfaceRoot::FullRect());
   for (auto* cover : WordCover::Shown())
     if (!cover->node->IsBelow(Root.get())) places.Take(cover->node->Need<Widget>()->BoundsIn(Root.get()));
-  float lowest = screen.y + screen.height;
   std::vector<ChatBubble*> shown;
   for (auto& [usersn, bubble] : _ChatBubbleList) {
     if (bubble->_isShow) shown.push_back(bubble.get());
-    if (const auto face = bubble->Face()) {
-      places.Take(*face);
-      lowest = std::min(lowest, face->y);
-    }
+    if (const auto face = bubble->Face()) places.Take(*face);
   }
-  places.Take({screen.x, screen.y, screen.width, lowest - screen.y});  // a line among feet is nobody's
   std::ranges::sort(shown, std::greater(), [](auto* bubble) { return bubble->_chat->idx; });
   for (auto* bubble : shown) bubble->FindPlace(places);
 }

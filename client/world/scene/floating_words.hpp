@@ -22,7 +22,7 @@ class FreePlaces {
   static Rect Moved(const Rect& rect, Vector2 way);
   static Rect Around(const Rect& one, const Rect& other);
 
-  std::optional<Rect> keptClear;  // names have stepped out of it, and nothing moves back there
+  std::optional<Rect> keptClear;  // nothing moves into it
 
  private:
   bool IsFree(const Rect& place, std::size_t others = SIZE_MAX) const;

@@ -17,6 +17,7 @@
 #include "client/ui/widgets/my_ui_label.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
@@ -134,6 +135,31 @@ TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
     Room::LeaveRoomReq();
     Until("the square", [] { return !Room::CurrentRoom(); });
     Seconds(1);
+  }
+}
+
+TEST_F(Boards, WhereverSheLooksFromALineLiesByItsSpeaker) {
+  constexpr float kBesideHead = 150;
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "1234"});
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
+  const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+  const Rect screen = InterfaceRoot::FullRect();
+  for (float angle = 0; angle < 360; angle += 30) {
+    CameraControl::Instance->ViewFrom({8, angle, 0}, 5);
+    for (int speaker : {usersn, ada.usersn, ben.usersn, cleo.usersn})
+      Says<CS_PacketChatRoomRes>("", "I have never danced so well in my life, thank you all dear!", 0,
+                                 speaker);
+    Seconds(0.5);
+    Shot("by_its_speaker");
+    for (auto& [speaker, bubble] : window->_ChatBubbleList) {
+      const auto face = bubble->Face();
+      if (!face || !screen.Contains(face->Center())) continue;
+      const Rect place = bubble->_root->Need("Cover")->Need<Widget>()->BoundsIn(window->Root.get());
+      EXPECT_LT(place.x - face->Center().x, kBesideHead) << speaker << " from " << angle;
+      EXPECT_LT(face->Center().x - place.x - place.width, kBesideHead) << speaker << " from " << angle;
+      EXPECT_GE(place.y, face->y) << speaker << " from " << angle;
+    }
   }
 }
 
