@@ -6,7 +6,7 @@ local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
 local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
 local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
-local kSides, kBodyWidth = { Vector3(1, 0, -0.5), Vector3(-1, 0, -0.5), Vector3(0, 0, -1) }, 0.5
+local kSides, kBodyWidth = { Vector3(1, 0, -0.5), Vector3(-1, 0, -0.5), Vector3(0, 0, -1), Vector3(0, 0, 1) }, 0.5
 
 function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
@@ -73,7 +73,7 @@ end
 
 local function placeBeside(room, me)
   for _, side in ipairs(kSides) do
-    local place = me.node:ToWorld(side)
+    local place = WalkGround.Instance:Nearest(me.node:ToWorld(side))
     if RoomSpots.IsFree(room, me, place) then return place end
   end
   return me.node:ToWorld(kSides[1])
@@ -101,11 +101,12 @@ function Room:OnRoomEnterPos(stream)
   local goal = self.goalAfterSpot
   self.goalAfterSpot = nil
   if seat then return end
-  -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
-  local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
-  if makesWay and not goal then goal = { placeBeside(self, role) } end
   if goal then return RoomWalks.To(self, goal[1], goal[2]) end
-  WhenArrived(role:Controller(), function() RoomWalks.TellPlace(role) end)
+  WhenArrived(role:Controller(), function()
+    -- He makes way for the next, or whoever had the seat before him still stands where one gets up.
+    local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
+    if makesWay then RoomWalks.To(self, placeBeside(self, role)) else RoomWalks.TellPlace(role) end
+  end)
 end
 
 function SocialRoomWindow:OnGetUp() RoomSpots.Leave(Room.CurrentRoom()) end

@@ -203,11 +203,11 @@ local function goRound(role, horse, angle)
   end }
 end
 
--- Who turns back on the carousel walks off it, but stands beside it at once if he takes the stick.
+-- Who turns back on the carousel walks off it, but is down at once if he takes the stick, or has only the edge to go.
 local function stepDown(role)
   local controller, place, beside = role:Controller(), role:GetPosition(), BesideSeat(role)
-  if controller.hasArrived or beside.x == place.x and beside.z == place.z then return 0 end
-  if role.isMoving then
+  if controller.hasArrived then return 0 end
+  if role.isMoving or beside.x == place.x and beside.z == place.z then
     role:SetPosition(beside)
   else
     role:MoveTo(beside, Vector3(0, 0, 0), true)

@@ -142,6 +142,16 @@ TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
   });
   EXPECT_LT(farthest, kOntoTheSaddle) << "she walks down";
   EXPECT_NEAR(me().GetPosition().y, floor, 0.05f);
+
+  FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
+  Until("her on the carousel again", [&] { return me().GetPosition().y > floor + 0.2f; });
+  Tap(kSpot + "GetUp");
+  Until("her last step down", [&] { return WalkGround::Instance->IsFree(me().GetPosition()); });
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  Drag(stick + Vector2(10, 0), stick + Vector2(60, 0));
+  const Vector3 place = me().GetPosition();
+  EXPECT_NEAR(place.y, WalkGround::Instance->Nearest(place).y, 0.001f)
+      << "the stick takes her along in the air";
 }
 
 TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
@@ -481,6 +491,14 @@ TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
   other().SetPosition(place);  // she has had it before him
   GetUp();
   Until("a step aside", [&] { return apart() > kBodyWidth; });
+
+  const float floor = me().GetPosition().y;
+  FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
+  Until("her on the carousel", [&] { return me().GetPosition().y > floor + 0.2f; });
+  other().SetPosition(WalkGround::Instance->Nearest(me().GetPosition()));
+  GetUp();  // before she sits
+  Until("her beside it", [&] { return !me().Controller()->mMoving; });
+  EXPECT_GT(apart(), kBodyWidth);
 
   SitOn("seat_claw_0");
   Tap("WaWaJiWindow/TopLeft/Back");
