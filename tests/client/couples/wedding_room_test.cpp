@@ -1,3 +1,4 @@
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/couples/wedding/wedding_waiting_window.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
@@ -5,6 +6,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
@@ -78,6 +80,27 @@ struct WeddingRoom : Playing {
   void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
   const std::string kList = kRoom + "TopRight/PlayersContainer/", kRows = kList + "BG/Scroll View/Grid/";
 };
+
+TEST_F(WeddingRoom, NoLongLineLiesBehindTheWindow) {
+  Guest ada(server, "Ada");
+  MeetInTheGarden(ada);
+  for (int speaker : {usersn, ada.usersn}) {
+    InRoom::Hear<CS_PacketChatRoomRes>([&](auto& line) {
+      line.res = ret_error_code::ERROR_CHAT_NOTICE;
+      line.sourcesn = speaker;
+      line.content = "I have never danced so well in my life, thank you all dear!";
+    });
+    Seconds(0.5);
+  }
+  Shot("long_lines");
+  const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+  const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
+  for (int speaker : {usersn, ada.usersn})
+    for (const char* part : {"Top/Plate", "TopRight/PlayersContainer/ToggleWuChi", "TopRight/ButtonHongbao"})
+      EXPECT_FALSE(FreePlaces::Meet(boundsOf(window->_ChatBubbleList.at(speaker)->_root->Need("Cover")),
+                                    boundsOf(WaitFor(kRoom + part))))
+          << speaker << " " << part;
+}
 
 TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
   Engage();
