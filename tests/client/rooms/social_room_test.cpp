@@ -177,6 +177,29 @@ TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
   }
 }
 
+TEST_F(InRoom, APushOfASwingLiftsThePictureFromNoCarouselThatIsStillToTurn) {
+  constexpr double kSlowLine = 0.6, kLook = 0.25;
+  Guest ada(server, "Ada");
+  const int number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+                          request.roomname = "Rides", request.passwd = "sesame";
+                          request.roomkind = ROOMKIND::ROOMKIND_SNS;
+                        })
+                         ->roominfo->roomno;
+  ada.Send<CS_PacketRoomSlotlistReq>();
+  Seconds(0.5);
+  ada.Send<CS_PacketRoomEnterPosReq>([](auto& request) { request.pos = POS_HORSE; });
+  Seconds(10);
+  line.value().delay = kSlowLine;
+  GameNetHandler::EnterRoomReq(number, "sesame");
+  Until("her question about the rides", [] { return Room::CurrentRoom() && room().Scene; });
+  ada.Send<CS_PacketRoomPushSwingReq>();  // is heard before the answer
+  WaitForRoom();
+  const Node* carousel = room().Scene->node->Need("muma1");
+  const Quaternion before = carousel->LocalRotation();
+  Seconds(kLook);
+  EXPECT_LT(glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation())), 15);
+}
+
 TEST_F(SocialRoom, WhoHasWavedRestsAsSheDidAndMayWaveAgain) {
   auto waves = [&] {
     ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
