@@ -6,7 +6,6 @@ local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
 local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
 local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
-local kUntold = -math.huge  -- when its cycle began: a push may be heard before the answer that tells how all rides move
 local kSides, kBodyWidth = { Vector3(1, 0, -0.5), Vector3(-1, 0, -0.5), Vector3(0, 0, -1), Vector3(0, 0, 1) }, 0.5
 
 function RoomSpots.Use(room, seat)
@@ -125,7 +124,6 @@ function RoomSpots.LackRides(room) return room.currentqiuqianspeed[1] < 0 end
 
 function RoomSpots.StartRides(room, scene)
   room.Scene, room.currentqiuqianspeed, room.nextqiuqianspeed = scene, { -1, -1 }, { 0, 0 }
-  room.SwingStartTime = { kUntold, kUntold }
   local carousel = scene.node:AddComponent 'ClipPlayer'
   carousel:AddClip(Common.ResourceLoader.Load(kCarouselClip, 'AnimationClip'), 'Take 001')
   carousel:Play 'Take 001'
@@ -134,6 +132,7 @@ function RoomSpots.StartRides(room, scene)
 end
 
 function Room:OnRoomPushSwing(stream)
+  if RoomSpots.LackRides(self) then return end  -- the answer that is on its way tells this, too
   local answer = Messages.Read('CS_PacketRoomPushSwingRes', stream)
   if Helper.CheckServerErrorCode(answer.res) then self:SetQiuqianSpeed(answer.point, answer.speed) end
 end
@@ -142,7 +141,7 @@ end
 -- so that all who look on see them alike; from rest, a swing sets out at once.
 function Room:UpdateQiuQian(swing)
   local node = self.Scene and self.Scene.node:Find('swing_' .. swing)
-  if not node or self.SwingStartTime[swing + 1] == kUntold then return end
+  if not node then return end
   local step, now = math.max(0, math.min(self.nextqiuqianspeed[swing + 1], 3)), Time.Game()
   local lasted = self.currentqiuqianspeed[swing + 1] == 0 and 0 or (now - self.SwingStartTime[swing + 1]) % kCycleSeconds
   self.currentqiuqianspeed[swing + 1], self.SwingStartTime[swing + 1] = step, now - lasted

@@ -105,17 +105,22 @@ void TurnCarouselForRiders(Room& room) {
   if (room.notes.Of<Playground>().carousel.Turn(hasRider)) TellSpeeds(room);
 }
 
+void TellSwing(Room& room, int swing) {
+  room.Tell<CS_PacketRoomPushSwingRes>(
+      [&](auto& push) { push.point = swing, push.speed = room.notes.Of<Playground>().swings[swing].speed; });
+}
+
 // Each push wears off by itself.
 void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   Require(IsSocial(room) && request.point >= 0 && request.point < kSwings, ERROR_OPERATE_FAILED);
   auto& [speed, since, rests] = room.notes.Of<Playground>().swings[request.point];
   if (speed == kHighestSwing) return;
   if (++speed == 1 && Time::Real() >= rests) since = Time::Real();
-  room.Tell<CS_PacketRoomPushSwingRes>([&](auto& push) { push.point = request.point, push.speed = speed; });
+  TellSwing(room, request.point);
   room.After(kSwingSlowsAfter * speed, [point = request.point](Room& room) {
     auto& swing = room.notes.Of<Playground>().swings[point];
     if (--swing.speed == 0) swing.rests = Time::Real() + kSwingCycle - swing.Cycle();
-    TellSpeeds(room);
+    TellSwing(room, point);
   });
 }
 
