@@ -71,10 +71,13 @@ function RoomSpots.IsFree(room, me, place)
   return true
 end
 
+-- A step or two away, and not behind the bench or a hedge.
 local function placeBeside(room, me)
+  local ground, kMostCorners = WalkGround.Instance, 2
   for _, side in ipairs(kSides) do
-    local place = WalkGround.Instance:Nearest(me.node:ToWorld(side))
-    if RoomSpots.IsFree(room, me, place) then return place end
+    local place = ground:Nearest(me.node:ToWorld(side))
+    local isNear = #ground:FindWay(me:GetPosition(), place) <= kMostCorners
+    if isNear and RoomSpots.IsFree(room, me, place) then return place end
   end
   return me.node:ToWorld(kSides[1])
 end

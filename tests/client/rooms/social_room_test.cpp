@@ -507,13 +507,17 @@ TEST_F(SocialRoom, WhoOnlyStandsAtTheClawMachineMakesWay) {
 TEST_F(SocialRoom, WhoTakesASeatInTurnStandsBesideTheOther) {
   constexpr float kBodyWidth = 0.5f;
   auto apart = [&] { return glm::distance(me().GetPosition(), other().GetPosition()); };
-  SitOn("seat_horse_2");
-  GetUp();
-  const Vector3 place = me().GetPosition();
-  SitOn("seat_horse_2");
-  other().SetPosition(place);  // she has had it before him
-  GetUp();
-  Until("a step aside", [&] { return apart() > kBodyWidth; });
+  for (const char* seat : {"seat_bench_1", "seat_horse_2"}) {
+    SitOn(seat);
+    GetUp();
+    const Vector3 place = me().GetPosition();
+    SitOn(seat);
+    other().SetPosition(place);  // she has had it before him
+    GetUp();
+    Until("a step aside", [&] { return apart() > kBodyWidth; });
+    Seconds(1);
+    EXPECT_FALSE(me().Controller()->mMoving) << "the way around " << seat;
+  }
 
   const float floor = me().GetPosition().y;
   FindBone(room().Scene->node, "seat_horse_0")->Get<SceneSeat>()->Use();
