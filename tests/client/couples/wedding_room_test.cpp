@@ -84,22 +84,33 @@ struct WeddingRoom : Playing {
 TEST_F(WeddingRoom, NoLongLineLiesBehindTheWindow) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
-  for (int speaker : {usersn, ada.usersn}) {
+  const auto say = [&](int speaker) {
     InRoom::Hear<CS_PacketChatRoomRes>([&](auto& line) {
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = speaker;
       line.content = "I have never danced so well in my life, thank you all dear!";
     });
     Seconds(0.5);
-  }
-  Shot("long_lines");
+  };
   const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
   const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
+  const auto liesBehind = [&](int speaker, const char* part) {
+    return FreePlaces::Meet(boundsOf(window->_ChatBubbleList.at(speaker)->_root->Need("Cover")),
+                            boundsOf(WaitFor(kRoom + part)));
+  };
+  for (int speaker : {usersn, ada.usersn}) say(speaker);
+  Shot("long_lines");
   for (int speaker : {usersn, ada.usersn})
     for (const char* part : {"Top/Plate", "TopRight/PlayersContainer/ToggleWuChi", "TopRight/ButtonHongbao"})
-      EXPECT_FALSE(FreePlaces::Meet(boundsOf(window->_ChatBubbleList.at(speaker)->_root->Need("Cover")),
-                                    boundsOf(WaitFor(kRoom + part))))
-          << speaker << " " << part;
+      EXPECT_FALSE(liesBehind(speaker, part)) << speaker << " " << part;
+
+  Room& room = *Room::CurrentRoom();
+  const Vector3 besideTheChairs = room.GetMyRole()->node->Position() + Vector3(-1, 0, 5);
+  room.GetRole(ada.usersn)->node->SetPosition(besideTheChairs);
+  say(ada.usersn);
+  Shot("from_the_chairs");
+  for (const char* part : {"BottomRight/Begin", "BottomRight/Grid/Invite", "BottomRight/Grid/Gift"})
+    EXPECT_FALSE(liesBehind(ada.usersn, part)) << part;
 }
 
 TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {

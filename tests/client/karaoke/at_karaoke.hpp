@@ -6,6 +6,7 @@
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/microphone.hpp"
 #include "engine/widgets/widgets.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 // The ways from the square into the rooms for singing, by taps.
@@ -42,6 +43,13 @@ struct AtKaraoke : InRoom {
     Seconds(1);
     TapFirst(kHall + "Page/Scroll View/Grid");
     WaitFor(window + "BottomRight/SelectSong");
+  }
+  void ListenTo(Guest& anchor) {  // in a room of hers
+    server.Do([&] { Server::Anchors::Appoint(server, anchor.usersn); });
+    const auto hers = anchor.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
+        [](auto& request) { request.roomkind = Qm::ROOMKIND::ROOMKIND_ANCHOR; });
+    GameNetHandler::EnterRoomReq(hers->roominfo->roomno, "");
+    WaitFor(kStudio + "BottomRight/SelectSong");
   }
   Node* First(const std::string& grid) {
     Seconds(0.5);

@@ -1,9 +1,11 @@
 // Rooms for singing between their songs.
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/bms_data.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -254,13 +256,8 @@ TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
 
 TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
   Guest ada(server, "Ada");
-  server.Do([&] {
-    Server::Anchors::Appoint(server, ada.usersn);
-    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100);
-  });
-  const auto hers = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
-      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_ANCHOR; });
-  GameNetHandler::EnterRoomReq(hers->roominfo->roomno, "");
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });
+  ListenTo(ada);
   for (bool isHerOwn : {true, false}) {  // what Juno takes back herself is no news
     Tap(kStudio + "BottomRight/SelectSong");
     TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
@@ -275,6 +272,25 @@ TEST_F(AtKaraoke, WhoseRequestAnAnchorStrikesReadsIt) {
     Until("the empty queue", [] { return room().anchorSongList.empty(); });
     EXPECT_EQ(Tells("Ada has removed Juno's song from the queue."), !isHerOwn);
   }
+}
+
+TEST_F(AtKaraoke, NoLongLineLiesBehindTheTabsOfTheQueue) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  ListenTo(ada);
+  Join(ben);
+  Hear<CS_PacketChatRoomRes>([&](auto& line) {
+    line.res = ret_error_code::ERROR_CHAT_NOTICE;
+    line.sourcesn = ben.usersn;
+    line.content = "I have never danced so well in my life, thank you all dear!";
+  });
+  Seconds(0.5);
+  Shot("long_line");
+  const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+  const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
+  const Rect line = boundsOf(window->_ChatBubbleList.at(ben.usersn)->_root->Need("Cover"));
+  for (const char* tab : {"TogglePlayers", "TogglePaiMai"})
+    EXPECT_FALSE(FreePlaces::Meet(line, boundsOf(WaitFor(kStudio + "TopRight/PlayersContainer/BG/" + tab))))
+        << tab;
 }
 
 // The server grades by the table's count of lines, and a word lights up with its note.
