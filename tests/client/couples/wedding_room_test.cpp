@@ -105,11 +105,12 @@ TEST_F(WeddingRoom, NoLongLineLiesBehindTheWindow) {
       EXPECT_FALSE(liesBehind(speaker, part)) << speaker << " " << part;
 
   Room& room = *Room::CurrentRoom();
-  const Vector3 besideTheChairs = room.GetMyRole()->node->Position() + Vector3(-1, 0, 5);
+  const Vector3 besideTheChairs = room.GetMyRole()->node->Position() + Vector3(-0.4f, 0, 5.4f);
   room.GetRole(ada.usersn)->node->SetPosition(besideTheChairs);
   say(ada.usersn);
   Shot("from_the_chairs");
-  for (const char* part : {"BottomRight/Begin", "BottomRight/Grid/Invite", "BottomRight/Grid/Gift"})
+  for (const char* part : {"BottomRight/Begin", "BottomRight/Grid/Invite", "BottomRight/Grid/Gift",
+                           "TopRight/PlayersContainer/BG"})
     EXPECT_FALSE(liesBehind(ada.usersn, part)) << part;
 }
 
