@@ -1,7 +1,5 @@
 #include "client/media/picture_upload.hpp"
 
-#include <cstdlib>
-
 #include "client/core/dir_container.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -9,15 +7,15 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
+#include "engine/device/user_folders.hpp"
 
 namespace {
 constexpr const char* kGallery = "StandInGalleryWindow";
 }
 
 std::string PictureUpload::Folder() {
-  if (const char* named = std::getenv("XDG_PICTURES_DIR")) return named;
-  const char* home = std::getenv("HOME");
-  return home ? Files::Join(home, "Pictures") : DirContainer::Instance().photo();
+  const std::string folder = UserFolders::Pictures();
+  return folder.empty() ? DirContainer::Instance().photo() : folder;
 }
 
 void PictureUpload::Ask(const std::string& command, ExcuNativeInterface::NativeCallBack reply) {

@@ -3,6 +3,7 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/device/user_folders.hpp"
 #include "tests/errors.hpp"
 
 namespace {
@@ -47,6 +48,26 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
   for (const char* name : {"", ".", "..", "a/b", "a\\b", "C:x"})
     EXPECT_FALSE(Files::IsBareName(name)) << name;
   EXPECT_TRUE(Files::IsBareName("levels.bytes"));
+}
+
+TEST(UserFolders, HaveTheNamesOfTheDesktopsLanguage) {
+  const std::string home = folder + "/mia";
+  const std::pair<std::string, std::string> cases[] = {
+      {"# made by the desktop\nXDG_MUSIC_DIR=\"$HOME/Musik\"\n XDG_PICTURES_DIR=\"$HOME/Bilder\"\n",
+       home + "/Bilder"},
+      {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
+      {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // leads nowhere
+      {"", home + "/Pictures"}};
+  const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
+  setenv("HOME", home.c_str(), true);
+  for (auto& [list, pictures] : cases) {
+    Files::Write(home + "/.config/user-dirs.dirs", list);
+    EXPECT_EQ(UserFolders::Pictures(), pictures) << list;
+  }
+  setenv("XDG_PICTURES_DIR", "/photos", true);
+  EXPECT_EQ(UserFolders::Pictures(), "/photos");
+  unsetenv("XDG_PICTURES_DIR");
+  setenv("HOME", before.c_str(), true);
 }
 
 TEST(Secrets, NeverReachALogInAnyForm) {

@@ -1,0 +1,42 @@
+#include "engine/device/user_folders.hpp"
+
+#include <cstdlib>
+#include <iomanip>
+#include <sstream>
+
+#include "engine/base/text.hpp"
+#include "engine/device/files.hpp"
+
+namespace {
+
+std::string Variable(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+// Returns the folder that the desktop's own list has under `key`, or nothing. A line of that list reads
+// XDG_PICTURES_DIR="$HOME/Bilder".
+std::string Listed(const std::string& home, const std::string& key) {
+  constexpr std::string_view kHome = "$HOME";
+  std::string settings = Variable("XDG_CONFIG_HOME"), listed;
+  if (!settings.starts_with('/')) settings = Files::Join(home, ".config");
+  const std::string list = Files::Read(Files::Join(settings, "user-dirs.dirs")).value_or("");
+  for (std::string_view line : Split(list, '\n')) {
+    line = Trim(line);
+    if (!line.starts_with(key + "=\"")) continue;
+    std::string folder;
+    std::istringstream(std::string(line.substr(key.size() + 1))) >> std::quoted(folder);
+    if (folder.starts_with(kHome)) folder.replace(0, kHome.size(), home);
+    if (folder.starts_with('/')) listed = folder;
+  }
+  return listed;
+}
+
+}  // namespace
+
+std::string UserFolders::Pictures() {
+  const std::string key = "XDG_PICTURES_DIR", named = Variable(key.c_str()), home = Variable("HOME");
+  if (!named.empty() || home.empty()) return named;
+  const std::string listed = Listed(home, key);
+  return listed.empty() ? Files::Join(home, "Pictures") : listed;
+}
