@@ -6,16 +6,28 @@
 
 #include "client/protocol/strangers.hpp"
 #include "server/core/damaged_record.hpp"
+#include "server/core/database_copies.hpp"
 
 namespace Server {
 
-Store::Store(const std::string& path) {
+namespace {
+
+struct DamagedDatabase : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+// Creates an empty file that only its owner reads: databases hold the digests of passwords.
+void CreatePrivate(const std::string& path) {
   namespace fs = std::filesystem;
-  if (!path.empty() && !fs::exists(path)) {  // it holds the digests of passwords
-    fs::create_directories(fs::absolute(path).parent_path());
-    std::ofstream(path).close();
-    fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
-  }
+  fs::create_directories(fs::absolute(path).parent_path());
+  std::ofstream(path).close();
+  fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
+}
+
+}  // namespace
+
+Store::Store(const std::string& path) : path(path) {
+  if (!path.empty() && !std::filesystem::exists(path)) CreatePrivate(path);
   sqlite3* fresh = nullptr;
   sqlite3_open(path.empty() ? ":memory:" : path.c_str(), &fresh);
   file.reset(fresh, sqlite3_close);
@@ -26,17 +38,45 @@ Store::Store(const std::string& path) {
     Run("PRAGMA synchronous = NORMAL");
     Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
     Run("CREATE TABLE IF NOT EXISTS names (kind, number, name, PRIMARY KEY (kind, name))");
+    CopyAtStart();
+  } catch (const DamagedDatabase& error) {
+    throw std::runtime_error(path + ": " + error.what() + DatabaseCopies::HowToRestore(path));
   } catch (const std::exception& error) {
     throw std::runtime_error(path + ": " + error.what());
   }
 }
 
+// Copying reads the whole database, and so finds damage. A damaged one is served only if there is no copy.
+void Store::CopyAtStart() {
+  try {
+    Copy();
+  } catch (const DamagedDatabase& error) {
+    if (!DatabaseCopies::Newest(path).empty()) throw;
+    LogError(path + ": " + error.what());
+  } catch (const std::exception& error) {
+    LogWarning(path + " was not copied: " + error.what());
+  }
+}
+
+void Store::Copy() {
+  if (path.empty() || Run("SELECT kind FROM records LIMIT 1").empty()) return;
+  DatabaseCopies::ReplaceTodays(path, [this](const std::string& copy) {
+    CreatePrivate(copy);
+    Run("VACUUM INTO ?1", copy.c_str());
+  });
+}
+
 std::vector<std::string> Store::Run(const char* sql, const char* kind, int number, const std::string& bytes) {
-  auto failure = [&] { return std::runtime_error(std::string("the store: ") + sqlite3_errmsg(file.get())); };
+  auto fail = [&] {
+    const std::string what = std::string("the store: ") + sqlite3_errmsg(file.get());
+    const int code = sqlite3_errcode(file.get());
+    if (code == SQLITE_CORRUPT || code == SQLITE_NOTADB) throw DamagedDatabase(what);
+    throw std::runtime_error(what);
+  };
   auto& known = statements[sql];
   if (!known) {
     sqlite3_stmt* fresh = nullptr;
-    if (sqlite3_prepare_v2(file.get(), sql, -1, &fresh, nullptr) != SQLITE_OK) throw failure();
+    if (sqlite3_prepare_v2(file.get(), sql, -1, &fresh, nullptr) != SQLITE_OK) fail();
     known.reset(fresh, sqlite3_finalize);
   }
   sqlite3_stmt* statement = known.get();
@@ -51,7 +91,7 @@ std::vector<std::string> Store::Run(const char* sql, const char* kind, int numbe
     auto* first = static_cast<const char*>(sqlite3_column_blob(statement, 0));
     rows.emplace_back(first, first + sqlite3_column_bytes(statement, 0));
   }
-  if (state != SQLITE_DONE) throw failure();
+  if (state != SQLITE_DONE) fail();
   return rows;
 }
 

@@ -50,6 +50,7 @@ class Store {
 
   void Commit();
   void Forget();
+  void Copy();  // replaces the database's copy of this weekday; only between two jobs
 
  private:
   struct Opened {
@@ -60,12 +61,14 @@ class Store {
   std::vector<int> Numbers(const MemberTable& kind, const char* sql);
   void Name(const MemberTable& kind, const std::string& name, int number);
   int Named(const MemberTable& kind, const std::string& name);
+  void CopyAtStart();
   void WriteChanged();
   bool IsWriting() const;
   // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Gives the first column of each row.
   std::vector<std::string> Run(const char* sql, const char* kind = "", int number = 0,
                                const std::string& bytes = {});
 
+  std::string path;
   std::shared_ptr<sqlite3> file;
   std::map<const char*, std::shared_ptr<sqlite3_stmt>> statements;
   std::map<std::pair<const MemberTable*, int>, Opened> opened;

@@ -1,0 +1,80 @@
+#include "server/core/database_copies.hpp"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <array>
+#include <ctime>
+#include <filesystem>
+
+#include "server/core/days.hpp"
+#include "server/core/every.hpp"
+
+namespace fs = std::filesystem;
+
+namespace Server {
+
+namespace {
+
+constexpr std::array kWeekdays{"sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"};
+
+std::string Todays(const std::string& database) {
+  const std::time_t now = Now();
+  std::tm date{};
+  localtime_r(&now, &date);
+  return database + "." + kWeekdays.at(date.tm_wday);
+}
+
+// After a power cut, a renamed file may otherwise be empty.
+void WaitForDisk(const std::string& file) {
+  const int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+  const bool isWritten = handle >= 0 && fsync(handle) == 0;
+  if (handle >= 0) close(handle);
+  if (!isWritten) throw std::runtime_error(file + " cannot be written");
+}
+
+struct LastCopy {
+  int day = DayOf(Now());  // the store has copied itself at the start
+};
+
+void CopyAtMidnight(GameServer& server) {
+  if (TurnToToday(server.notes.Of<LastCopy>().day)) server.store.Copy();
+}
+
+constexpr double kLooksEvery = 5;  // seconds
+const Handlers kCopies{Starts([](GameServer& server) { Every(server, kLooksEvery, CopyAtMidnight); })};
+
+}  // namespace
+
+void DatabaseCopies::ReplaceTodays(const std::string& database,
+                                   const std::function<void(const std::string& file)>& write) {
+  const std::string fresh = database + ".copying";
+  fs::remove(fresh);  // of a server that was killed meanwhile
+  try {
+    write(fresh);
+    WaitForDisk(fresh);
+    fs::rename(fresh, Todays(database));
+  } catch (...) {
+    std::error_code ignored;
+    fs::remove(fresh, ignored);
+    throw;
+  }
+}
+
+std::string DatabaseCopies::Newest(const std::string& database) {
+  std::string newest;
+  for (auto* day : kWeekdays)
+    if (const std::string copy = database + "." + day;
+        fs::exists(copy) && (newest.empty() || fs::last_write_time(copy) > fs::last_write_time(newest)))
+      newest = copy;
+  return newest;
+}
+
+std::string DatabaseCopies::HowToRestore(const std::string& database) {
+  const std::string newest = Newest(database);
+  if (newest.empty()) return "";
+  return Format(". Its newest copy is {1}: delete {0}-wal, and put the copy in the place of {0}", database,
+                newest);
+}
+
+}  // namespace Server
