@@ -115,18 +115,3 @@ TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {
       EXPECT_FALSE(Script::Run("return ResultCodes.texts[" + code + "]", "test").IsNone())
           << file << " sends " << code << ": say it with ResultCodes.Add";
 }
-
-// A misspelt one reads as nil, and a `local` that is forgotten makes one.
-TEST_F(ScriptNames, OfGlobalsLeadSomewhere) {
-  const std::string known = Script::Run(
-                                "local names = {} for name in pairs(_G) do table.insert(names, name) end "
-                                "return table.concat(names, \"', '\")",
-                                "test")
-                                .To<std::string>();
-  const auto rules = std::filesystem::path(testing::TempDir()) / Format("globals{0}.lua", getpid());
-  Files::Write(rules.string(), "std = 'none' cache = false globals = { '" + known + "' }");
-  EXPECT_EQ(
-      std::system(Format("luacheck --quiet --only 1 --config '{0}' content/scripts", rules.string()).c_str()),
-      0);
-  std::filesystem::remove(rules);
-}

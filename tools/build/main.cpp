@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "engine/base/log.hpp"
+#include "engine/device/device.hpp"
 #include "tools/build/build.hpp"
 
 namespace {
@@ -27,6 +28,7 @@ int main(int count, char** arguments) {
   });
   try {
     TakeTurn(arguments[2]);
+    Device::persistentPath = arguments[2];  // scripts that run make folders there
     Build(arguments[1], arguments[2]).Run(count > 3 ? arguments[3] : "");
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

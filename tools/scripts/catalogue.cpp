@@ -47,6 +47,7 @@ void MakeCatalogue(Build& build) {
   Links::OfTables(build, things);
   Links::OfThings(build, things);
   Links::OfWindows(build);
+  Links::OfGlobals(build);
   catalogue->starters = Starters(starters);
   build.Release("catalogue.bytes", catalogue->Encode());
 }

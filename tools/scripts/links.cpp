@@ -267,6 +267,26 @@ void Links::OfThings(const Build& build, const std::set<int>& things) {
       throw std::runtime_error(PlaceOf(build, *item) + fault);
 }
 
+// A misspelt global reads as nil, and a forgotten `local` makes one. The scripts have run, so all others are
+// known.
+void Links::OfGlobals(const Build& build) {
+  const std::string known = Script::Run(
+                                "local names = {} for name in pairs(_G) do table.insert(names, name) end "
+                                "return table.concat(names, \"', '\")",
+                                "globals")
+                                .To<std::string>();
+  const auto rules = build.output / "globals.lua";
+  Build::Write(rules, "std = 'none' cache = false max_line_length = false globals = { '" + known + "' }");
+  const auto content = std::filesystem::absolute(build.content);
+  const std::string command = Format(
+      "cd '{0}' && luacheck --formatter plain --only 1 --config '{1}' '{2}/scripts' 2>&1",
+      content.parent_path().string(), std::filesystem::absolute(rules).string(), content.filename().string());
+  const std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
+  std::string said;
+  for (int c; output && (c = std::fgetc(output.get())) != EOF && c != '\n';) said += static_cast<char>(c);
+  if (!said.empty()) throw std::runtime_error(said);
+}
+
 void Links::OfWindows(const Build& build) {
   const auto windows = build.content / "tables/client/WindowConfig.table";
   const auto table = TableText::Read(Build::ReadText(windows), windows.filename().string());
@@ -299,6 +319,15 @@ void Links::OfWindows(const Build& build) {
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
+  const std::regex choice(R"re(\b(?:Text|Hint)\(([^,\n]*\b(?:and|or) ['"][^,\n]*))re"),
+      chosen(R"re(\b(?:and|or) ['"](\w+)['"](?! (?:\.\.|[=~]=)))re");  // Text(isOn and 'on' or 'off')
+  for (auto& file : build.Files("scripts", ".lua"))
+    EachName(WithoutComments(Build::ReadText(file)), choice, [&](const std::string& names, int line) {
+      EachName(names, chosen, [&](const std::string& name, int) {
+        if (!hasText(name))
+          throw std::runtime_error(build.Place(file, line) + Format("there is no text '{0}'", name));
+      });
+    });
   const auto hasRow = [&](const std::string& name) { return rows.contains(name); };
   check("scripts", ".lua", R"re(\b(?:OpenWindow(?:\(| )|window = )'(\w+)')re", hasRow,
         "row in WindowConfig.table for");

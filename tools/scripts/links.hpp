@@ -9,6 +9,7 @@ namespace Links {
 
 void OfTables(const Build& build, const std::set<int>& things);
 void OfThings(const Build& build, const std::set<int>& things);
+void OfGlobals(const Build& build);
 void OfWindows(const Build& build);  // and of all that shows texts
 
 }  // namespace Links
