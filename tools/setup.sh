@@ -1,4 +1,9 @@
 # Sourced by ./play, ./check and ./bench: installs what is missing.
+# The text at the top of each command is its usage. A sourced file sees the command's own words.
+case " $* " in
+  *' --help '* | *' -h '*) sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; exit ;;
+esac
+
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 cd "$root"
 

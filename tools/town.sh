@@ -117,7 +117,7 @@ find_player() {
   mkdir "$player"
   others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
   [ ${#others[@]} -gt 0 ] || return 0
-  # How loud it is, and how late the sound comes, is the same in each town.
-  sed -nE '/"(BgVolume|Music(Volume|Effect|Offset)|RefuseShake)"/ s/,?$//p' "$(ls -t "${others[@]}" | head -n 1)" \
+  # Volumes, the latency of the sound and a full screen are the same in each town.
+  sed -nE '/"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)"/ s/,?$//p' "$(ls -t "${others[@]}" | head -n 1)" \
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
 }

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/objects/world.hpp"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr int kDepthBits = 24, kLeastDepthBits = 16;  // some devices offer no more
+constexpr const char* kFullScreen = "FullScreen";     // a setting: 1 if the last window filled the screen
 
 struct State {
   Screen::Kind kind = Screen::Kind::None;
@@ -75,14 +77,19 @@ void FetchEvents() {
   }
 }
 
+void SetFullScreen(bool isFull) {
+  if (SDL_SetWindowFullscreen(state.window, isFull ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) == 0)
+    Settings::SetInt(kFullScreen, isFull);
+  else
+    LogInfo(std::string("The window does not fill the screen: ") + SDL_GetError());
+}
+
 // F11, or Alt and Return, as on any desktop. The game does not see that Return.
 bool FillsScreen(const SDL_Event& event) {
   if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
   const SDL_Keysym& key = event.key.keysym;
   if (key.sym != SDLK_F11 && !(key.sym == SDLK_RETURN && key.mod & KMOD_ALT)) return false;
-  const bool isFull = SDL_GetWindowFlags(state.window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
-  if (SDL_SetWindowFullscreen(state.window, isFull ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP) != 0)
-    LogInfo(std::string("The window does not fill the screen: ") + SDL_GetError());
+  SetFullScreen(!(SDL_GetWindowFlags(state.window) & SDL_WINDOW_FULLSCREEN_DESKTOP));
   return true;
 }
 
@@ -292,6 +299,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   ++state.generation;
   if (kind == Kind::Window) {
     SDL_GL_SetSwapInterval(1);
+    if (Settings::GetInt(kFullScreen)) SetFullScreen(true);
     SDL_GL_GetDrawableSize(state.window, &state.width, &state.height);
   }
   // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.

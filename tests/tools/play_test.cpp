@@ -159,6 +159,17 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
 }
 
+TEST_F(Play, KeepsATownOpenWhereThereIsNoDisplay) {
+  Start start(folder, "DISPLAY= WAYLAND_DISPLAY= HOST=127.0.0.1");
+  std::string gateway = start.After("JOIN=");
+  gateway.resize(gateway.find(' '));
+  Start guest(folder, "LASTS=0 JOIN=" + gateway);
+  EXPECT_EQ(Given(guest).gateway, gateway);
+  start.End(SIGTERM);
+  EXPECT_NE(std::system(("curl -fs --noproxy '*' -o /dev/null " + gateway).c_str()), 0)
+      << "its server ends, too";
+}
+
 TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
   fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
   Start start(folder);

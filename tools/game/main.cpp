@@ -1,8 +1,4 @@
-// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES] [--until WINDOW]. With a
-// journey it plays by itself, draws offscreen and keeps a picture of each screen. With "until" it ends as
-// soon as it has drawn that window offscreen: for timing the start. With "orders" it plays offscreen as the
-// program says that started it; its pictures go to that folder, if any.
-// "--edition yyb" or "--edition 9game/ios" lets the desktop stand for that store's phone.
+// The game as a program of the desktop.
 #include <SDL.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -19,6 +15,18 @@
 #include "tools/journey/orders.hpp"
 
 namespace {
+
+constexpr const char* kUsage = R"(game [OPTION VALUE]...
+
+  --package build/content/package.zip  the installed package
+  --home home/player                   the folder in which the game keeps its files
+  --gateway URL                        the gateway file of the town to join
+  --edition yyb                        signs in and pays as on that store's phone; "9game/ios" names its system, too
+  --journey FOLDER                     plays by itself without a window, and puts a picture of each screen there
+  --until WINDOW                       ends as soon as it has drawn that window, without showing it: for timing the start
+  --orders FOLDER                      plays without a window as another program says; "" takes no pictures
+  --help                               this text
+)";
 
 // Dialogs of the phone are boxes of the desktop here.
 bool ShowDialog(const std::map<std::string, std::string>& dialog) {
@@ -57,24 +65,20 @@ int main(int count, char** words) {
   std::string pictures, lastWindow;
   bool followsOrders = false;
   auto phone = std::make_unique<DesktopPhone>();
-  for (int i = 1; i + 1 < count; i += 2) {
-    std::string name = words[i], value = words[i + 1];
-    if (name == "--package")
-      options.package = value;
-    else if (name == "--home")
-      options.home = value;
-    else if (name == "--gateway")
-      ClientConfigs::chosenGateway = value;
-    else if (name == "--journey")
-      pictures = value;
-    else if (name == "--orders")
-      followsOrders = true, pictures = value;
-    else if (name == "--edition")
-      StandFor(value, *phone);
-    else if (name == "--until")
-      lastWindow = value;
-    else
-      return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
+  const std::map<std::string, std::function<void(const std::string&)>> known{
+      {"--package", [&](auto& value) { options.package = value; }},
+      {"--home", [&](auto& value) { options.home = value; }},
+      {"--gateway", [&](auto& value) { ClientConfigs::chosenGateway = value; }},
+      {"--journey", [&](auto& value) { pictures = value; }},
+      {"--orders", [&](auto& value) { followsOrders = true, pictures = value; }},
+      {"--edition", [&](auto& value) { StandFor(value, *phone); }},
+      {"--until", [&](auto& value) { lastWindow = value; }}};
+  for (int i = 1; i < count; i += 2) {
+    const std::string name = words[i];
+    if (name == "--help") return std::fputs(kUsage, stdout), 0;
+    if (!known.contains(name)) return std::fprintf(stderr, "What is %s?\n\n%s", words[i], kUsage), 2;
+    if (i + 1 == count) return std::fprintf(stderr, "%s needs a value.\n\n%s", words[i], kUsage), 2;
+    known.at(name)(words[i + 1]);
   }
   options.window = pictures.empty() && lastWindow.empty() && !followsOrders;
   options.draws = !followsOrders || !pictures.empty();
