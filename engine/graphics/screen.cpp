@@ -149,8 +149,9 @@ std::optional<std::size_t> StampOfAll() {
   return stamp;
 }
 
-// Without smooth edges there is nothing to resolve.
-GLuint Finished() { return state.samples ? state.frames[1] : state.canvas; }
+// Without smooth edges of our own there is nothing to resolve.
+bool IsResolved() { return state.canvas && state.samples; }
+GLuint Finished() { return IsResolved() ? state.frames[1] : state.canvas; }
 
 // A phone's card works on a small part of the picture at a time, and need not put away what nobody reads
 // again.
@@ -160,7 +161,7 @@ void Drop(GLenum target, std::initializer_list<GLenum> surfaces) {
 
 // For the window, or for whoever reads it.
 void Resolve() {
-  if (!state.samples) return;
+  if (!IsResolved()) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
@@ -246,15 +247,36 @@ void FitDesk(int& width, int& height) {
   height = static_cast<int>(height * scale);
 }
 
+// Makes a context for the window. Colours are meant for the screen as they are: an sRGB window, which some
+// drivers choose unasked, would encode them once more.
+SDL_GLContext MakeContext() {
+  const SDL_GLContext made = SDL_GL_CreateContext(state.window);
+  if (made && epoxy_has_gl_extension("GL_EXT_sRGB_write_control")) glDisable(GL_FRAMEBUFFER_SRGB_EXT);
+  return made;
+}
+
 bool MakeWindow(int width, int height, const std::string& title, int depthBits) {
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, depthBits);
   state.window =
       SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                        SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!state.window) return false;
-  state.context = SDL_GL_CreateContext(state.window);
+  state.context = MakeContext();
   if (!state.context) SDL_DestroyWindow(std::exchange(state.window, nullptr));
   return state.context;
+}
+
+// Decides who smooths the edges. A window that has samples of its own takes no copy of a finished picture.
+void ChooseSamples() {
+  // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.
+  const std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  const bool isWindow = state.kind == Screen::Kind::Window;
+  int most = 0, ofWindow = 0, depth = 0;
+  glGetIntegerv(GL_MAX_SAMPLES, &most);
+  glGetIntegerv(GL_SAMPLES, &ofWindow);
+  SDL_GL_GetAttribute(SDL_GL_DEPTH_SIZE, &depth);
+  state.samples = isWindow && card.find("llvmpipe") != card.npos ? 0 : std::min(most, 4);
+  state.drawsIntoWindow = isWindow && (ofWindow > 0 || (!state.samples && depth >= kDepthBits));
 }
 
 }  // namespace
@@ -271,13 +293,13 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
   if (!title.empty()) SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   if (kind == Kind::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  auto require = [](bool done) {
+  auto require = [](bool done, const char* refusal) {
     if (done) return;
-    std::string reason = SDL_GetError();
+    const std::string reason = SDL_GetError();
     Close();
-    throw std::runtime_error("the screen cannot be opened: " + reason);
+    throw std::runtime_error(Format(refusal, reason));
   };
-  require(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0);
+  require(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "the screen cannot be opened: {0}");
   // Where no display answers, it would rather draw into one that nobody sees.
   const bool isSeen = kind != Kind::Window || SDL_GetHint(SDL_HINT_VIDEODRIVER) ||
                       std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
@@ -290,7 +312,9 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   if (kind == Kind::Window) FitDesk(width, height);
-  require(MakeWindow(width, height, title, kDepthBits) || MakeWindow(width, height, title, kLeastDepthBits));
+  require(MakeWindow(width, height, title, kDepthBits) || MakeWindow(width, height, title, kLeastDepthBits),
+          "The graphics card or its driver has no OpenGL ES 3.0, which the game needs ({0}).\n"
+          "The processor can draw in its place: LIBGL_ALWAYS_SOFTWARE=1 ./play");
   SDL_StopTextInput();  // it has begun by itself, and an input method would take the keys of the game
   // Each first call of a GL function asks for this library; unless somebody holds it, it is loaded 190 times.
   static void* const held = dlopen("libGL.so.1", RTLD_LAZY | RTLD_LOCAL);
@@ -302,12 +326,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
     if (Settings::GetInt(kFullScreen)) SetFullScreen(true);
     SDL_GL_GetDrawableSize(state.window, &state.width, &state.height);
   }
-  // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.
-  std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  state.samples = kind == Kind::Window && card.find("llvmpipe") != std::string_view::npos ? 0 : 4;
-  int depth = 0;
-  SDL_GL_GetAttribute(SDL_GL_DEPTH_SIZE, &depth);
-  state.drawsIntoWindow = !state.samples && depth >= kDepthBits;
+  ChooseSamples();
 }
 
 void Screen::Close() {
@@ -411,7 +430,7 @@ void BindFrame() {
 void Screen::LoseContext() {
   if (!Draws()) return;
   if (state.context) SDL_GL_DeleteContext(state.context);
-  state.context = SDL_GL_CreateContext(state.window);
+  state.context = MakeContext();
   if (!state.context)
     throw std::runtime_error(std::string("the graphics card does not come back: ") + SDL_GetError());
   ++state.generation;

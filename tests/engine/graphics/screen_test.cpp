@@ -1,7 +1,41 @@
 #include <SDL2/SDL.h>
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
+#include "engine/graphics/camera.hpp"
+#include "engine/objects/world.hpp"
 #include "tests/hidden_window.hpp"
+
+namespace {
+
+constexpr int kWidth = 64, kHeight = 48;
+using Colour = std::array<std::uint8_t, 4>;
+constexpr Colour kOrange{255, 128, 0, 255};
+
+// A graphics card whose driver smooths every window with so many samples, unasked.
+struct Card {
+  Card(const char* driver, int samples) {
+    setenv("force_gl_renderer", "Card", true);
+    setenv("GALLIUM_DRIVER", driver, true);
+    setenv("SDL_VIDEODRIVER", "offscreen", true);
+    SDL_InitSubSystem(SDL_INIT_VIDEO);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 0);
+    SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples);
+  }
+  ~Card() {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    unsetenv("GALLIUM_DRIVER");
+    unsetenv("force_gl_renderer");
+  }
+};
+
+Colour ReadMiddle() {
+  Colour colour{};
+  glReadPixels(kWidth / 2, kHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, colour.data());
+  return colour;
+}
+
+}  // namespace
 
 TEST(ScreenTest, AWindowHasRoomOnTheDesk) {
   SDL_Rect desk{};
@@ -13,4 +47,39 @@ TEST(ScreenTest, AWindowHasRoomOnTheDesk) {
   HiddenWindow large(desk.w * 2, desk.h);
   EXPECT_EQ(Screen::Width(), desk.w);
   EXPECT_EQ(Screen::Height(), desk.h / 2);  // as wide for its height as before
+}
+
+TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
+  for (auto [driver, samples] : {std::pair("llvmpipe", 0), {"llvmpipe", 4}, {"softpipe", 0}}) {
+    const Card card(driver, samples);
+    HiddenWindow window(kWidth, kHeight);
+    glClear(GL_COLOR_BUFFER_BIT);  // its memory may still hold the window before
+    auto* camera = (new Node("Camera"))->Add<Camera>();
+    camera->clear = CameraClear::Color;
+    camera->background = Color(1, 0.5f, 0);
+    World::Frame(0.1);
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    EXPECT_EQ(ReadMiddle(), kOrange) << driver << " " << samples;
+    const Picture shot = Screen::Shot();
+    EXPECT_TRUE(std::ranges::equal(std::span(shot.At(0, 0), 4), kOrange)) << driver << " " << samples;
+    World::Clear();
+  }
+}
+
+// An sRGB window, which a test cannot open, treats colours like this surface.
+TEST(ScreenTest, ColoursAreNotEncodedOnceMore) {
+  HiddenWindow window(kWidth, kHeight);
+  for (bool lost : {false, true}) {
+    if (lost) Screen::LoseContext();
+    GLuint surface = 0, frame = 0;
+    glGenRenderbuffers(1, &surface);
+    glBindRenderbuffer(GL_RENDERBUFFER, surface);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_SRGB8_ALPHA8, kWidth, kHeight);
+    glGenFramebuffers(1, &frame);
+    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, surface);
+    glClearColor(1, 0.5f, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    EXPECT_EQ(ReadMiddle(), kOrange) << "lost: " << lost;
+  }
 }
