@@ -3,6 +3,7 @@
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
 
+#include <chrono>
 #include <cstring>
 
 #include "engine/device/phone.hpp"
@@ -28,6 +29,7 @@ struct State {
   GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0}, canvas = 0;
   std::vector<SDL_Event> events;  // for the next frame
   Uint32 fetchedAt = 0;
+  std::optional<double> asleep;  // seconds by which Time::Real() is ahead of the processor's clock
   int drawCalls = 0, lastDrawCalls = 0;
   bool drawsIntoWindow = false, wantsToQuit = false, drawn = false, painted = false, kept = false,
        isBegun = false;
@@ -93,8 +95,17 @@ bool FillsScreen(const SDL_Event& event) {
   return true;
 }
 
+// True once after the computer has slept: the game's clock went on, the processor's stood still.
+bool HasWoken() {
+  constexpr double kShortest = 1;
+  const std::chrono::duration<double> awake = std::chrono::steady_clock::now().time_since_epoch();
+  const double asleep = Time::Real() - awake.count();
+  return asleep - std::exchange(state.asleep, asleep).value_or(asleep) > kShortest;
+}
+
 void HandleEvents() {
   if (!state.window) return;
+  if (HasWoken()) Screen::LoseContext();  // some drivers do not keep the card's memory
   FetchEvents();
   for (const SDL_Event& event : std::exchange(state.events, {})) {
     if (FillsScreen(event)) continue;
@@ -429,10 +440,10 @@ void BindFrame() {
 
 void Screen::LoseContext() {
   if (!Draws()) return;
-  if (state.context) SDL_GL_DeleteContext(state.context);
-  state.context = MakeContext();
-  if (!state.context)
+  const SDL_GLContext fresh = MakeContext();
+  if (!fresh)
     throw std::runtime_error(std::string("the graphics card does not come back: ") + SDL_GetError());
+  SDL_GL_DeleteContext(std::exchange(state.context, fresh));
   ++state.generation;
 }
 unsigned Screen::Generation() { return state.generation; }

@@ -2,6 +2,7 @@
 #include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
+#include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/hidden_window.hpp"
@@ -82,4 +83,18 @@ TEST(ScreenTest, ColoursAreNotEncodedOnceMore) {
     glClear(GL_COLOR_BUFFER_BIT);
     EXPECT_EQ(ReadMiddle(), kOrange) << "lost: " << lost;
   }
+}
+
+TEST(ScreenTest, ACardGetsEverythingAgainAfterTheComputerSlept) {
+  HiddenWindow window(kWidth, kHeight);
+  auto framesLose = [](double seconds) {
+    const unsigned before = Screen::Generation();
+    Time::Turn(seconds);
+    for (int frame = 0; frame < 3; ++frame) World::Frame(0.1);
+    return Screen::Generation() - before;
+  };
+  EXPECT_EQ(framesLose(0.1), 0u);
+  EXPECT_EQ(framesLose(3600), 1u);
+  EXPECT_EQ(framesLose(0.5), 0u) << "a frame that took long";
+  Time::Release();
 }
