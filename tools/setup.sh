@@ -4,7 +4,8 @@ case " $* " in
   *' --help '* | *' -h '*) sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; exit ;;
 esac
 
-root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+unset CDPATH  # `cd` would look there first, and print where it went
+root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")  # through a link the compiler would see other paths, and begin anew
 cd "$root"
 
 say() { printf '\n== %s\n' "$*"; }
@@ -28,11 +29,37 @@ if [ ${#missing[@]} -gt 0 ]; then
 apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   fi
   export DEBIAN_FRONTEND=noninteractive
-  log=$(mktemp)
-  { $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"; } >"$log" 2>&1 \
-    || { tail -n 20 "$log"; fail "The packages could not be installed; $log tells why."; }
+  log=$(mktemp) waits=
+  install() {
+    local -x LC_ALL=C  # for words that the loop below knows
+    $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"
+  }
+  until install >"$log" 2>&1; do
+    grep -q 'Could not get lock' "$log" && [ $SECONDS -lt 600 ] \
+      || { tail -n 20 "$log"; fail "The packages could not be installed; $log tells why."; }
+    [ -n "$waits" ] || say "Another program installs packages, as the system does after a start; this one waits for it"
+    waits=1
+    sleep 3
+  done
   rm -f "$log"
 fi
+
+# has_room FILE BYTES: true if the file can grow by so many. It keeps its size.
+has_room() {
+  local size grows=
+  size=$(stat -Lc %s "$1" 2>/dev/null || echo 0)
+  head -c "$2" /dev/zero 2>/dev/null >>"$1" && grows=1
+  truncate -s "$size" "$1" 2>/dev/null && [ -n "$grows" ]
+}
+
+# require_room PRESET: fails on a full disk. CMake does not notice one, and Ninja would start CMake again and again.
+require_room() {
+  local file=build/$1/room
+  mkdir -p "${file%/*}"
+  touch "$file"
+  has_room "$file" 8000000 || { rm "$file"; fail "The disk is full: nothing more can be written to $PWD/build."; }
+  rm "$file"
+}
 
 # leave_the_future PRESET: after a clock that was ahead, or in a folder from another machine, some files are not written
 # yet. Ninja would begin with them again and again.
@@ -48,8 +75,9 @@ build() {  # build PRESET TARGET...
   local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
   [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # this folder had another name
   leave_the_future "$preset"
+  require_room "$preset"
   log=$(mktemp)
   cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; rm "$log"; fail "The build could not be set up."; }
   rm "$log"
-  ninja -C "build/$preset" "$@" || fail "The build failed."
+  ninja -C "build/$preset" "$@" || { require_room "$preset"; fail "The build failed."; }
 }

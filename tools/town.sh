@@ -46,15 +46,13 @@ move_towns_out_of_the_build() {
 }
 
 serve() {  # serve PORT HTTP_PORT VOICE_PORT
-  local before full= room=1000000
+  local before room=1000000
   touch "$log"
   before=$(stat -Lc %s "$log")
   if [ "$before" -ge 1000000 ]; then mv "$log" "$log.before"; before=0; fi
   # Room for its first words, for which we wait, and for what it keeps before them.
   [ -e "$database" ] || room=10000000
-  head -c $room /dev/zero 2>/dev/null >>"$log" || full=1
-  truncate -s "$before" "$log" 2>/dev/null || full=1
-  [ -z "$full" ] || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
+  has_room "$log" $room || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
   build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
     --uploads "$database.uploads" ${journey:+--guide off} >>"$log" 2>&1 &
   server=$! since=$SECONDS

@@ -177,6 +177,29 @@ TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
   EXPECT_EQ(start.said.find("still dirty"), std::string::npos) << start.said;
 }
 
+TEST_F(Play, BuildsNothingAnewBehindALink) {
+  const Given before(*std::make_unique<Start>(folder));
+  const fs::path link = folder.string() + " link";
+  fs::create_directory_symlink(folder, link);
+  Start start(link);
+  EXPECT_EQ(Given(start), before);
+  EXPECT_NE(start.said.find("no work to do"), std::string::npos) << start.said;
+  fs::remove(link);
+}
+
+TEST_F(Play, WaitsWhileAnotherProgramInstallsPackages) {
+  Program("dpkg-query", "exit 1");
+  Program("sudo", "exec \"$@\"");
+  Program("apt-get", R"([ -e locked ] || [ "$1" = --version ] && exit
+touch locked
+echo 'E: Could not get lock /var/lib/apt/lists/lock. It is held by process 7 (apt-get)' >&2
+exit 100)");
+  Start start(folder, "PATH=build/play:\"$PATH\"");
+  start.After("this one waits");
+  Given{start};
+  for (const char* program : {"dpkg-query", "sudo", "apt-get"}) fs::remove(folder / "build/play" / program);
+}
+
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
   httplib::Server other;  // has the town's usual place, and keeps it
   const int taken = other.bind_to_any_port("127.0.0.1");
@@ -215,7 +238,8 @@ TEST_F(Play, AFailedStartLeavesTheFriendsLineAsItWas) {
 }
 
 TEST_F(Play, SaysThatTheDiskIsFull) {
-  Start(folder, "prlimit --fsize=2000000").After("Is the disk full?");  // a new town keeps more
+  Start(folder, "prlimit --fsize=2000000").After("The disk is full");
+  Start(folder, "prlimit --fsize=9000000").After("server.log. Is the disk full?");  // a new town keeps more
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).After("Is the disk full?");
