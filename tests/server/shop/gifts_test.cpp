@@ -33,7 +33,7 @@ std::shared_ptr<ShopBatch> Basket(int shopID, int count) {
 }
 
 struct Giving : testing::Test {
-  Giving() { Time::Turn(kDay - Now() % kDay + 60); }  // a whole day lies ahead
+  Giving() { Time::Turn(Midnight(1) - Now() + 60); }  // a whole day lies ahead
   ~Giving() override { Time::Release(); }
 
   int Gold(Guest& who) {

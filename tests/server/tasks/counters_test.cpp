@@ -32,7 +32,7 @@ constexpr int kRose = 25001, kDress = 20001, kCoat = 20400, kForEver = 3, kHighT
 
 struct Counters : Hall {
   Counters() {
-    Time::Turn(Server::kDay - Server::Now() % Server::kDay + 60);  // a whole day lies ahead
+    Time::Turn(Server::Midnight(1) - Server::Now() + 60);  // a whole day lies ahead
     server.Do([&] {
       for (Guest* guest : {&ada, &ben, &cleo, &dora})
         for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH, MONEYTYPE::DCASH})
