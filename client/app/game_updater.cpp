@@ -19,6 +19,7 @@
 #include "engine/objects/world.hpp"
 
 CLASS(GameUpdater, LuaBehaviour);
+FIELDS(GameUpdater, latestDeed);
 
 namespace {
 

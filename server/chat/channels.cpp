@@ -38,7 +38,7 @@ void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatR
   const auto line = Talk::Signed<CS_PacketChatRoomRes>(player, request);
   for (Session* other : room->sessions)
     if (other && Talk::Reaches(player.usersn, *other)) other->Send(*line);
-  if (room->info.mastersn == player.usersn) Idlers::HostActs(*room);
+  Idlers::NoteAct(*room, player.usersn);
 }
 
 template <class Listens>

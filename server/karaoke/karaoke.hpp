@@ -18,6 +18,7 @@ const Qm::KSongInfo* Song(GameServer& server, int id);  // none unless it may be
 // The queue: queue.cpp. Its first entry is sung now, or next.
 std::vector<Qm::AnchorSong>& Queue(Room& room);
 void TellQueue(Room& room);
+void PassOver(Room& room, int singer, int by);  // takes out a song that its singer does not begin
 
 // One song: turn.cpp. The requests of a round come here in these rooms.
 int Singer(Room& room);  // 0 between songs

@@ -36,7 +36,7 @@ void List(Room& room, Session& player, const Request&) {
   player.Send(*Listed(room));
 }
 
-void Drop(Room& room, int owner, int by) {
+void Drop(Room& room, int owner, int by, bool hasMadeWay = false) {
   auto& queue = Queue(room);
   const bool isSinging = owner == Singer(room);  // that song stays
   const auto song = std::ranges::find(queue.begin() + isSinging, queue.end(), owner, &AnchorSong::usersn);
@@ -46,6 +46,7 @@ void Drop(Room& room, int owner, int by) {
     push.usersn = owner;
     push.operte_usersn = by;
     push.isnext = isSinging;
+    push.hasMadeWay = hasMadeWay;
   });
 }
 
@@ -154,5 +155,6 @@ const KSongInfo* Karaoke::Song(GameServer& server, int id) {
 
 std::vector<AnchorSong>& Karaoke::Queue(Room& room) { return room.notes.Of<Queued>().songs; }
 void Karaoke::TellQueue(Room& room) { room.Tell(*Listed(room)); }
+void Karaoke::PassOver(Room& room, int singer, int by) { Drop(room, singer, by, true); }
 
 }  // namespace Server

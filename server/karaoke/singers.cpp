@@ -1,7 +1,7 @@
 // The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
-// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. Who does not
-// sing is passed over; where a person hosts, only in an open room, when others want to and he is silent. Who
-// hosts and who comes: server/rooms/regulars.cpp.
+// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. A
+// singer who does not begin is passed over; where a player hosts, only when others want to sing and the
+// singer is silent. Who hosts and who comes: server/rooms/regulars.cpp.
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -20,7 +20,7 @@ namespace {
 
 // Seconds.
 constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25, kPatience = 30,
-                 kHostsPatience = 120, kPatienceLater = 15;  // the last result is still read
+                 kFriendsPatience = 120, kPatienceLater = 15;  // the last result is still read
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
@@ -69,7 +69,7 @@ void CallSinger(Room& room) {
   const int next = Queue(room).empty() ? 0 : Queue(room).front().usersn;
   Session *singer = room.server.FindPlayer(next), *host = room.server.FindPlayer(room.info.mastersn);
   const bool isCalled = room.Waits() && !Anchors::Of(room) && isPerson(singer) && host &&
-                        (!isPerson(host) || (room.password.empty() && Queue(room).size() > 1)) &&
+                        (!isPerson(host) || Queue(room).size() > 1) &&
                         std::ranges::count_if(room.sessions, isPerson) > 1;
   Evening& evening = room.notes.Of<Evening>();
   if (const int called = isCalled ? next : 0; std::exchange(evening.called, called) != called)
@@ -78,12 +78,10 @@ void CallSinger(Room& room) {
   const double patience = evening.passedOver.contains(next) ? kPatienceLater : kPatience;
   const double since = Time::Real() - evening.calledSince;
   if (!isCalled ||
-      (isPerson(host) ? std::min(since, Idlers::HostsSilence(room)) < kHostsPatience  // he decides
-                      : since < patience))
+      (isPerson(host) ? std::min(since, Idlers::Silence(room, next)) < kFriendsPatience : since < patience))
     return;
   evening.passedOver.insert(next);
-  // A person who hosts has not struck out anything, so the song goes as if its singer did it.
-  (isPerson(host) ? singer : host)->Ask<CS_PacketRoomDeleteSongReq>(0, [&](auto& ask) { ask.usersn = next; });
+  PassOver(room, next, isPerson(host) ? next : host->usersn);  // a player who hosts has not done it
   const auto speaker =
       std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
   if (speaker == room.sessions.end()) return;

@@ -8,119 +8,140 @@ using namespace Qm;
 
 namespace {
 
-// Seconds. A host's own game asks him only when all seats are taken.
-constexpr double kPatience = 30, kSecondChance = 10, kHostsPatience = 90, kHostsPatienceAmongFew = 300;
+// Seconds until a dancer who is not ready watches, and until it happens again after a return.
+struct Limits {
+  double patience, secondChance;
+  bool areFriends;  // the host counts as waiting, but not for a player who talks
+};
+constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
-// Of somebody among the dancers. It is kept until the next round, also while he watches or is outside: else
-// he would only have to stand up for a moment.
-struct Wait {
+// Seconds with a silent host, when all others are ready. His own client asks him only in a full room.
+constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
+
+struct Wait {                  // of a dancer; kept until the next round, also for watchers and outside
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
   bool hasChangedSides = false;  // that keeps the others waiting, too
   bool hasBeenTold = false;
 };
-struct People {
-  std::map<int, Wait> waits;
+struct Floor {
+  std::map<int, Wait> waits;   // by player
+  std::map<int, double> acts;  // time of the latest word or choice, by player
+  double changed = 0;          // time of the latest start or end of a round
+  bool hasDanced = false;
+  int host = 0;
+  double hostKeepsWaiting = 0;  // seconds
 };
-
-struct Host {
-  int usersn = 0;
-  double acted = 0;      // when
-  double waitedFor = 0;  // seconds: all others are ready
-};
-Host& HostOf(Room& room) {
-  Host& host = room.notes.Of<Host>();
-  if (host.usersn != room.info.mastersn) host = {room.info.mastersn, Time::Real()};
-  return host;
-}
+Floor& FloorOf(Room& room) { return room.notes.Of<Floor>(); }
 
 bool IsInhabitant(GameServer& server, int usersn) {
   Session* one = server.FindPlayer(usersn);
   return one && one->isInhabitant;
 }
 
-std::vector<int> Idle(Room& room) {
+const Limits& LimitsOf(Room& room) {
+  return IsInhabitant(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
+}
+
+std::vector<int> Idle(Room& room, bool areOthersReady) {
+  const Limits& limits = LimitsOf(room);
   std::vector<int> idle;
-  for (auto& [usersn, wait] : room.notes.Of<People>().waits)
-    if (room.Dances(usersn) && !wait.isReady && wait.idle >= kPatience) idle.push_back(usersn);
+  for (auto& [usersn, wait] : FloorOf(room).waits) {
+    const bool mayTalk = limits.areFriends && !areOthersReady;
+    const double silence = mayTalk ? std::min(wait.idle, Idlers::Silence(room, usersn)) : wait.idle;
+    if (room.Dances(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
+  }
   return idle;
 }
 
-void LetWatch(Room& room, int usersn) {
-  const bool isTowns = IsInhabitant(room.server, room.info.mastersn);
-  if (!isTowns && (!room.password.empty() || Idlers::HostsSilence(room) < kHostsPatience)) return;
+// Returns false if the player had to leave the room, since all places of watchers are taken.
+bool StepAside(Room& room, int usersn) {
+  const int slot = room.SlotOf(usersn);
   const auto place = room.FreeWatcherSlot();
-  if (!place) return Rooms::PutOut(room, room.SlotOf(usersn));
-  Rooms::Move(room, room.SlotOf(usersn), *place);
-  Wait& wait = room.notes.Of<People>().waits[usersn];
+  if (place)
+    Rooms::Move(room, slot, *place, true);
+  else
+    Rooms::PutOut(room, slot);
+  return place.has_value();
+}
+
+void LetWatch(Room& room, int usersn) {
+  if (!StepAside(room, usersn)) return;
+  Wait& wait = FloorOf(room).waits[usersn];
+  const Limits& limits = LimitsOf(room);
+  if (limits.areFriends) {
+    wait.idle = limits.patience - limits.secondChance;
+    return;  // nobody speaks in a player's name
+  }
   if (std::exchange(wait.hasBeenTold, true)) return;
-  wait.idle -= kSecondChance;
-  if (!isTowns) return;  // nobody speaks in a person's name
+  wait.idle -= limits.secondChance;
   room.server.FindPlayer(room.info.mastersn)->Ask<CS_PacketChatRoomReq>(0, [&](auto& request) {
     request.content =
         room.server.catalogue.Text("server_talk_idler", Players::Base(room.server, usersn).nick);
   });
 }
 
-// A host's own game asks him, and starts by itself when he is silent. One that sleeps, or that says what it
-// likes, leaves the others sitting there, and whoever joins any room comes there first.
 void RelieveHost(Room& room, double seconds) {
-  Host& host = HostOf(room);
+  Floor& floor = FloorOf(room);
+  const int host = room.info.mastersn;
+  if (std::exchange(floor.host, host) != host) Idlers::NoteAct(room, host);
   const auto dancers = room.Dancers();
-  const bool isWaitedFor = room.password.empty() && !room.FreeSeat() && room.AllAreReady() &&
-                           room.TeamsAreFair() && !IsInhabitant(room.server, room.info.mastersn) &&
+  const bool isWaitedFor = room.AllAreReady() && !IsInhabitant(room.server, host) &&
                            std::ranges::count_if(dancers, [&](int slot) {
                              return !IsInhabitant(room.server, room.PlayerIn(slot));
                            }) > 1;
-  host.waitedFor = isWaitedFor ? host.waitedFor + seconds : 0;
-  const double patience = std::ssize(dancers) == kDancerSlots ? kHostsPatience : kHostsPatienceAmongFew;
-  if (std::min(host.waitedFor, Idlers::HostsSilence(room)) < patience) return;
-  const int slot = room.SlotOf(room.info.mastersn);
-  if (const auto place = room.FreeWatcherSlot())
-    Rooms::Move(room, slot, *place);
-  else
-    Rooms::PutOut(room, slot);
+  floor.hostKeepsWaiting = isWaitedFor ? floor.hostKeepsWaiting + seconds : 0;
+  const double patience = std::ssize(dancers) == kDancerSlots ? kFull
+                          : floor.hasDanced                   ? kAmongFew
+                                                              : kBeforeFirstRound;
+  if (std::min(floor.hostKeepsWaiting, Idlers::Silence(room, host)) >= patience) StepAside(room, host);
 }
 
 void BeginAnew(Room& room) {
-  room.notes.Of<People>().waits.clear();
-  Idlers::HostActs(room);
+  Floor& floor = FloorOf(room);
+  floor.waits.clear();
+  floor.changed = Time::Real();
+  floor.hasDanced |= !room.Waits();
 }
 
-const RoomListener kIdlers{{.changesState = BeginAnew}};
+void Arrive(Room& room, Session& player) { Idlers::NoteAct(room, player.usersn); }
+
+const RoomListener kIdlers{{.entered = Arrive, .changesState = BeginAnew}};
 
 }  // namespace
 
-double Idlers::HostsSilence(Room& room) { return Time::Real() - HostOf(room).acted; }
-void Idlers::HostActs(Room& room) { HostOf(room).acted = Time::Real(); }
-
-void Idlers::ChangesSides(Room& room, int usersn) {
-  room.notes.Of<People>().waits[usersn].hasChangedSides = true;
+double Idlers::Silence(Room& room, int usersn) {
+  Floor& floor = FloorOf(room);
+  return Time::Real() - std::max(floor.changed, floor.acts[usersn]);
 }
+void Idlers::NoteAct(Room& room, int usersn) { FloorOf(room).acts[usersn] = Time::Real(); }
+
+void Idlers::ChangesSides(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }
 
 bool Idlers::LookAt(Room& room, double seconds) {
   RelieveHost(room, seconds);
-  bool isWaitedFor = false;
+  const Limits& limits = LimitsOf(room);
+  bool isWaitedFor = false;  // by a dancer who is ready
   for (int slot : room.Dancers()) {
     if (IsInhabitant(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
-    Wait& wait = room.notes.Of<People>().waits[room.PlayerIn(slot)];
+    Wait& wait = FloorOf(room).waits[room.PlayerIn(slot)];
     if (dancer.ismaster) {  // he need not get ready, and has all his time once he is host no more
       wait = {};
       continue;
     }
     wait.isReady = dancer.ready && !std::exchange(wait.hasChangedSides, false);
     (wait.isReady ? wait.ready : wait.idle) += seconds;
-    isWaitedFor |= wait.isReady && wait.ready >= kPatience;
+    isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  const auto idle = isWaitedFor ? Idle(room) : std::vector<int>();
+  const auto idle = isWaitedFor || limits.areFriends ? Idle(room, isWaitedFor) : std::vector<int>();
   for (int usersn : idle) LetWatch(room, usersn);
   return !idle.empty();
 }
 
 void Idlers::MakeWay(Room& room, Session& player) {
   const GENDER gender = Players::Base(room.server, player.usersn).gender;
-  for (int usersn : Idle(room))
+  for (int usersn : Idle(room, false))
     if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)
       return LetWatch(room, usersn);
 }

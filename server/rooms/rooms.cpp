@@ -197,7 +197,7 @@ void Rooms::PutOut(Room& room, int slot, int reason) {
   Unseat(room, slot);
 }
 
-void Rooms::Move(Room& room, int from, int to) {
+void Rooms::Move(Room& room, int from, int to, bool hasMadeWay) {
   const int usersn = room.PlayerIn(from);
   RoomListener::Call(&RoomHooks::moves, room, usersn);
   std::swap(room.slots[from], room.slots[to]);
@@ -211,7 +211,10 @@ void Rooms::Move(Room& room, int from, int to) {
     room.Tell<CS_PacketEnterUserSlotRes>(fill);
     SetTeam(room, to, room.TeamFor(to));
   } else {
-    room.Tell<CS_PacketEnterAudienceSlotRes>(fill);
+    room.Tell<CS_PacketEnterAudienceSlotRes>([&](auto& push) {
+      fill(push);
+      push.hasMadeWay = hasMadeWay;
+    });
     SetTeam(room, to, TEAMIDX::TEAM_SINGLE);
   }
   FindMaster(room);

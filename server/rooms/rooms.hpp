@@ -115,7 +115,8 @@ void LetIn(Room& room, const std::function<void()>& enter);
 enum class Parting { Leaves, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);
 void PutOut(Room& room, int slot, int reason = 0);  // by the server, and the player is told so
-void Move(Room& room, int from, int to);            // between dancers and watchers
+// Between dancers and watchers. `hasMadeWay`: the others need not wait for the player any longer.
+void Move(Room& room, int from, int to, bool hasMadeWay = false);
 void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
 void MakeMaster(Room& room, int slot);
 void Lock(Room& room, const std::string& password);

@@ -44,6 +44,7 @@ function Room:DeleteSongRes(stream)
   local gone = Messages.Read('CS_PacketRoomDeleteSongRes', stream)
   if self.phase == 'round' and gone.usersn == self.Singers[1] and not gone.isnext then return noteStop(self) end
   takeSong(self, stream)
+  if gone.hasMadeWay and gone.usersn == RoleManager.Instance:UID() then MadeWay.Tell 'karaoke_made_way' end
 end
 
 local takeRequest = body(Room, 'AnchorDeleteSongRes')

@@ -5,6 +5,7 @@ RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may ha
 -- The slot's record while somebody is in it.
 function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
+function RoomSlots.Dances(room) return room:SelfSlot() >= 0 and room:SelfSlot() < RoomSlots.dancers end  -- the player
 
 -- Who hosts may have changed while she was on her way in, or had no line: then nobody has told her.
 function RoomSlots.TakeHost(room, id, nick)
@@ -39,7 +40,7 @@ function Room:GetRoomSlotlistRes(stream)
     if not hasTeam(slot, 'GetRoomSlotlistRes') then return end
   end
   if RoomKinds.Of(self).Join then RoomKinds.Of(self).Join(self, answer.userinfo) end
-  local before = {}
+  local before, danced = {}, RoomSlots.Dances(self)
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
   self.Players = answer.userinfo
   readHost(self)
@@ -61,7 +62,10 @@ function Room:GetRoomSlotlistRes(stream)
     SoundController.PlayIfSilent()
     return self:BackToWaiting()
   end
-  if isNewLine then RoomAvatars.MakeAnew(self) end
+  if isNewLine then
+    MadeWay.TellIfMissed(danced and not RoomSlots.Dances(self), 'room_made_way')
+    RoomAvatars.MakeAnew(self)
+  end
   self:UpdateRoles()
   RoomFlow.Changed()
   RoomFlow.CheckEntered(self)

@@ -146,6 +146,24 @@ TEST_F(AtKaraoke, WhoseFriendWasQuickerReadsHerPlaceInTheQueue) {
   Until("the own place", [&] { return Reads("You are number 2 in the queue."); });
 }
 
+TEST_F(AtKaraoke, EverybodyReadsWhoseTurnItIsAndASilentSingerWhyItIsOver) {
+  const std::string why = "The others were waiting, so your song was passed over. You can pick it again.";
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  QueueFirstSong();
+  Until("her turn", [&] { return Reads("Your turn! Tap Sing when you are ready."); });
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  for (int second = 0; second < 125; ++second) {
+    Time::Turn(1);
+    server.Do([] {});
+  }
+  Until("Ada's turn", [&] { return Tells("Next on stage: Ada with Last Tram Home."); });
+  EXPECT_FALSE(Reads(why));
+  Tap(kRoom + "BottomRight/SelectSong");
+  Until("the reason", [&] { return Reads(why); }, 1);
+}
+
 TEST_F(AtKaraoke, ASongThatHasJustBeenFetchedIsHeardByATap) {
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/SelectSong");

@@ -540,6 +540,30 @@ TEST_F(WaitingRoom, AWatcherWatchesOnAfterALostLine) {
   EXPECT_EQ(room().GetDancePlayerNum(), 1);
 }
 
+TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
+  const std::string why = "The others were waiting, so you are watching. Tap Dance to join them.";
+  Guest ada(server, "Ada");
+  Visit(ada);
+  for (bool isLineDead : {false, true}) {
+    SCOPED_TRACE(isLineDead);
+    Until("no other tip", [&] { return !Reads(why); });
+    Time::Turn(60);
+    if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
+    server.Do([&] {
+      auto& hers = *Server::Rooms::Holding(server, usersn);
+      Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
+    });
+    server.Do([&] { server.between = nullptr; });
+    if (isLineDead) server.CutLines();
+    WaitFor(kButtons + "Enter");
+    Seconds(1);
+    EXPECT_FALSE(Reads(why)) << "she is not there yet";
+    Tap(kButtons + "Enter");
+    Until("the reason", [&] { return Reads(why); }, 1);
+    WaitFor(kButtons + "Ready");
+  }
+}
+
 TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsNumber) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});

@@ -230,21 +230,22 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
   EXPECT_EQ(Start(ben), ERROR_NONE) << "but the next time nobody waits as long for her";
 }
 
-TEST_F(KaraokeRules, ASleeperWhoHostsAnOpenRoomKeepsNobodyFromSinging) {
+TEST_F(KaraokeRules, ASingerWhoIsSilentKeepsNoFriendFromSinging) {
   Open(ROOMKIND::ROOMKIND_KTV);
-  for (Guest* guest : {&ada, &ben}) Queue(*guest, kSong);
-  Seconds(300);
-  EXPECT_NE(Start(ben), ERROR_NONE) << "friends decide for themselves";
-  ada.Send<CS_PacketRoomModifyReq>([](auto& request) { request.name = "For all"; });
+  auto write = [](Guest& guest) {
+    guest.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "One moment!"; });
+  };
+  for (Guest* guest : {&ben, &cleo}) Queue(*guest, kSong);
   for (int minute = 0; minute < 4; ++minute) {
+    write(ben);
     Seconds(60);
-    ada.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "One moment, I am on the phone"; });
   }
-  EXPECT_NE(Start(ben), ERROR_NONE) << "she is there, and may strike out a song herself";
-  ada.Heard<CS_PacketChatRoomRes>();
-  Seconds(130);
-  EXPECT_EQ(Start(ben), ERROR_NONE);
-  EXPECT_TRUE(ada.Heard<CS_PacketChatRoomRes>().back()->content.ends_with("Queue yours again, Ada."));
+  EXPECT_NE(Start(cleo), ERROR_NONE) << "he is there";
+  Seconds(30);
+  write(ada);
+  Seconds(40);
+  EXPECT_EQ(Start(cleo), ERROR_NONE) << "whatever the host writes to him";
+  EXPECT_TRUE(ben.Heard<CS_PacketRoomDeleteSongRes>().at(0)->hasMadeWay);
 }
 
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {

@@ -194,29 +194,6 @@ TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
   EXPECT_EQ(Start(ben), ERROR_NONE);
 }
 
-TEST_F(Hall, WhereTheHostSaysNothingWhoeverIsNotReadyWatches) {
-  Create(ada, "");
-  for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
-  GetReady(ben);
-  const auto dances = [&](Guest& guest) {
-    bool dances = false;
-    server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(guest.usersn); });
-    return dances;
-  };
-  Seconds(60);
-  Say<CS_PacketChatRoomReq>(ada, [](auto& request) { request.content = "She is coming."; });
-  Seconds(80);
-  EXPECT_TRUE(dances(cleo)) << "it is for the host to send her";
-  Seconds(15);
-  EXPECT_FALSE(dances(cleo));
-  EXPECT_EQ(std::ranges::count(cleo.Heard<CS_PacketChatRoomRes>(), ada.usersn,
-                               [](auto& line) { return line->sourcesn; }),
-            1)
-      << "nobody speaks for the host";
-  Seconds(100);
-  EXPECT_EQ(Info().mastersn, ben.usersn);
-}
-
 TEST_F(Hall, WhoHandsHerRoomOverDancesOn) {
   Seconds(6);
   Create(ada, "");

@@ -1,0 +1,107 @@
+// Friends among whom one does nothing: in a locked room and an open one, before and after they have danced.
+#include "client/protocol/messages/chat.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+struct Evening {
+  bool isLocked, hasDanced;
+};
+
+struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
+  // Ada hosts, and the others stand beside her.
+  void Meet(std::initializer_list<Guest*> others) {
+    const std::string password = GetParam().isLocked ? kPassword : "";
+    Create(ada, password);
+    for (Guest* guest : others) {
+      EXPECT_EQ(Enter(*guest, password), ERROR_NONE);
+      GetReady(*guest);
+    }
+    if (!GetParam().hasDanced) return;
+    Seconds(15);  // in an open room, until company has come
+    EXPECT_EQ(Start(ada), ERROR_NONE);
+    std::vector<Guest*> dancers(others);
+    dancers.push_back(&ada);
+    for (Guest* guest : dancers) Say<CS_PacketGameSyncReq>(*guest);
+    Seconds(5);
+    for (Guest* guest : dancers) Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+    while (Info().state != FIELD_STATE::FIELD_STATE_WAIT) Seconds(1);
+    Seconds(8);  // they read the results
+  }
+  bool Dances(Guest& guest) {
+    bool dances = false;
+    server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(guest.usersn); });
+    return dances;
+  }
+  void Write(Guest& guest) {
+    Say<CS_PacketChatRoomReq>(guest, [](auto& request) { request.content = "Are you there?"; });
+  }
+  bool HasMadeWay(Guest& guest) {
+    return std::ranges::any_of(guest.Heard<CS_PacketEnterAudienceSlotRes>(),
+                               [](auto& push) { return push->hasMadeWay; });
+  }
+};
+
+}  // namespace
+
+TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostWrites) {
+  Meet({&ben, &cleo});
+  GetReady(ben);
+  Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
+  for (int time = 0; time < 80; time += 20) {
+    Write(ada);
+    Seconds(20);
+  }
+  EXPECT_TRUE(Dances(cleo));
+  Seconds(15);
+  EXPECT_FALSE(Dances(cleo));
+  EXPECT_TRUE(HasMadeWay(cleo)) << "her client can say why";
+  EXPECT_TRUE(Dances(ben));
+
+  EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_NONE);
+  Seconds(20);
+  EXPECT_TRUE(Dances(cleo)) << "she has time to get ready";
+}
+
+TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
+  Meet({&ben});
+  Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
+  Seconds(60);
+  Write(ben);
+  Seconds(80);
+  EXPECT_TRUE(Dances(ben)) << "the two were talking";
+  Seconds(15);
+  EXPECT_FALSE(Dances(ben));
+}
+
+TEST_P(SilentFriend, HandsTheRoomOnAsItsHost) {
+  Meet({&ben, &cleo});
+  for (Guest* guest : {&ben, &cleo}) GetReady(*guest);
+  const auto [isLocked, hasDanced] = GetParam();
+  const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // an open room is full
+  Seconds(patience - 10);
+  EXPECT_EQ(Info().mastersn, ada.usersn);
+  Seconds(25);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  EXPECT_TRUE(HasMadeWay(ada));
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+}
+
+INSTANTIATE_TEST_SUITE_P(Evenings, SilentFriend,
+                         testing::Values(Evening{false, false}, Evening{false, true}, Evening{true, false},
+                                         Evening{true, true}));
+
+TEST_F(Hall, ASilentHostHandsOnThreeWhoCannotMakeTeams) {
+  Create(ada, kPassword, Server::kDrum, Server::kTeams);
+  for (Guest* guest : {&ben, &cleo}) {
+    EXPECT_EQ(Enter(*guest), ERROR_NONE);
+    GetReady(*guest);
+  }
+  Seconds(310);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  Seconds(10);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+}
