@@ -121,7 +121,7 @@ Texts.Add('en', {
   [2421] = 'Your partner has been asked.',
   [2422] = ' wants to break up.\nRings, closeness, blessings and wedding garden would be gone. '
     .. 'If you marry again, you can call one baby back, with its things.',
-  [2423] = 'Your partner wants to stay together.',
+  [2423] = 'Your partner has not agreed to part.',
   [2425] = ' has opened the wedding garden. Are you coming?',
   [2435] = ' has proposed to you!',
   [2436] = 'Ask your partner, or end it with a Parting Card.\n'
@@ -198,7 +198,7 @@ Texts.Add('en', {
   server_couple_garden = "{0} has opened your wedding garden. It is at the Lovers' Tree.",
   server_wedding_room = '{0} & {1}',
   server_town_couple = 'Second Chorus',
-  server_couple_stays = '{0} wants to stay together.',
+  server_couple_stays = '{0} has not agreed to part.',
 })
 
 ResultCodes.Add {

@@ -550,7 +550,7 @@ TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
       {MA_DeleteSong, {ada.usersn}, "Juno has removed Ada's song from the queue."},
       {MA_KickOut, {true, ann}, "Ann was removed by System."},
       {MA_ChangeMaster, {ann}, "Ann is the host now."},
-      {MA_ChangeMaster, {ann, std::string("Ben")}, "Ann has made Ben the host."},
+      {MA_ChangeMaster, {ann, std::string("Ben")}, "Ben is the host now, after Ann."},
       {MA_WaitRoomMasterStart10s, {10}, "All are ready. In 10 seconds the host is asked to start."},
       {MA_TeamNotOk, {}, "The teams are not even yet."},
       {MA_DeleteSong, {kStranger}, ""},

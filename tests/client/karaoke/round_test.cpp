@@ -232,7 +232,7 @@ TEST_F(InSong, ListenersReadWhyASongHasEndedBeforeItsTime) {
   };
   sing();
   ada.Send<CS_PacketGameEndReq>();  // of a score of 0: she stops
-  Until("the reason", [this] { return Reads("Ada has skipped the song."); });
+  Until("the reason", [this] { return Reads("Ada's song has ended early."); });
   Shot("skipped");
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "BottomRight/SelectSong");
@@ -264,7 +264,7 @@ TEST_F(InSong, AnAnchorsPhotosAreOnHisStageAndHisAudienceReadsThatHeHasStopped) 
   Until("the whole stage", [this] { return !Sees("SmallChatBoardRoom"); });
   server.Do([&] { server.FindPlayer(anchor)->Ask<CS_PacketGameEndReq>(0); });
   WaitFor(kStudio + "BottomRight/SelectSong");
-  Until("the reason", [] { return Tells("Cembalo has skipped the song."); });
+  Until("the reason", [] { return Tells("Cembalo's song has ended early."); });
   Shot("anchor_has_stopped");
 }
 
