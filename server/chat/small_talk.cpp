@@ -60,11 +60,6 @@ Session* Resident(GameServer& server) {
                  [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
 }
 
-bool IsInhabitant(GameServer& server, int usersn) {
-  Session* who = server.FindPlayer(usersn);
-  return who && who->isInhabitant;
-}
-
 void Remark(GameServer& server) {
   Town& town = server.notes.Of<Town>();
   if (town.rounds++ % kRoundsToAdvice == 0)
@@ -165,7 +160,7 @@ void AnswerInCircle(Session& me, const Line& line) {
 // His partner may have called him away from what he did.
 void Excuse(Session& me, const Invited& invitation) {
   constexpr int kOnceIn = 60;  // seconds
-  if (!me.isInhabitant || IsInhabitant(me.server, invitation.by)) return;
+  if (!me.isInhabitant || Inhabitants::Has(me.server, invitation.by)) return;
   me.After(0, [invitation](Session& me) {
     if (!Inhabitants::IsFree(me) && !Regulars::IsOnTheWay(me, invitation.room) &&
         me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))

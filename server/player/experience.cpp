@@ -1,6 +1,4 @@
 // Levels: the player's own, and those of charm, popularity and spending.
-#include <numeric>
-
 #include "client/config/rows/shops.hpp"
 #include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
@@ -11,11 +9,6 @@ namespace Server {
 using namespace Qm;
 
 namespace {
-
-int AllPoints(const std::vector<int>& sizes, int level, int points) {
-  const auto filled = std::clamp<std::ptrdiff_t>(level - 1, 0, std::ssize(sizes));
-  return std::accumulate(sizes.begin(), sizes.begin() + filled, points);
-}
 
 int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
                int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {

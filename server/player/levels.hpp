@@ -1,5 +1,7 @@
 #pragma once
 // How points fill one level after the other, whatever it is that grows.
+#include <numeric>
+
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -19,6 +21,12 @@ void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
 inline void Climb(int& level, int& points, int more, const std::vector<int>& sizes) {
   Climb(level, points, more, static_cast<int>(sizes.size()),
         [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });
+}
+
+// Returns the points of all levels below `level`, and those within it.
+inline int AllPoints(const std::vector<int>& sizes, int level, int points) {
+  const auto filled = std::clamp<std::ptrdiff_t>(level - 1, 0, std::ssize(sizes));
+  return std::accumulate(sizes.begin(), sizes.begin() + filled, points);
 }
 
 }  // namespace Server

@@ -6,11 +6,14 @@
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/levels.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/lives.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
@@ -100,17 +103,61 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
     Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
-// Who stands at each place: a player, or both of a couple that has grown closer at all.
-std::vector<std::vector<int>> Places(GameServer& server, RANK_TYPE type) {
-  std::vector<std::vector<int>> places;
-  if (type == RANK_TYPE_COUPLE)
+struct Competitor {
+  int number = 0;  // of a player, or of a couple
+  int points = 0;
+  std::vector<int> players;
+};
+
+std::vector<Competitor> Competitors(GameServer& server, RANK_TYPE type) {
+  std::vector<Competitor> all;
+  if (type == RANK_TYPE_COUPLE) {
     for (int number : Couples::Closest(server)) {
       auto& couple = Couples::Get(server, number);
-      if (couple.level > 1 || couple.closeness) places.push_back(couple.partners);
+      all.push_back({number, AllPoints(server.Rows<int>("couplelevellist"), couple.level, couple.closeness),
+                     couple.partners});
     }
-  else
-    for (int usersn : Of(server, type).players) places.push_back({usersn});
-  return places;
+    return all;
+  }
+  const auto& ranking = Of(server, type);
+  for (std::size_t i = 0; i < ranking.players.size(); ++i)
+    all.push_back({ranking.players[i], ranking.values[i], {ranking.players[i]}});
+  return all;
+}
+
+void NoteWeekStart(GameServer& server) {
+  for (auto& prize : kPrizes) {
+    auto& start = server.store.Get<Kept::WeekStart>(static_cast<int>(prize.type));
+    start = {};
+    for (auto& one : Competitors(server, prize.type)) {
+      start.competitors.push_back(one.number);
+      start.points.push_back(one.points);
+    }
+  }
+  server.store.Get<Kept::RankingWeek>().hasStart = true;
+}
+
+// Inhabitants gain hardly anything by themselves, and count with an average week of their past.
+int AverageWeek(GameServer& server, RANK_TYPE type, const Competitor& inhabitants) {
+  const int days = type == RANK_TYPE_COUPLE ? (Now() - Couples::Get(server, inhabitants.number).since) / kDay
+                                            : Life::Of(*server.FindPlayer(inhabitants.number)).days;
+  return static_cast<int>(std::int64_t{inhabitants.points} * kWeek / std::max(days, kWeek));
+}
+
+// Returns the competitors that have gained points this week, with these points, the best first.
+std::vector<Competitor> BestOfWeek(GameServer& server, RANK_TYPE type) {
+  const auto& start = server.store.Get<Kept::WeekStart>(static_cast<int>(type));
+  std::map<int, int> before;
+  for (std::size_t i = 0; i < start.competitors.size(); ++i)
+    before[start.competitors[i]] = start.points.at(i);
+  auto all = Competitors(server, type);
+  for (auto& one : all)
+    one.points = std::ranges::all_of(one.players, [&](int who) { return Inhabitants::Has(server, who); })
+                     ? AverageWeek(server, type, one)
+                     : one.points - before[one.number];
+  std::erase_if(all, [](auto& one) { return one.points <= 0; });
+  std::ranges::stable_sort(all, std::greater(), &Competitor::points);
+  return all;
 }
 
 void NoteVisitor(Session& player) {
@@ -120,26 +167,30 @@ void NoteVisitor(Session& player) {
 
 void NoteArrival(Session& player, const Square::Arrived&) { NoteVisitor(player); }
 
-// The lists are of all time, but who has stayed away wins nothing. A damaged record keeps nobody else from
-// his prize.
+// Pays players who have come this week for what they have gained in it, though the lists are of all time. A
+// damaged record keeps nobody else from a prize.
 void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   auto& running = server.store.Get<Kept::RankingWeek>();
   const int before = std::exchange(running.week, week);
-  if (before == 0 || before >= week) return;
+  if (before == 0 || before >= week) {
+    if (!running.hasStart) NoteWeekStart(server);
+    return;
+  }
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
   const auto visitors = std::exchange(running.visitors, {});
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // of both weeks
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {
-    const auto places = Places(server, prize.type);
+    const auto best = BestOfWeek(server, prize.type);
     for (auto& band : server.Rows<RankInfo>("rankreward"))
-      for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(places); ++place)
-        for (int usersn : places[static_cast<std::size_t>(place - 1)])
+      for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(best); ++place)
+        for (int usersn : best[static_cast<std::size_t>(place - 1)].players)
           if (std::ranges::count(visitors, usersn))
             Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
   }
+  NoteWeekStart(server);
 }
 
 void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {

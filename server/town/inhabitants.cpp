@@ -143,6 +143,11 @@ const std::vector<Session*>& Inhabitants::All(GameServer& server) {
   return people;
 }
 
+bool Inhabitants::Has(GameServer& server, int usersn) {
+  const Session* player = server.FindPlayer(usersn);
+  return player && player->isInhabitant;
+}
+
 Session& Inhabitants::Named(GameServer& server, const std::string& nick) {
   auto person = std::ranges::find(kPeople, nick, &Person::name);
   return *All(server).at(static_cast<std::size_t>(person - std::begin(kPeople)));

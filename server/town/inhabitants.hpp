@@ -15,6 +15,7 @@ constexpr int kWait = 21 * kDay;  // for a player who stays away, in a couple or
 
 const std::vector<Session*>& All(GameServer& server);
 Session& Named(GameServer& server, const std::string& nick);
+bool Has(GameServer& server, int usersn);
 
 // Fewer when not so many are free. Those at home come first, so that the square stays lively. Whoever is free
 // is in no channel: the taker sets `gameServer` and `channel`.

@@ -254,6 +254,11 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   Pass(7 * kDay);
   Pass(1);
   EXPECT_EQ(letters(), before + 1);
+  Pass(7 * kDay);
+  EXPECT_EQ(letters(), before + 1) << "she has gained nothing since";
+  server.Do([&] { Experience::GiveCharm(server, ada.usersn, 100); });
+  Pass(7 * kDay);
+  EXPECT_EQ(letters(), before + 2);
 }
 
 TEST_F(ServerRelations, TheWeekPaysNobodyWhoStaysAway) {
