@@ -4,13 +4,13 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "server/core/allowances.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/boxes.hpp"
 #include "server/player/news.hpp"
 #include "server/player/relations.hpp"
+#include "server/shop/gifts_kept.hpp"
 #include "server/shop/presents.hpp"
 #include "server/social/mailbox.hpp"
 #include "server/town/inhabitants.hpp"
@@ -100,14 +100,21 @@ void AnswerWhatWaits(Session& me, const WhatWaits&) {
   if (!me.My<Kept::Mailbox>().letters.empty()) LookIntoTheBox(me);
 }
 
+// Counts one more gift of today for that player. False once there were enough.
+bool MayBeGranted(GameServer& server, int asker) {
+  constexpr int kGiftsADay = 5;
+  auto& granted = server.store.Get<Kept::GrantedRequests>(asker);
+  if (TurnToToday(granted.day)) granted.count = 0;
+  return granted.count < kGiftsADay && ++granted.count;
+}
+
 void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
-  constexpr int kModestGold = 600, kTimes = 5;
+  constexpr int kModestGold = 600;
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
   const auto bill = Gifts::Modest(me.server, *batch, kModestGold);
-  if (!bill || HasAnyForGood(me.server, head.sendersn, *bill) ||
-      !me.server.notes.Of<Allowances>().Take(Format("gifts of the town to {0}", head.sendersn), kTimes, kDay))
+  if (!bill || HasAnyForGood(me.server, head.sendersn, *bill) || !MayBeGranted(me.server, head.sendersn))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
   Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, bill->gold);
   me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {

@@ -1,4 +1,6 @@
 // The sale: each day a few things of the shop are to be had for ever at a lower price.
+#include "server/shop/sale.hpp"
+
 #include <random>
 
 #include "client/protocol/messages/offers.hpp"
@@ -207,5 +209,14 @@ const Handlers kSale{Answer(List), Answer(Buy), Starts([](GameServer& server) {
                      })};
 
 }  // namespace
+
+bool Sale::IsAwaited(GameServer& server, int usersn, int code) {
+  const auto& sale = server.store.Get<Kept::Sale>(1);
+  return std::ranges::any_of(sale.purchases, [&](auto& purchase) {
+    const int place = purchase->offer - sale.day * kOffersADay - 1;
+    return purchase->buyer == usersn && purchase->owed && place >= 0 && place < std::ssize(sale.things) &&
+           sale.things[static_cast<std::size_t>(place)] == code;
+  });
+}
 
 }  // namespace Server

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/spending.hpp"
+#include "server/shop/sale.hpp"
 
 namespace Server {
 
@@ -92,7 +93,7 @@ bool Till::HasForGood(GameServer& server, int usersn, int code) {
     for (std::size_t i = 0; i < head.pid.size() && !Mail::IsBill(head); ++i)
       if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
   }
-  return OwnsForGood(server, usersn, code);
+  return OwnsForGood(server, usersn, code) || Sale::IsAwaited(server, usersn, code);
 }
 
 void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {

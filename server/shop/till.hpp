@@ -26,7 +26,8 @@ void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotAp
 void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // a purchase, unless it is free
 bool FitsABag(GameServer& server, const Bill& bill);                       // babies' clothes hang elsewhere
 bool OwnsForGood(GameServer& server, int usersn, int code);
-bool HasForGood(GameServer& server, int usersn, int code);       // or it waits in the mail: one is enough
+bool HasForGood(GameServer& server, int usersn,
+                int code);  // or it waits in the mail or for a group: one is enough
 void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses what they have for good, too
 // Uses up so many: those in the bag first, and what is missing is bought on the spot, for no more than was
 // shown. Of a pack they keep the rest.

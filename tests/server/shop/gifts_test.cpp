@@ -8,6 +8,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/mail.hpp"
@@ -265,6 +266,24 @@ TEST_F(Giving, AnInhabitantGrantsAModestWish) {
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{kHoodie});
 }
 
+TEST_F(Giving, InhabitantsGrantFiveRequestsADayAlsoAcrossARestart) {
+  const std::string file = Device::persistentPath + "/gifts.db";
+  std::size_t gifts = 0;
+  for (int run = 0; run < 2; ++run) {
+    GameServer town({.database = file});
+    Guest cleo(town, "Cleo");
+    int neighbour = 0;
+    town.Do([&] { neighbour = Inhabitants::Named(town, "Solmi").usersn; });
+    for (int request = 0; request < 4; ++request) {
+      ASSERT_EQ(AskFor(cleo, neighbour), kYes);
+      Time::Turn(20);
+      for (int round = 0; round < 3; ++round) town.Do([] {});
+    }
+    gifts = std::ranges::count(Letters(cleo), std::vector{kHoodie}, &PacketNoteInfoLite::pid);
+  }
+  EXPECT_EQ(gifts, 5u);
+}
+
 TEST_F(Giving, TheSaleKeepsItsHoursAndLimitsAndAGroupFills) {
   Enrich(ada);
   const auto offers = Sale(ada);
@@ -275,6 +294,11 @@ TEST_F(Giving, TheSaleKeepsItsHoursAndLimitsAndAGroupFills) {
   EXPECT_EQ(BuyOffer(ada, group), kYes);
   EXPECT_EQ(BuyOffer(ada, group), ERROR_SHOP_BUY_ZHEKOU_NO_ALREADY);
   EXPECT_TRUE(Letters(ada).empty());
+  const auto wished = ada.Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>([&](auto& request) {
+    request.shopbatch = Basket(offers[2]->itemcode * 10 + 3, 1);
+    request.title = "Please";
+  });
+  EXPECT_EQ(wished->res, ERROR_SHOP_BUY_ZHEKOU_FOREVER) << "a second one would bring its full price";
   Pass(90);
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{offers[2]->itemcode});
   Pass(kDay);
