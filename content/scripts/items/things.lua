@@ -75,7 +75,7 @@ pack({ ID = 27102, Type = big.BIGTYPE_RANDOM, Name = 'Silver Chest', Avatar = 'c
        Tip = 'Holds three things, such as shards,\\nor something to wear for a month.' },
      { { kBlue, 4 }, { kPink, 2 }, { kMoon, 3 }, { kSun, 3 }, { kCake, 2 }, { kDiamonds, 5 }, { wear 'headphones', 30 },
        { wear 'flares', 30 } })
-pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'chest_gold', Quality = 4, Value = 3, diamonds = 60,
+pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'chest_gold', Quality = 4, Value = 3, diamonds = 240,
        status = SaleStatus.Hot, Tip = 'Holds three fine things.\\nWith luck, a pair of wings.' },
      { { kGolden, 4 }, { kPink, 5 }, { kSun, 8 }, { kGold, 2000 }, { 100009, 1 }, { wear 'stage_suit', kForEver },
        { wear 'star_glasses', kForEver }, { wear 'butterfly_wings', kForEver } })

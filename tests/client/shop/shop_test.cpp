@@ -139,7 +139,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
     Seconds(0.5);
     Shot(tab);
   }
-  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
   const int thing = Pick(0);
   Pick(0);
   Tap(kShop + "Cart");
