@@ -128,6 +128,7 @@ void Upstairs::WhenSwitchedOff(const std::string& editions, int index, MethodCal
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
 bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
 void Upstairs::OfferTopUp() { Riches::OfferTopUp(); }
+void Upstairs::OfferGold(MethodCallback1 changed) { Riches::OfferGold(std::move(changed)); }
 
 Routine Upstairs::WatchPosition() { return SocialSystemMgr::Ins().StartGPS(); }
 void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn); }

@@ -32,6 +32,7 @@ void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
 void OfferTopUp();  // of diamonds, to a player who has too few
+void OfferGold(MethodCallback1 changed);
 
 // Other players
 Routine WatchPosition();

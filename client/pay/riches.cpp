@@ -13,7 +13,7 @@
 CLASS(Riches, RichesLabels);
 FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton, physicalButton, discountBtn,
        wawajiBtn, goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton, physical,
-       remainSec, currentOpType, BuyWaWaCount, offeredPrice);
+       remainSec, currentOpType, BuyWaWaCount, whenExchanged, offeredPrice);
 
 namespace {
 

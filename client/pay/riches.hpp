@@ -11,6 +11,7 @@ class Riches : public RichesLabels, public Ears {
   static Maybe<Riches> Instance();  // none before the overlay is loaded
   static void TopUp();              // as the diamonds' button: for "not enough diamonds" anywhere
   static void OfferTopUp();         // asks first
+  static void OfferGold(MethodCallback1 changed);  // as the gold's button; `changed` follows an exchange
 
   // Screens switch these in pairs.
   void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine
@@ -48,6 +49,7 @@ class Riches : public RichesLabels, public Ears {
   float remainSec = kNoCountDown;  // to the next one
   int currentOpType = 0;           // what today's counts were asked for
   int BuyWaWaCount = 0;            // purchases of tokens today
+  MethodCallback1 whenExchanged;   // for the offer of gold that comes next
   int offeredPrice = -1;           // of gold or hearts, until it is paid
 
  private:

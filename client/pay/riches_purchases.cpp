@@ -40,6 +40,7 @@ void Riches::BindPurchases() {
 void Riches::OnGoldClick() {
   SCRIPTED(Riches, OnGoldClick);
   currentOpType = kBuysGold;
+  whenExchanged = nullptr;
   Client::Send<CS_PacketDailyInfoReq>();
 }
 
@@ -95,6 +96,13 @@ void Riches::TopUp() {
 void Riches::OfferTopUp() {
   SCRIPTED_STATIC(Riches, OfferTopUp);
   Box::Ask("menu_top_up", "riches_top_up", [] { TopUp(); });
+}
+
+void Riches::OfferGold(MethodCallback1 changed) {
+  SCRIPTED_STATIC(Riches, OfferGold, changed);
+  const auto bar = Instance();
+  bar->OnGoldClick();
+  bar->whenExchanged = std::move(changed);
 }
 
 void Riches::OnBuyWaWaIconClick() {

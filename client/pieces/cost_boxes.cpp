@@ -73,7 +73,7 @@ void MessageHintWindow::OnCancelClick() {
 void MoneyExchangeWindow::Offer(int shortage, MethodCallback1 changed) {
   SCRIPTED_STATIC(MoneyExchangeWindow, Offer, shortage, changed);
   TopUI::Instance().ShowTip(shortage);
-  if (Gold()->Sale) UIManager::OpenWindow("MoneyExchangeWindow", {changed});
+  if (Gold()->Sale) Upstairs::OfferGold(changed);
 }
 
 ShopDataManager::Entry MoneyExchangeWindow::Gold() {

@@ -25,5 +25,5 @@ function Riches:onDailyInfoRes(ms)
     self[kind.send](self)
   end
   if kind ~= kinds[kGold] or not MoneyExchangeWindow.Gold().Sale then return Box.Ask(Text(kind.name), words, buy) end
-  Qm.UIManager.OpenWindow('MoneyExchangeWindow', { function() end, words, buy })
+  Qm.UIManager.OpenWindow('MoneyExchangeWindow', { self.whenExchanged or function() end, words, buy })
 end

@@ -94,6 +94,7 @@ TEST_F(Playing, ABuyBoxChecksThePurse) {
   constexpr int kTeddy = 25010;  // 800 gold, of 2000
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
+  WaitFor("MoneyExchangeWindow/Today");  // the same offers as behind the purse
   Tap("MoneyExchangeWindow/ButtonCancel");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");
