@@ -6,6 +6,7 @@
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/resources/seven_zip_helper.hpp"
+#include "engine/data/file_limit.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 
@@ -38,7 +39,7 @@ void CopyStreamingAssetsThread::Copy(const CopyStreamingAssetFile& file) {
     LogError(self + "Copy StreamingAssets file : " + file.name + " fail 2 !");
     return;
   }
-  std::ofstream output(file.savePath, std::ios::binary);
+  std::ofstream output(FileLimit::ToWrite(file.savePath), std::ios::binary);
   if (file.uncompress) {
     if (!SevenZipHelper::DecompressFile(*bytes, output))
       LogError(self + "Decompress StreamingAssets file : " + file.name + " fail!");

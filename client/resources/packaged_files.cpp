@@ -1,9 +1,8 @@
 #include "client/resources/packaged_files.hpp"
 
-#include <filesystem>
-
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 
 CLASS(AssetStream, Object);
@@ -103,7 +102,7 @@ void AssetStream::Seek(std::int64_t position) { Source().Seek(static_cast<std::u
 std::int64_t AssetStream::Position() const { return static_cast<std::int64_t>(Source().Position()); }
 
 void AssetZip::Init(std::string path, std::string /*password*/) {
-  if (!std::filesystem::is_regular_file(path)) return;
+  if (!Files::Exists(path)) return;
   try {
     mZipfile = ZipArchive::Open(path);
     file = MappedFile::Open(path);

@@ -1,6 +1,5 @@
 // The self-update's states 5 to 8: which files have changed, and fetching them.
 #include <filesystem>
-#include <fstream>
 
 #include "client/core/game.hpp"
 #include "client/net/network_helper.hpp"
@@ -167,11 +166,11 @@ void SelfUpdateManager::DownloadServerResource() {
     for (std::size_t i = 0; i < list->GetUnits().size(); ++i) places[list->GetUnits()[i]->key] = i;
   }
   if (Game::BuildSettings.Debug) {
-    std::ofstream log(Device::persistentPath + "/download_List.txt");
-    log << "string,int,int,string\nkey,size,type,path\n";
+    std::string log = "string,int,int,string\nkey,size,type,path\n";
     for (auto& key : _needUpdateResources)
       if (auto entry = _newResources->Find(key))
-        log << Format("{0},{1},{2},{3}\n", entry->key, entry->size, entry->type, entry->path);
+        log += Format("{0},{1},{2},{3}\n", entry->key, entry->size, entry->type, entry->path);
+    Files::Write(Device::persistentPath + "/download_List.txt", log);
     LogInfo("export download list finish");
   }
   missing = {_needUpdateResources.begin(), _needUpdateResources.end()};

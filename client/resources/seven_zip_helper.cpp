@@ -1,5 +1,6 @@
 #include "client/resources/seven_zip_helper.hpp"
 
+#include "engine/data/file_limit.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/data/mapped_file.hpp"
 
@@ -46,7 +47,7 @@ void SevenZipHelper::CompressFile(std::string inFile, std::string outFile) {
   std::ofstream output;
   Try(output, [&] {
     auto input = Read(inFile);
-    output.open(outFile, std::ios::binary);
+    output.open(FileLimit::ToWrite(outFile), std::ios::binary);
     std::string_view rest = input->Bytes();
     Lzma::Pack(
         rest.size(),
@@ -60,7 +61,7 @@ void SevenZipHelper::CompressFile(std::string inFile, std::string outFile) {
 }
 
 bool SevenZipHelper::DecompressFile(std::string inFile, std::string outFile) {
-  std::ofstream output(outFile, std::ios::binary);
+  std::ofstream output(FileLimit::ToWrite(outFile), std::ios::binary);
   return Try(output, [&] {
     auto input = Read(inFile);
     Lzma::Unpack(input->Bytes(), [&](std::string_view data) { Write(output, data); });

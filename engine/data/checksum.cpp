@@ -8,10 +8,12 @@
 #include <stdexcept>
 #include <vector>
 
+#include "engine/data/file_limit.hpp"
+
 namespace {
 
 bool EachBlock(const std::string& path, const std::function<void(std::string_view)>& visit) {
-  std::ifstream file(path, std::ios::binary);
+  std::ifstream file(FileLimit::ToRead(path), std::ios::binary);
   if (!file) return false;
   constexpr std::size_t kBlock = 1 << 18;
   auto block = std::make_unique_for_overwrite<char[]>(kBlock);

@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "engine/base/text.hpp"
+#include "engine/data/file_limit.hpp"
 
 struct ZipArchive::Bytes {
   virtual ~Bytes() = default;
@@ -24,7 +25,8 @@ struct ZipArchive::Bytes {
 namespace {
 
 struct FileBytes : ZipArchive::Bytes {
-  explicit FileBytes(const std::string& path) : file(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+  explicit FileBytes(const std::string& path)
+      : file(open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC)) {
     struct stat about{};
     if (file < 0 || fstat(file, &about) != 0) throw std::runtime_error(path + " cannot be read");
     size = static_cast<std::uint64_t>(about.st_size);

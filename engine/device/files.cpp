@@ -9,9 +9,11 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <stdexcept>
 
 #include "engine/base/text.hpp"
+#include "engine/data/file_limit.hpp"
 
 namespace fs = std::filesystem;
 
@@ -23,7 +25,7 @@ namespace {
 
 void WriteAll(const std::string& path, std::string_view bytes, const char* mode) {
   errno = 0;
-  std::FILE* file = std::fopen(path.c_str(), mode);
+  std::FILE* file = std::fopen(FileLimit::ToWrite(path).c_str(), mode);
   if (!file) Fail("cannot write", path);
   bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
   int error = errno;
@@ -34,7 +36,7 @@ void WriteAll(const std::string& path, std::string_view bytes, const char* mode)
 
 // Else a loss of power may leave the new name with nothing in it.
 void Flush(const std::string& path) {
-  int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  int file = ::open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return;
   int error = ::fdatasync(file) == 0 ? 0 : errno;
   ::close(file);
@@ -47,28 +49,34 @@ void Flush(const std::string& path) {
 
 bool Files::Exists(const std::string& path) {
   std::error_code error;
-  return fs::is_regular_file(path, error);
+  const auto place = FileLimit::Find(path, FileLimit::Use::Read);
+  return place && fs::is_regular_file(*place, error);
 }
 
 std::int64_t Files::Length(const std::string& path) {
   std::error_code error;
-  auto size = fs::file_size(path, error);
+  const auto place = FileLimit::Find(path, FileLimit::Use::Read);
+  auto size = place ? fs::file_size(*place, error) : 0;
   return error ? 0 : static_cast<std::int64_t>(size);
 }
 
 std::int64_t Files::LastUse(const std::string& path) {
   struct stat about;
-  return stat(path.c_str(), &about) == 0 ? std::max(about.st_atime, about.st_mtime) : 0;
+  const auto place = FileLimit::Find(path, FileLimit::Use::Read);
+  return place && stat(place->c_str(), &about) == 0 ? std::max(about.st_atime, about.st_mtime) : 0;
 }
 
 std::optional<std::string> Files::Read(const std::string& path) {
-  return Exists(path) ? Read(path, 0, Length(path)) : std::nullopt;
+  return Read(path, 0, std::numeric_limits<std::int64_t>::max());
 }
 
 std::optional<std::string> Files::Read(const std::string& path, std::int64_t from, std::int64_t count) {
-  std::ifstream file(path, std::ios::binary);
-  if (!file || from < 0 || count < 0) return std::nullopt;
-  count = std::min(count, std::max<std::int64_t>(0, Length(path) - from));
+  const std::string place = FileLimit::ToRead(path);
+  std::error_code error;
+  const auto length = static_cast<std::int64_t>(fs::file_size(place, error));  // an error for a folder
+  std::ifstream file(place, std::ios::binary);
+  if (error || !file || from < 0 || count < 0) return std::nullopt;
+  count = std::min(count, std::max<std::int64_t>(0, length - from));
   std::string bytes(static_cast<std::size_t>(count), '\0');
   file.seekg(from);
   file.read(bytes.data(), count);
@@ -93,8 +101,9 @@ void Files::Append(const std::string& path, std::string_view bytes) { WriteAll(p
 
 bool Files::Delete(const std::string& path) {
   std::error_code error;
-  if (fs::is_directory(path, error)) return false;
-  fs::remove(path, error);
+  const auto place = FileLimit::Find(path, FileLimit::Use::Replace);
+  if (!place || fs::is_directory(*place, error)) return false;
+  fs::remove(*place, error);
   return !error;
 }
 
@@ -102,7 +111,8 @@ void Files::Copy(const std::string& from, const std::string& to) {
   auto folder = fs::path(to).parent_path();
   if (!folder.empty()) MakeFolder(folder.string());
   std::error_code error;
-  fs::copy_file(from, to + ".new", fs::copy_options::overwrite_existing, error);
+  fs::copy_file(FileLimit::ToRead(from), FileLimit::ToWrite(to + ".new"),
+                fs::copy_options::overwrite_existing, error);
   if (error) {
     Delete(to + ".new");
     throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
@@ -112,19 +122,21 @@ void Files::Copy(const std::string& from, const std::string& to) {
 
 void Files::Rename(const std::string& from, const std::string& to) {
   Flush(from);
-  if (std::rename(from.c_str(), to.c_str()) != 0) Fail("cannot rename " + from + " to", to);
+  if (std::rename(FileLimit::ToReplace(from).c_str(), FileLimit::ToReplace(to).c_str()) != 0)
+    Fail("cannot rename " + from + " to", to);
 }
 
 bool Files::MakeFolder(const std::string& path) {
+  const std::string place = FileLimit::ToWrite(path);
   std::error_code error;
-  fs::create_directories(path, error);
-  return fs::is_directory(path, error);
+  fs::create_directories(place, error);
+  return fs::is_directory(place, error);
 }
 
 std::vector<std::string> Files::List(const std::string& folder, std::string_view ending) {
   std::vector<std::string> names;
   std::error_code error;
-  for (auto& entry : fs::directory_iterator(folder, error))
+  for (auto& entry : fs::directory_iterator(FileLimit::ToRead(folder), error))
     if (entry.is_regular_file(error) && entry.path().filename().string().ends_with(ending))
       names.push_back(entry.path().filename().string());
   std::sort(names.begin(), names.end());

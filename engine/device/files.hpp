@@ -1,6 +1,7 @@
 #pragma once
 // Files of the device. Paths are UTF-8 with "/". What replaces a file is written beside it first, so that a
-// crash or a full disk leaves the old one whole.
+// crash or a full disk leaves the old one whole. Outside of `FileLimit` no file exists, and what opens,
+// writes or lists one there throws.
 #include <cstdint>
 #include <optional>
 #include <string>

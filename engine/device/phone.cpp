@@ -12,6 +12,7 @@
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
 #include "engine/data/checksum.hpp"
+#include "engine/data/file_limit.hpp"
 #include "engine/data/json.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
@@ -73,8 +74,9 @@ Picture OnPaper(Picture picture) {
 // As a picture command wants it. Empty for what is no picture.
 std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
+  const std::string bytes = Files::Read(file).value_or("");
   try {
-    Picture picture = file.empty() ? Sunset() : Picture::Load(file);
+    Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
     return OnPaper(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {
@@ -249,7 +251,7 @@ int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath,
   std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);
   ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, 30);
   ZSTD_DCtx_refPrefix(context.get(), old->Bytes().data(), old->Bytes().size());
-  std::ofstream made(newPath, std::ios::binary);
+  std::ofstream made(FileLimit::ToWrite(newPath), std::ios::binary);
   std::string piece(ZSTD_DStreamOutSize(), '\0');
   ZSTD_inBuffer in{patch->Bytes().data(), patch->Bytes().size(), 0};
   for (std::size_t left = 1; left != 0;) {

@@ -1,10 +1,12 @@
 #include "engine/device/user_folders.hpp"
 
 #include <cstdlib>
+#include <fstream>
 #include <iomanip>
 #include <sstream>
 
 #include "engine/base/text.hpp"
+#include "engine/data/file_limit.hpp"
 #include "engine/device/files.hpp"
 
 namespace {
@@ -20,9 +22,9 @@ std::string Listed(const std::string& home, const std::string& key) {
   constexpr std::string_view kHome = "$HOME";
   std::string settings = Variable("XDG_CONFIG_HOME"), listed;
   if (!settings.starts_with('/')) settings = Files::Join(home, ".config");
-  const std::string list = Files::Read(Files::Join(settings, "user-dirs.dirs")).value_or("");
-  for (std::string_view line : Split(list, '\n')) {
-    line = Trim(line);
+  std::ifstream list(Files::Join(settings, "user-dirs.dirs"));  // outside of `FileLimit`
+  for (std::string row; std::getline(list, row);) {
+    const std::string_view line = Trim(row);
     if (!line.starts_with(key + "=\"")) continue;
     std::string folder;
     std::istringstream(std::string(line.substr(key.size() + 1))) >> std::quoted(folder);
@@ -36,7 +38,8 @@ std::string Listed(const std::string& home, const std::string& key) {
 
 std::string UserFolders::Pictures() {
   const std::string key = "XDG_PICTURES_DIR", named = Variable(key.c_str()), home = Variable("HOME");
-  if (!named.empty() || home.empty()) return named;
-  const std::string listed = Listed(home, key);
-  return listed.empty() ? Files::Join(home, "Pictures") : listed;
+  if (home.empty()) return named;
+  std::string folder = named.empty() ? Listed(home, key) : named;
+  if (folder.empty()) folder = Files::Join(home, "Pictures");
+  return FileLimit::Holds(folder, home) ? "" : folder;
 }

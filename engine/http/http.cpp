@@ -13,6 +13,7 @@
 #include "engine/base/background.hpp"
 #include "engine/base/log.hpp"
 #include "engine/base/text.hpp"
+#include "engine/data/file_limit.hpp"
 
 namespace {
 
@@ -142,8 +143,10 @@ void HttpStream::State::Prepare() {
   multi = request.line ? request.line->multi : curl_multi_init();
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
   const bool isLocal = request.localFiles && request.url.starts_with(kLocal);
-  // A folder's name may have blanks and other signs that no address has.
-  Set(CURLOPT_URL, (isLocal ? kLocal + UrlEncode(request.url.substr(kLocal.size())) : request.url).c_str());
+  std::string url = request.url;
+  if (isLocal)  // a folder's name may have blanks and other signs that no address has
+    url = kLocal + UrlEncode(FileLimit::ToRead(url.substr(kLocal.size() - 1)).substr(1));
+  Set(CURLOPT_URL, url.c_str());
   Set(CURLOPT_PROTOCOLS_STR, isLocal ? "file" : "http,https");
   // Who asked over https is not led on to a place that anybody could pose as.
   Set(CURLOPT_REDIR_PROTOCOLS_STR, request.url.starts_with("https:") ? "https" : "http,https");
@@ -362,7 +365,7 @@ void HttpCall::Job::Run() {
 std::shared_ptr<HttpCall> HttpCall::Start(HttpRequest request, std::string saveTo, Finished finished) {
   std::shared_ptr<HttpCall> call(new HttpCall);
   call->job = std::make_shared<Job>(std::move(request));
-  call->job->saveTo = std::move(saveTo);
+  call->job->saveTo = FileLimit::ToWrite(saveTo);
   call->job->finished = std::move(finished);
   call->job->owner = call.get();
   RunInBackground([job = call->job] { job->Run(); });

@@ -1,8 +1,7 @@
 #include "engine/sound/sound_pool.hpp"
 
-#include <fstream>
-
 #include "engine/base/background.hpp"
+#include "engine/device/files.hpp"
 #include "engine/sound/codecs.hpp"
 #include "engine/sound/sound_card.hpp"
 
@@ -60,8 +59,7 @@ int SoundPool::LoadAsset(const std::string& path) {
 }
 
 int SoundPool::LoadFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  return Load(path, std::string(std::istreambuf_iterator<char>(file), {}));
+  return Files::Exists(path) ? Load(path, Files::Read(path).value_or("")) : 0;
 }
 
 int SoundPool::Load(const std::string& name, std::string bytes) {

@@ -8,6 +8,7 @@
 #include "engine/base/random.hpp"
 #include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
+#include "engine/data/file_limit.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
@@ -34,6 +35,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     Input::Reset();
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
+    FileLimit::Set({std::filesystem::temp_directory_path(), "build", PicturesFolder()}, {".", "content"});
     setenv("SDL_AUDIODRIVER", "none", true);  // no test listens to a real microphone
     setenv("XDG_PICTURES_DIR", (folder / "Pictures").c_str(), true);
     Device::network = 1;

@@ -128,6 +128,8 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
        {Pattern(R"re(\n +(?:static inline |static )?(std::shared_ptr<(?!void>)[^;()=]*;))re"),
         "\n  std::shared_ptr<Item> item;", "begins with none: say Held",
         [](auto&, auto folder) { return folder == "config" || folder == "protocol"; }},
+       {Pattern(R"re(((?:[io]fstream(?: \w+)?|fopen|[:.]open)\((?!"|FileLimit)))re"),
+        "std::ofstream log(path)", "opens a file past the limit: use Files, or ask FileLimit", Never},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "Listener::Get(GetChild(path))",
         "crashes on a wrong name: use OnTap or ListenerOf", Never}});
 }

@@ -8,8 +8,10 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
+#include "engine/data/file_limit.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/device/user_folders.hpp"
 #include "engine/graphics/screen.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/journey/orders.hpp"
@@ -57,6 +59,14 @@ void StandFor(const std::string& edition, DesktopPhone& phone) {
   phone.platformSource = "standard";
 }
 
+// A friend's server sends scripts, which run in this process.
+void LimitFiles(const Application::Options& options, const std::string& pictures) {
+  const auto installed = std::filesystem::path(options.package).parent_path();
+  std::vector<std::string> read{options.package};
+  for (const char* triedOut : {"WeddingPlanning.csv", "DanceMovie.csv"}) read.push_back(installed / triedOut);
+  FileLimit::Set({options.home, pictures, UserFolders::Pictures()}, read);
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -82,6 +92,7 @@ int main(int count, char** words) {
   }
   options.window = pictures.empty() && lastWindow.empty() && !followsOrders;
   options.draws = !followsOrders || !pictures.empty();
+  LimitFiles(options, pictures);
   phone->packageVersion = VersionOf(options.package);
   phone->restart = [words] {
     Settings::Save();

@@ -57,6 +57,7 @@ TEST(UserFolders, HaveTheNamesOfTheDesktopsLanguage) {
        home + "/Bilder"},
       {R"(XDG_PICTURES_DIR="/data/Mias \"Bilder\"")", R"(/data/Mias "Bilder")"},
       {"XDG_PICTURES_DIR=\"Bilder\"", home + "/Pictures"},  // leads nowhere
+      {"XDG_PICTURES_DIR=\"$HOME/\"", ""},                  // has all else that is hers, too
       {"", home + "/Pictures"}};
   const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
   setenv("HOME", home.c_str(), true);

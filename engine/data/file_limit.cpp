@@ -1,0 +1,101 @@
+#include "engine/data/file_limit.hpp"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Places {
+  std::vector<std::string> written, read;  // resolved
+};
+std::mutex mutex;
+std::shared_ptr<const Places> allowed;  // none: no limit
+
+std::shared_ptr<const Places> Allowed() {
+  std::scoped_lock lock(mutex);
+  return allowed;
+}
+
+bool IsIn(const std::string& folder, const std::string& path) {
+  return !folder.empty() && path.starts_with(folder) &&
+         (path.size() == folder.size() || path[folder.size()] == '/' || folder.ends_with('/'));
+}
+
+std::optional<fs::path> Real(const fs::path& path) {
+  const std::unique_ptr<char, void (*)(void*)> real(::realpath(path.c_str(), nullptr), std::free);
+  return real ? std::optional<fs::path>(real.get()) : std::nullopt;
+}
+
+std::optional<fs::path> Resolved(const fs::path& path);
+
+// Follows the links on the way to `path`, but not its own. Nothing for "..", which has no name of its own.
+std::optional<fs::path> InRealFolder(const fs::path& path) {
+  const fs::path name = path.filename(), parent = path.has_parent_path() ? path.parent_path() : ".";
+  if (name.empty() && path.has_relative_path()) return InRealFolder(parent);  // "a/"
+  if (name == "." || name == "..") return std::nullopt;
+  auto folder = Real(parent);
+  if (!folder) folder = Resolved(parent);
+  return folder ? std::optional(*folder / name) : std::nullopt;
+}
+
+// Follows all links; the end of `path` may be missing. Nothing for a link that leads nowhere: a file made
+// under its name would lie elsewhere.
+std::optional<fs::path> Resolved(const fs::path& path) {
+  if (path.empty()) return path;
+  std::error_code error;
+  auto place = InRealFolder(path);
+  return place && !fs::is_symlink(*place, error) ? place : Real(path);
+}
+
+std::vector<std::string> Resolved(const std::vector<std::string>& paths) {
+  std::vector<std::string> resolved;
+  for (auto& path : paths)
+    if (const auto place = Resolved(fs::path(path)); place && !place->empty()) resolved.push_back(*place);
+  return resolved;
+}
+
+bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
+  return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
+}
+
+std::string Checked(const std::string& path, FileLimit::Use use) {
+  if (auto place = FileLimit::Find(path, use)) return std::move(*place);
+  throw std::runtime_error(path + " lies outside of the game's files");
+}
+
+}  // namespace
+
+void FileLimit::Set(const std::vector<std::string>& written, const std::vector<std::string>& read) {
+  auto places = std::make_shared<const Places>(Resolved(written), Resolved(read));
+  std::scoped_lock lock(mutex);
+  allowed = std::move(places);
+}
+
+void FileLimit::Lift() {
+  std::scoped_lock lock(mutex);
+  allowed = nullptr;
+}
+
+std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
+  const auto places = Allowed();
+  if (!places || path.empty()) return path;
+  const auto place = use == Use::Replace ? InRealFolder(path) : Resolved(fs::path(path));
+  const bool isAllowed =
+      place && (IsIn(places->written, *place) || (use == Use::Read && IsIn(places->read, *place)));
+  return isAllowed ? std::optional(place->string()) : std::nullopt;
+}
+
+std::string FileLimit::ToRead(const std::string& path) { return Checked(path, Use::Read); }
+std::string FileLimit::ToWrite(const std::string& path) { return Checked(path, Use::Write); }
+std::string FileLimit::ToReplace(const std::string& path) { return Checked(path, Use::Replace); }
+
+bool FileLimit::Holds(const std::string& folder, const std::string& path) {
+  const auto outer = Resolved(fs::path(folder)), inner = Resolved(fs::path(path));
+  return outer && inner && IsIn(outer->string(), inner->string());
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+// Limits which files the process opens by name: the scripts of a friend's server run in it. Code that opens
+// a file passes its path through here first, unless that is a constant. Without a limit, paths stay as they
+// are.
+class FileLimit {
+ public:
+  // Files in the folders `written` may be read and changed, those in `read` only read. Both also take files.
+  static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {});
+  static void Lift();
+
+  enum class Use {
+    Read,
+    Write,
+    Replace  // deletes or renames: a link itself, and not what it leads to
+  };
+  // Returns the path without links and "..", which is the one to open. Nothing outside of the limit.
+  static std::optional<std::string> Find(const std::string& path, Use use);
+
+  // The same, but these throw outside of the limit.
+  static std::string ToRead(const std::string& path);
+  static std::string ToWrite(const std::string& path);
+  static std::string ToReplace(const std::string& path);
+
+  // True if `path` lies in `folder`, or is it.
+  static bool Holds(const std::string& folder, const std::string& path);
+};

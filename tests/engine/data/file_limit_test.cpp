@@ -1,0 +1,79 @@
+#include "engine/data/file_limit.hpp"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/device/files.hpp"
+
+namespace fs = std::filesystem;
+
+// `home` is a link itself, as on a machine whose disks were moved.
+struct Limited : testing::Test {
+  Limited() {
+    for (const char* made : {"real/sub", "home2", "outside"}) fs::create_directories(folder / made);
+    fs::create_directory_symlink("real", folder / "home");
+    fs::create_directory_symlink(folder / "outside", folder / "real/out");
+    fs::create_symlink(folder / "outside/late", folder / "real/late");
+    fs::create_symlink("sub/own", folder / "real/near");
+    for (const char* made : {"outside/secret", "package", "real/sub/own"}) Files::Write(folder / made, made);
+    FileLimit::Set({folder / "home"}, {folder / "package"});
+  }
+  ~Limited() override {
+    FileLimit::Lift();
+    fs::remove_all(folder);
+  }
+  const fs::path folder = fs::path(testing::TempDir()) / Format("file_limit_{0}", getpid());
+};
+
+TEST_F(Limited, FilesOpenInsideOnlyWhateverLeadsThere) {
+  const std::string here = folder.string();
+  const std::string inside[] = {"/home/new", "/real/new/deep/file", "/home/sub/../x", "/home/near",
+                                "//home/./a"};
+  for (auto& path : inside) {
+    SCOPED_TRACE(path);
+    EXPECT_NO_THROW(Files::Write(here + path, path));
+    EXPECT_EQ(Files::Read(here + path), path);
+    EXPECT_TRUE(Files::Delete(here + path));
+  }
+  const std::string outside[] = {here + "/outside/secret",
+                                 here + "/home/../outside/secret",
+                                 here + "/home/out/secret",
+                                 here + "/home/sub/../../outside/secret",
+                                 here + "/home/missing/../../outside/secret",
+                                 here + "/home/out/../outside/secret",
+                                 "/proc/self/root" + here + "/outside/secret",
+                                 here + "/home2/file",
+                                 here + "/home/late",
+                                 here + "/home/..",
+                                 here + "/home/out",
+                                 "file_limit_test"};
+  for (auto& path : outside) {
+    SCOPED_TRACE(path);
+    EXPECT_FALSE(Files::Exists(path));
+    EXPECT_THROW(Files::Read(path), std::runtime_error);
+    EXPECT_THROW(Files::Append(path, "x"), std::runtime_error);
+    EXPECT_THROW(Files::Copy(path, here + "/home/copy"), std::runtime_error);
+    EXPECT_THROW(Files::List(path), std::runtime_error);
+  }
+  for (auto* path : {"/outside/secret", "/home/out/secret"}) {
+    EXPECT_FALSE(Files::Delete(here + path));
+    EXPECT_THROW(Files::Write(here + path, "x"), std::runtime_error);
+    EXPECT_THROW(Files::Rename(here + path, here + "/home/taken"), std::runtime_error);
+  }
+  EXPECT_EQ(Files::Read(here + "/package"), "package");
+  EXPECT_THROW(Files::Write(here + "/package", "x"), std::runtime_error);
+
+  FileLimit::Lift();
+  EXPECT_EQ(Files::Read(here + "/outside/secret"), "outside/secret");
+  EXPECT_EQ(Files::List(here + "/outside"), std::vector<std::string>{"secret"});
+}
+
+TEST_F(Limited, ALinkIsReplacedAndNotWhatItLeadsTo) {
+  const std::string here = folder.string();
+  Files::Write(here + "/home/late", "mine");
+  EXPECT_EQ(Files::Read(here + "/home/late"), "mine");
+  EXPECT_TRUE(Files::Delete(here + "/home/near"));
+  EXPECT_EQ(Files::Read(here + "/home/sub/own"), "real/sub/own");
+  EXPECT_FALSE(fs::exists(folder / "outside/late"));
+}
