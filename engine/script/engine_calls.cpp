@@ -1,6 +1,7 @@
 // Parts of the engine that are no objects in C++, in the shape in which scripts call them.
 #include "engine/animation/tween.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/templates/scenes.hpp"
@@ -63,6 +64,14 @@ RECORD(ScriptTween);
 KNOWN_AS(ScriptTween, "Tween");
 METHODS(ScriptTween, Move, MoveAlong, MoveLegs, Turn, LookAt, Scale, Fade, Run, StopAll, AnyRunning, After,
         With, Repeated, Queued, Then, Stop, IsRunning);
+
+// Files.Read(path) returns a text, or nil for a missing file.
+struct ScriptFiles {
+  static std::optional<std::string> Read(std::string path) { return Files::Read(path); }
+  static void Write(std::string path, std::string bytes) { Files::Write(path, bytes); }
+};
+KNOWN_AS(ScriptFiles, "Files");
+METHODS(ScriptFiles, Read, Write);
 
 // Each gives a RayHit or nil, CastAll a list. Distance and mask may be left out.
 struct ScriptPhysics {

@@ -489,7 +489,8 @@ int RemoveFromList(lua_State* l) {
 
 const ClassInfo& ToClass(lua_State* l, int at) {
   lua_getfield(l, at, "class");
-  auto* info = static_cast<const ClassInfo*>(lua_touserdata(l, -1));
+  // Scripts can put an object there, but no other pointer.
+  auto* info = lua_islightuserdata(l, -1) ? static_cast<const ClassInfo*>(lua_touserdata(l, -1)) : nullptr;
   lua_pop(l, 1);
   if (!info) throw std::runtime_error("a class is wanted here");
   return *info;

@@ -26,6 +26,39 @@ int FindModule(lua_State* l) {
   return 2;
 }
 
+// Removes the entries of the library `name` that are not in `kept`.
+void KeepOnly(const char* name, std::initializer_list<std::string_view> kept) {
+  lua_getglobal(L, name);
+  for (lua_pushnil(L); lua_next(L, -2);) {
+    lua_pop(L, 1);
+    if (std::ranges::count(kept, lua_tostring(L, -1))) continue;
+    lua_pushvalue(L, -1);
+    lua_pushnil(L);
+    lua_rawset(L, -4);
+  }
+  lua_pop(L, 1);
+}
+
+// Scripts may come from a friend's server, so they get no library that runs programs, opens files or reaches
+// into other functions. Files are read and written by `Files`.
+void OpenLibraries() {
+  constexpr luaL_Reg kLibraries[] = {
+      {LUA_GNAME, luaopen_base},       {LUA_LOADLIBNAME, luaopen_package}, {LUA_COLIBNAME, luaopen_coroutine},
+      {LUA_TABLIBNAME, luaopen_table}, {LUA_STRLIBNAME, luaopen_string},   {LUA_MATHLIBNAME, luaopen_math},
+      {LUA_UTF8LIBNAME, luaopen_utf8}, {LUA_OSLIBNAME, luaopen_os},        {LUA_DBLIBNAME, luaopen_debug}};
+  for (auto& [name, open] : kLibraries) {
+    luaL_requiref(L, name, open, true);
+    lua_pop(L, 1);
+  }
+  for (const char* name : {"load", "loadfile", "dofile"}) {
+    lua_pushnil(L);
+    lua_setglobal(L, name);
+  }
+  KeepOnly("os", {"date", "time", "clock"});
+  KeepOnly("debug", {"getinfo", "traceback"});
+  KeepOnly("package", {"loaded", "searchers"});
+}
+
 }  // namespace
 
 void Script::Start(Loader source) {
@@ -33,7 +66,7 @@ void Script::Start(Loader source) {
   loader = std::move(source);
   home = std::this_thread::get_id();
   L = luaL_newstate();
-  luaL_openlibs(L);
+  OpenLibraries();
   lua_newtable(L);
   lua_newtable(L);
   lua_pushliteral(L, "v");

@@ -426,7 +426,9 @@ function cases.replacing()
   assert(DirContainer.Instance:photo() ~= 'elsewhere')
   for _, method in ipairs { 'LuaManager.StartUpdate', 'LuaCallHostFunctions.SendBuffer', 'ChildWindow.OnOpen',
                             'Stick2.OnDestroy', 'DanceAnimator.Wake' } do
-    assert(load(method .. ' = function() end ' .. method .. ' = nil'))()
+    local class, name = method:match '(.*)%.(.*)'
+    _G[class][name] = function() end
+    _G[class][name] = nil
   end
 end
 

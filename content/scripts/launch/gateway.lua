@@ -12,10 +12,10 @@ local lists = { server_ips = tostring, server_ports = port }
 local switches = { isShenHe = true, updateInGame = true }
 
 function SetClientConfigs(codeVersion)
-  local file <close> = io.open(Device.persistentPath .. '/gateway.txt')
-  if not file then return '1' end
+  local text = Files.Read(Device.persistentPath .. '/gateway.txt')
+  if not text then return '1' end
   local configs, known = ClientConfigs.Instance, false
-  for line in file:lines() do
+  for line in text:gmatch '[^\n]+' do
     local name, value = line:match('^%s*([%w_]+)%s*=%s*(.-)%s*$')
     if name and lists[name] then
       for part in value:gmatch('[^,%s]+') do

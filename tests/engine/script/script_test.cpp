@@ -223,7 +223,9 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
        "the object is gone"},
       {"local late setmetatable({}, { __gc = function(t) late = t.ids end }).ids = window.ids "
        "collectgarbage() late:Add(1)",
-       "attempt to index"}};
+       "attempt to index"},
+      {"return setmetatable({ class = window.ids }, getmetatable(ScriptTestWindow)).any",
+       "a class is wanted"}};
   for (auto [source, words] : cases) {
     std::string message =
         Script::Run(std::string("return select(2, pcall(function() ") + source + " end))", "test").Text();
@@ -238,13 +240,33 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
 }
 
 TEST_F(ScriptTest, WhatIsLuasOwnOrOutlivesTheScriptsIsAnError) {
-  EXPECT_ANY_THROW(Script::Run("return io.stdout", "test"));
-  Do("function ScriptTestWindow.Text() return io.stdout end");
+  Do("setmetatable({}, { __gc = function(t) gone = t.ids end }).ids = window.ids collectgarbage()");
+  EXPECT_ANY_THROW(Script::Run("return gone", "test"));
+  Do("function ScriptTestWindow.Text() return gone end");
   EXPECT_ANY_THROW(ScriptTestWindow::Text(1));
   auto table = Script::Run("return { 'kept' }", "test").To<std::shared_ptr<ScriptTable>>();
   Do("last = setmetatable({}, { __gc = function() ScriptTestWindow.Fill { 1 } end })");
   Script::Stop();
   EXPECT_ANY_THROW(table->Get(1));
+}
+
+// They may come from a friend's server.
+TEST_F(ScriptTest, NoScriptRunsProgramsOrOpensFilesByItself) {
+  Do(R"(function names(library)
+          local all = {}
+          for name in pairs(library) do all[#all + 1] = name end
+          table.sort(all)
+          return table.concat(all, ' ')
+        end)");
+  const std::pair<const char*, const char*> cases[] = {
+      {"names(package.loaded)", "_G coroutine debug math os package string table utf8"},
+      {"names(os)", "clock date time"},
+      {"names(debug)", "getinfo traceback"},
+      {"names(package)", "loaded searchers"},
+      {"names { load or loadfile or dofile or io }", ""},
+      {"tostring((pcall(require, 'io')))", "false"}};
+  for (auto [source, found] : cases)
+    EXPECT_EQ(Script::Run(std::string("return ") + source, "test").To<std::string>(), found) << source;
 }
 
 TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
