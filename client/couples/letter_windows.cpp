@@ -73,7 +73,7 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 void ConfessReCheckWindow::Send(int type) {
   auto& manager = LoversTreeMgr::Ins();
   if (!GameNetHandler::Instance().CheckIsConnect()) return;
-  const std::string text = ChatManager::Instance().ValidateText(
+  const std::string text = ChatManager::Instance().ValidatePlainText(
       GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
   isSent |= manager.letter.Ask([&] { manager.SendConfessionReq(_usersn, type, text); });
 }

@@ -54,7 +54,7 @@ OwnWords::OwnWords() {
 void OwnWords::Send(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
-  written.SetValue(ChatManager::Instance().ValidateText(written.Value()));
+  written.SetValue(ChatManager::Instance().ValidatePlainText(written.Value()));
   if (std::exchange(writtenBy, Us()) != Us()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasNewLine = isRefused = false;

@@ -53,7 +53,7 @@ void SendCoupleBlessWindow::onOKClick() {
   isSent |= LoversTreeMgr::Ins().blessing.Ask<CS_PacketBlessReq>([&](auto& request) {
     request.coupleid = _coupleid;
     request.content =
-        ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());
+        ChatManager::Instance().ValidatePlainText(GetChildComponent<InputField>("mask/Input")->Value());
   });
 }
 

@@ -3,6 +3,7 @@
 
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/emoji.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -30,6 +31,10 @@ void TellOfBan(int seconds) {
   const Date end = Date::Local(Time::Utc() + std::int64_t{seconds} * 1000);
   TopUI::Instance().ShowTip(
       Format(Helper::GetLanguage(kSilencedUntil), end.Text(Helper::GetLanguage(kDateAndTime))));
+}
+
+std::string Filtered(const std::string& words) {
+  return Replace(Replace(Helper::ValidateText(words, false), "\n", ""), "\r", "");
 }
 
 }  // namespace
@@ -88,9 +93,14 @@ void ChatManager::RenewName(int usersn, const std::string& name) {
 std::string ChatManager::ValidateText(std::string content) {
   SCRIPTED(ChatManager, ValidateText, content);
   if (content == lastdirystr) return lastgoodstr;
-  lastgoodstr = Replace(Replace(Helper::ValidateText(content, false), "\n", ""), "\r", "");
+  lastgoodstr = Filtered(Emoji::ToFaces(content));
   lastdirystr = content;
   return lastgoodstr;
+}
+
+std::string ChatManager::ValidatePlainText(std::string content) {
+  SCRIPTED(ChatManager, ValidatePlainText, content);
+  return Filtered(Emoji::LeftOut(content));
 }
 
 std::string ChatManager::DraftOf(ChatChannel channel, int partner) {

@@ -136,7 +136,17 @@ TEST_F(Drafting, WhatTheFontsDrawIsHeardAndOtherWordsComeBackWithAReason) {
     Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == Composed(words); });
     Seconds(2);
   }
-  for (const char* words : {"Fun 😀", "שלום", "مرحبا"}) {
+  const std::pair<const char*, const char*> withEmoji[] = {
+      {"See you at eight! 😀", "See you at eight! [:(1)]"},
+      {"Off 🚀 we go 👨‍👩‍👧", "Off we go"},
+      {"❤️👍🏽 5️⃣", "[:(4)] 5"},
+      {"You id🎺iot", "You *****"}};
+  for (auto [words, heard] : withEmoji) {
+    Write(words);
+    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == heard; });
+    Seconds(2);
+  }
+  for (const char* words : {"🚀 ", "שלום", "مرحبا"}) {
     Write(words);
     Until(words, [&] { return Written(input) == words; });
     HearThat(*this, "The game cannot show some of these characters.");

@@ -34,7 +34,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
                     send = "ConfessReCheckWindow/Mask/Background/OKOne";
   WaitFor(letter)->Get<InputField>()->SetValue("");
   Type(letter,
-       "Dance\r\nwith me \u2600\uFE0F\U0001F600");  // copied elsewhere, with another system's line end
+       "Dance\r\nwith me \u2600\uFE0F\U0001F600ა");  // copied elsewhere, with another system's line end
   Shot("letter_to_write");
   Tap(send);
   HearThat(*this, "The game cannot show some of these characters.");
@@ -48,6 +48,7 @@ TEST_F(LoveLetters, FromAPageToAYes) {
   Until("the answer", [&] { return IsOpen("ConfessOKJumpWindow"); });
   Shot("letter_yes");
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Theolo"; });
+  EXPECT_EQ(server.Received<CS_PacketCoupleConfessionReq>().back()->content, "Dancewith me \u2600\uFE0F");
 }
 
 TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {

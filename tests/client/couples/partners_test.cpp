@@ -184,7 +184,7 @@ TEST_F(Partners, WordsThatTheGameCannotShowAreThereToBeMended) {
   Join(1000, "Ada");
   auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
   OpenTab();
-  Type(kMine + "InputCoupleManifesto", "In step!\U0001F600");
+  Type(kMine + "InputCoupleManifesto", "In step!ა");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   HearThat(*this, "The game cannot show some of these characters.");
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -208,7 +208,7 @@ TEST_F(Partners, MendedWordsThatGoWithTheLineArriveThoughTheFirstWereRefusedMean
   using Change = CS_PacketCoupleModifyReq;
   Join(1000);
   OpenTab();
-  Type(kMine + "InputCoupleManifesto", "In step\U0001F600");
+  Type(kMine + "InputCoupleManifesto", "In stepა");
   LoseWithTheLine<Change>(*this, [&] {
     server.Restore<Change>();
     HeldNews late(*this);

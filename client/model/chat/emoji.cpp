@@ -1,0 +1,38 @@
+#include "client/model/chat/emoji.hpp"
+
+#include "engine/base/signs.hpp"
+
+namespace {
+
+constexpr char32_t kKeyFrame = 0x20E3;  // behind a digit
+
+// In the order of the chat's faces. Whoever sends a heart is in love.
+constexpr std::u32string_view kFaces[] = {
+    U"😀😃🙂😊😇☺🤗", U"😄😁😆😅😂🤣",    U"😉😜😏😋",   U"😍🥰🤩😻❤💕💖💗💘💙💚💛💜🧡💞💓",
+    U"😎🤓",          U"😢😭😿🥺😞😔🙁☹", U"😠😡🤬😤",   U"😮😲😯😱🤯😦",
+    U"😳🙈🤭",        U"😴😪🥱💤",        U"😘😗😙😚💋", U"😵🥴😖💫"};
+
+std::string FaceOf(char32_t emoji) {
+  for (std::size_t i = 0; i < std::size(kFaces); ++i)
+    if (kFaces[i].find(emoji) != kFaces[i].npos) return Format("[:({0})]", i + 1);
+  return {};
+}
+
+std::string Replaced(const std::string& text, bool hasFaces) {
+  const std::u32string all = Decode(text);
+  std::string result;
+  for (std::size_t at = 0, end = 0; at < all.size(); at = end) {
+    end = SignEnd(all, at);
+    std::string sign = Encode(std::u32string_view(all).substr(at, end - at));
+    if (all[end - 1] == kKeyFrame) sign = Encode(all.substr(at, 1));
+    if (IsPicture(all[at]) && !CanBeRead(sign)) sign = hasFaces ? FaceOf(all[at]) : std::string();
+    if (sign.empty() && result.ends_with(' ') && (end == all.size() || all[end] == ' ')) result.pop_back();
+    result += sign;
+  }
+  return Trim(result).empty() ? text : result;
+}
+
+}  // namespace
+
+std::string Emoji::ToFaces(const std::string& text) { return Replaced(text, true); }
+std::string Emoji::LeftOut(const std::string& text) { return Replaced(text, false); }
