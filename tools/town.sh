@@ -116,6 +116,7 @@ find_player() {
   others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
   [ ${#others[@]} -gt 0 ] || return 0
   # Volumes, the latency of the sound and a full screen are the same in each town.
-  sed -nE '/"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)"/ s/,?$//p' "$(ls -t "${others[@]}" | head -n 1)" \
+  # Scripts of a friend's town may have put keys into the same line.
+  sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$(ls -t "${others[@]}" | head -n 1)" \
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
 }

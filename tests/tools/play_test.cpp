@@ -151,7 +151,8 @@ TEST_F(Play, TwoAtOnceHaveATownEachAndWhoVisitsBothIsADifferentPersonInEach) {
   const fs::path home = fs::path(here.home).parent_path();
   EXPECT_NE(home, fs::path(there.home).parent_path());
 
-  Files::Write(here.home + "/settings.json", "{\n  \"BgVolume\": 0.5,\n  \"DEVICE_ID\": \"her key here\"\n}");
+  Files::Write(here.home + "/settings.json",
+               "{\n  \"BgVolume\": 0.5,\n  \"MusicVolume\": 1, \"DEVICE_ID\": \"her key here\"\n}");
   one.End(SIGINT);
   Start guest(folder, "LASTS=0 JOIN=" + there.gateway);
   EXPECT_EQ(Given(guest).home, home / fs::path(there.home).filename());
