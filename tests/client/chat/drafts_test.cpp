@@ -138,7 +138,7 @@ TEST_F(Drafting, WhatTheFontsDrawIsHeardAndOtherWordsComeBackWithAReason) {
   }
   const std::pair<const char*, const char*> withEmoji[] = {
       {"See you at eight! 😀", "See you at eight! [:(1)]"},
-      {"Off 🚀 we go 👨‍👩‍👧", "Off we go"},
+      {"🚀 Off 🎈🎈 we go 👨‍👩‍👧", "Off we go"},
       {"❤️👍🏽 5️⃣", "[:(4)] 5"},
       {"You id🎺iot", "You *****"}};
   for (auto [words, heard] : withEmoji) {
