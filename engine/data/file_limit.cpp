@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 namespace {
 
 struct Places {
-  std::vector<std::string> written, read;  // resolved
+  std::vector<std::string> written, read, added;  // resolved
 };
 std::mutex mutex;
 std::shared_ptr<const Places> allowed;  // none: no limit
@@ -64,6 +64,14 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
   return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
 }
 
+// True where no file is yet, and for one on its way to its name: "beach.jpg.new".
+bool IsNew(const fs::path& place, FileLimit::Use use) {
+  std::error_code error;
+  const auto kind = fs::symlink_status(place, error).type();
+  return kind == fs::file_type::not_found || place.extension() == ".new" ||
+         (use == FileLimit::Use::Write && kind == fs::file_type::directory);
+}
+
 std::string Checked(const std::string& path, FileLimit::Use use) {
   if (auto place = FileLimit::Find(path, use)) return std::move(*place);
   throw std::runtime_error(path + " lies outside of the game's files");
@@ -71,8 +79,9 @@ std::string Checked(const std::string& path, FileLimit::Use use) {
 
 }  // namespace
 
-void FileLimit::Set(const std::vector<std::string>& written, const std::vector<std::string>& read) {
-  auto places = std::make_shared<const Places>(Resolved(written), Resolved(read));
+void FileLimit::Set(const std::vector<std::string>& written, const std::vector<std::string>& read,
+                    const std::vector<std::string>& added) {
+  auto places = std::make_shared<const Places>(Resolved(written), Resolved(read), Resolved(added));
   std::scoped_lock lock(mutex);
   allowed = std::move(places);
 }
@@ -86,8 +95,9 @@ std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
   const auto places = Allowed();
   if (!places || path.empty()) return path;
   const auto place = use == Use::Replace ? InRealFolder(path) : Resolved(fs::path(path));
-  const bool isAllowed =
-      place && (IsIn(places->written, *place) || (use == Use::Read && IsIn(places->read, *place)));
+  if (!place) return std::nullopt;
+  const bool isAllowed = IsIn(places->written, *place) || (use == Use::Read && IsIn(places->read, *place)) ||
+                         (IsIn(places->added, *place) && (use == Use::Read || IsNew(*place, use)));
   return isAllowed ? std::optional(place->string()) : std::nullopt;
 }
 

@@ -8,8 +8,10 @@
 // are.
 class FileLimit {
  public:
-  // Files in the folders `written` may be read and changed, those in `read` only read. Both also take files.
-  static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {});
+  // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` there
+  // may come others, and what is there stays as it is. All take single files, too.
+  static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {},
+                  const std::vector<std::string>& added = {});
   static void Lift();
 
   enum class Use {

@@ -64,7 +64,7 @@ void LimitFiles(const Application::Options& options, const std::string& pictures
   const auto installed = std::filesystem::path(options.package).parent_path();
   std::vector<std::string> read{options.package};
   for (const char* triedOut : {"WeddingPlanning.csv", "DanceMovie.csv"}) read.push_back(installed / triedOut);
-  FileLimit::Set({options.home, pictures, UserFolders::Pictures()}, read);
+  FileLimit::Set({options.home, pictures}, read, {UserFolders::Pictures()});
 }
 
 }  // namespace

@@ -11,13 +11,15 @@ namespace fs = std::filesystem;
 // `home` is a link itself, as on a machine whose disks were moved.
 struct Limited : testing::Test {
   Limited() {
-    for (const char* made : {"real/sub", "home2", "outside"}) fs::create_directories(folder / made);
+    for (const char* made : {"real/sub", "home2", "outside", "pictures/2026"})
+      fs::create_directories(folder / made);
     fs::create_directory_symlink("real", folder / "home");
     fs::create_directory_symlink(folder / "outside", folder / "real/out");
     fs::create_symlink(folder / "outside/late", folder / "real/late");
     fs::create_symlink("sub/own", folder / "real/near");
-    for (const char* made : {"outside/secret", "package", "real/sub/own"}) Files::Write(folder / made, made);
-    FileLimit::Set({folder / "home"}, {folder / "package"});
+    for (const char* made : {"outside/secret", "package", "real/sub/own", "pictures/2026/beach.jpg"})
+      Files::Write(folder / made, made);
+    FileLimit::Set({folder / "home"}, {folder / "package"}, {folder / "pictures"});
   }
   ~Limited() override {
     FileLimit::Lift();
@@ -76,4 +78,17 @@ TEST_F(Limited, ALinkIsReplacedAndNotWhatItLeadsTo) {
   EXPECT_TRUE(Files::Delete(here + "/home/near"));
   EXPECT_EQ(Files::Read(here + "/home/sub/own"), "real/sub/own");
   EXPECT_FALSE(fs::exists(folder / "outside/late"));
+}
+
+TEST_F(Limited, PicturesAreAddedAndNoneIsLost) {
+  const std::string pictures = (folder / "pictures").string(), beach = pictures + "/2026/beach.jpg";
+  Files::Write(pictures + "/screen.jpg", "screen");
+  Files::Write(pictures + "/new/screen.jpg", "screen");
+  EXPECT_EQ(Files::Read(pictures + "/screen.jpg"), "screen");
+  EXPECT_THROW(Files::Write(beach, "x"), std::runtime_error);
+  EXPECT_THROW(Files::Append(beach, "x"), std::runtime_error);
+  for (const std::string& taken : {beach, pictures + "/2026"})
+    EXPECT_THROW(Files::Rename(taken, folder / "home/taken"), std::runtime_error) << taken;
+  EXPECT_FALSE(Files::Delete(beach));
+  EXPECT_EQ(Files::Read(beach), "pictures/2026/beach.jpg");
 }
