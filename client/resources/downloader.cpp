@@ -110,15 +110,17 @@ void Downloader::StartDownload() {
   for (auto& file : files) totalSize += std::max(0, file->size);
   std::erase_if(files, [&](auto& file) {
     if (state != State::Running || !file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
-    Finished(file, true);
+    Finished(file);
     return true;
   });
   if (state != State::Running) return;  // `onSingleFinish` has stopped it
-  lastProgress = totalSize > 0 ? static_cast<float>(downloadSize) / static_cast<float>(totalSize) : 0;
+  lastProgress = Share(static_cast<float>(downloadSize));
   thread = std::thread([this] { Work(); });
   Report(lastProgress);
   Routines::Start(this, UpdateProgress(shared_from_this()), "UpdateProgress");
 }
+
+float Downloader::Share(float kib) const { return totalSize > 0 ? kib / static_cast<float>(totalSize) : 0; }
 
 void Downloader::Report(float progress) {
   lastProgress = std::max(lastProgress, std::min(progress, 1.f));
@@ -129,7 +131,7 @@ void Downloader::Report(float progress) {
 Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
   for (; self->state == State::Running; co_await NextFrame()) {
     if (self->downloadfinish) {
-      self->Report(1);
+      self->Report(self->totalSize > 0 ? self->Share(static_cast<float>(self->downloadSize)) : 1);
       co_await NextFrame();
       self->TellTheEnd();
       break;
@@ -141,7 +143,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
       paused = self->paused;
       for (auto& transfer : self->transfers) kib += transfer.kib();
     }
-    if (!paused) self->Report(self->totalSize > 0 ? kib / static_cast<float>(self->totalSize) : 0);
+    if (!paused) self->Report(self->Share(kib));
   }
 }
 
@@ -234,8 +236,8 @@ bool Downloader::MayGoOn() {
   return !stopped;
 }
 
-void Downloader::Finished(const std::shared_ptr<DownloadFile>& file, bool arrived) {
-  if (arrived && onSingleFinish) {
+void Downloader::Finished(const std::shared_ptr<DownloadFile>& file) {
+  if (onSingleFinish) {
     std::lock_guard lock(reporting);
     Guarded("download of a file", [&] { onSingleFinish(file); });
   }
@@ -277,7 +279,7 @@ void Downloader::FetchGroups() {
         group.Run(rules.retries, [&](const std::shared_ptr<DownloadFile>& file) {
           if (!MayGoOn()) return;
           counted += std::max(0, file->size);
-          Finished(file, true);
+          Finished(file);
         });
       }
       std::lock_guard lock(mutex);
@@ -321,7 +323,7 @@ void Downloader::FetchFiles() {
         changed.notify_all();
       }
       if (!MayGoOn()) return;
-      Finished(file, arrived);
+      if (arrived) Finished(file);
     }
   };
   const std::size_t workers = std::min(files.size(), static_cast<std::size_t>(rules.connections) * 2);

@@ -18,8 +18,8 @@ namespace Qm {
 // Each file is tried at its address, there again, and at its mirror, and it is in place only when its
 // checksum is right. `onFinish` comes once, on the main thread, when all have been dealt with, whatever
 // became of them: who needs to know looks at the files. `onProgress` gets [0 to 1, all KiB, the caller's
-// arguments] once per frame. `onSingleFinish` gets each file that is in place, on any thread but one at a
-// time.
+// arguments] once per frame, and reaches 1 only when all are in place. `onSingleFinish` gets each file that
+// is in place, on any thread but one at a time.
 //
 // So many downloads run at once; further ones wait in line, except for songs and voices and the self-update.
 class Downloader : public Object, public std::enable_shared_from_this<Downloader> {
@@ -76,6 +76,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   static bool IsSound(const DownloadFile& file);
   static Routine UpdateProgress(std::shared_ptr<Downloader> self);
   void StartDownload();
+  float Share(float kib) const;
   void Report(float progress);
   void TellTheEnd();
   std::string Named(std::string_view text) const;
@@ -85,8 +86,8 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void FetchGroups();
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
-  std::shared_ptr<DownloadFile> Take();  // none when no file is left
-  void Finished(const std::shared_ptr<DownloadFile>& file, bool arrived);
+  std::shared_ptr<DownloadFile> Take();                      // none when no file is left
+  void Finished(const std::shared_ptr<DownloadFile>& file);  // it is in place
   bool MayGoOn();  // waits while it is paused; false once it is stopped
 
   const Rules rules;
@@ -102,7 +103,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   std::list<Running> transfers;
   bool paused = false, stopped = false;
   std::mutex reporting;
-  std::atomic<std::int64_t> downloadSize = 0;  // KiB that have been dealt with
+  std::atomic<std::int64_t> downloadSize = 0;  // KiB of the files that are in place
   std::atomic<bool> downloadfinish = false;
   std::thread thread;
 };

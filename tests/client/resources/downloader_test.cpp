@@ -101,6 +101,7 @@ TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
   EXPECT_EQ(arrived, std::multiset<std::string>{Saved("moved")});
   EXPECT_EQ(Files::Read(Saved("moved")), "here");
   EXPECT_EQ(Files::Read(Saved("gone")), "old") << "a failed download leaves the file as it was";
+  EXPECT_EQ(shares.back(), 0.5f) << "one of two files of the same size";
 }
 
 TEST_F(Download, OfATownThatIsAwayFillsNoTerminal) {
