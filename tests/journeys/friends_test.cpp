@@ -2,6 +2,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/camera.hpp"
 #include "tests/client/playing.hpp"
@@ -64,4 +65,19 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   Tap("RankingWindow/TopLeft/Back");
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("RoleBoardWindow"));
+}
+
+TEST_F(Playing, ANameIsFoundAmongAllWhoAreInTheGame) {
+  constexpr std::size_t kPage = 50;
+  Guest ada(server, "Quillandra");
+  ada.Send<Qm::CS_PacketSetPosReq>([](auto& request) { request.pos_x = -122, request.pos_y = 37; });
+  server.Do([&] { EXPECT_GT(server.Players().size(), kPage) << "she is the farthest, so on the last page"; });
+  Tap("CommunityWindow/BottomRight/SocialSystemWindow");
+  Type(kFriends + "Wanted", "quilland");
+  Tap(kFriends + "Find");
+  WaitFor(kFirst);
+  EXPECT_EQ(Text(kFirst + "/Name"), "Quillandra");
+  Type(kFriends + "Wanted", "Nobody at all");
+  Tap(kFriends + "Find");
+  WaitFor(kFriends + "Page/Empty");
 }

@@ -95,7 +95,7 @@ function SocialSystemWindow:AskForPage()
 end
 
 function SocialSystemWindow:TurnTo(number)
-  self.page, self.entries, self.awaited, self.nextPage = number, {}
+  self.page, self.entries, self.awaited, self.nextPage, self.name = number, {}
   for each, other in ipairs(pages) do
     if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
   end
@@ -128,26 +128,44 @@ function SocialSystemWindow:TakePage(page, number, entries, isShown)
   self:Draw(true)
 end
 
--- The server knows a player by his number; a name is looked for in the lists that are at hand.
+function SocialSystemWindow:AddFound(list, name)
+  local seen = {}
+  for _, entry in ipairs(self.found) do seen[entry.usersn] = true end
+  for _, entry in ipairs(list) do
+    if not seen[entry.usersn] and NameSearch.Finds(entry.name, name) then table.insert(self.found, entry) end
+    seen[entry.usersn] = true
+  end
+end
+
+-- The server finds a player by number. A name is looked for in the lists at hand, and among all who are in the game.
 function SocialSystemWindow:Find()
   local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$'
   if wanted == '' then return Hint 'friends_wanted' end
-  local known, seen = relations(), {}
+  local known = relations()
   self.found = {}
-  for _, list in ipairs { self.entries, known.friendList, known.recentlyList, known.nearByList, known.blackList } do
-    for _, entry in ipairs(list) do
-      if not seen[entry.usersn] and NameSearch.Finds(entry.name, wanted) then table.insert(self.found, entry) end
-      seen[entry.usersn] = true
-    end
+  for _, list in ipairs { self.entries, known.friendList, known.recentlyList, known.blackList } do
+    self:AddFound(list, wanted)
   end
   self:Show(kFound)
   self.window.param = { kFound, self.found, wanted }  -- whoever comes back finds them still
   local number = wanted:find '^%d+$' and math.tointeger(tonumber(wanted))
   self.wanted = number and number <= kLargestNumber and number or nil
-  if not self.wanted then return end
-  self.awaited = true
-  known:SendSearchUserReq(number)
+  self.name, self.awaited = not self.wanted and wanted or nil, 0
+  self:AskForFound()
   self:Draw()
+end
+
+function SocialSystemWindow:AskForFound()
+  if self.wanted then return relations():SendSearchUserReq(self.wanted) end
+  relations():SendNearByListReq(self.awaited)
+end
+
+function SocialSystemWindow:SearchPage(number, entries)
+  if not self.name or self.awaited ~= number then return end
+  self:AddFound(entries, self.name)
+  self.awaited = #entries >= kPageOfPlayers and number + 1 or nil
+  if self.awaited then self:AskForFound() end
+  self:Draw(true)
 end
 
 -- A refusal names nobody: it may be that of an earlier search, and the right answer still come.
@@ -172,7 +190,7 @@ function SocialSystemWindow:Ask()
   relations():SendFriendListReq()
   relations():SendBlackFriendListReq()
   self:AskForPage()
-  if self.page == kFound and self.awaited then relations():SendSearchUserReq(self.wanted) end
+  if self.page == kFound and self.awaited then self:AskForFound() end
 end
 
 function SocialSystemWindow:ShowDots()
@@ -203,7 +221,8 @@ function SocialSystemWindow:OnInit()
   self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
   self:Listen('CS_PacketGetUserStatusRes', redraw)
   self:Listen('CS_PacketNearbyListRes', function(answer, stream)
-    relations():onNearByListRes(stream)  -- for the search
+    relations():onNearByListRes(stream)
+    self:SearchPage(answer.pageNo, answer.info)
     self:TakePage(kNearby, answer.pageNo, answer.info, function(entry) return not relations():IsBlack(entry.usersn) end)
   end)
   -- A phone takes some seconds to learn where it is. Who has scrolled on by then keeps their place.
