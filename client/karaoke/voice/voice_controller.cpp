@@ -1,11 +1,13 @@
 #include "client/karaoke/voice/voice_controller.hpp"
 
+#include "client/core/helper.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/voice/mic_record.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/time.hpp"
 
 CLASS(VoiceController, LuaBehaviour);
@@ -66,7 +68,15 @@ bool VoiceController::StartMicrophone(VoidCallBack started, OnFloatChange loudne
   if (!_room || !_room->_micRecord) return false;
   if (!_room->_micRecord->StartRecord(started, loudness, {this, &VoiceController::OnRecordAudio}))
     return false;
+  Run(TellIfUnheard());
   return hasMicrophone = true;
+}
+
+Routine VoiceController::TellIfUnheard() {
+  constexpr float kRelayPatience = 3, kTipSeconds = 3;
+  co_await Seconds(kRelayPatience);
+  if (hasMicrophone && !_room->hasReceive)
+    TopUI::Instance().ShowTip(Helper::GetLanguage("sing_unheard"), kTipSeconds);
 }
 
 void VoiceController::StopMicrophone() {
@@ -143,7 +153,7 @@ void VoiceController::ShowNetDelayTip(int level) {
     Client::Send<Qm::CS_PacketIAMKAReq>([&](auto& report) { report.level = level; });
     Restart(sdc, ShowSingerDelay(level));
   }
-  if (level != kHeavyLag) return;
+  if (level != kHeavyLag || !_room->hasReceive) return;  // an unreachable relay is no lag
   ShowOwnLag(true);
   Restart(hiding, CheckHideDelyTip());
 }

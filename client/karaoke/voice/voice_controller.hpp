@@ -52,6 +52,7 @@ class VoiceController : public LuaBehaviour, public Ears {
 
  private:
   bool IsReporter() const;
+  Routine TellIfUnheard();
   void Restart(RoutineHandle& running, Routine routine);
 
   Held<Qm::UDPClient> socket;

@@ -10,6 +10,7 @@ Texts.Add('en', {
   sing_no_song = 'The song did not load.',
   sing_no_song_yet = 'The song is still loading. You join in as soon as it is here.',
   sing_no_voice = 'The voice does not come through. Here is the song without it.',
+  sing_unheard = 'Your voice does not get through to the others.',
   sing_singer_left = 'The singer has left, so the song is over.',
   sing_waiting = 'The song is about to begin',
   sing_hint = 'Sing louder to rise, softer to fall',
