@@ -203,11 +203,15 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   int port = server->Port();
   server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
   server = nullptr;
+  ClientConfigs::Instance().server_ips = {"localhost"};
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
   player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
   player.Tap("LoginWindow/Board/SignIn");
-  player.WaitFor("ReloginWindow");
-  player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
+  const std::string box = "MessageBoxWindow/Mask/Background/";
+  EXPECT_NE(player.Text(box + "Board/Label").find(Format("localhost:{0}", port)), std::string::npos);
+  player.Seconds(0.5);
+  player.Shot("unreachable");
+  player.Tap(box + "OKOne");
   StartServer(port);
   player.Tap("LoginWindow/Board/SignIn");
   player.WaitFor("FirstWindow");

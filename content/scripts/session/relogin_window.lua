@@ -6,8 +6,12 @@ function ReloginWindow:OnOpen(pars)
   Connection.Forget()
   local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
   local function connect()
-    Connection.Open(function()
-      if isWaiting() then self:NobodyAnswers() end
+    Connection.Open(function(unreachable)
+      if not isWaiting() then return end
+      if unreachable and not self.callback then  -- a box, since the player may have to ask the operator for help
+        self.callback = function() Box.Tell(Text 'server_unreachable', Text('server_unreachable_why', unreachable)) end
+      end
+      self:NobodyAnswers()
     end)
   end
   if not (sdkhelper.Instance:Issdklogin() and self.mode == 1) then return connect() end

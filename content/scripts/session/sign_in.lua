@@ -9,14 +9,15 @@ function Connection.Forget()
 end
 
 -- Tries the servers' addresses in order, and asks the first that answers for a new key: whoever signs in hears it.
+-- `nobodyAnswers` gets the address and port if no connection could be opened.
 function Connection.Open(nobodyAnswers)
   local configs, client = ClientConfigs.Instance, Client.Instance.tcpClient
   local key = Messages.New 'CS_PacketLoginKeyRes'
-  local function try(i)
+  local function try(i, failed)
     local address, port = configs.server_ips[i], configs.server_ports[i]
-    if not (address and port) then return nobodyAnswers() end
+    if not (address and port) then return nobodyAnswers(failed) end
     client:Connect(address, port, function(connected)
-      if not connected then return try(i + 1) end
+      if not connected then return try(i + 1, address .. ':' .. port) end
       GameNetHandler.Instance:LoginKeyReq()
       AnswerWatch.Instance:AwaitMessage(key.id1, key.id2, function()
         client:Close()
