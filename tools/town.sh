@@ -1,7 +1,11 @@
 # Sourced by ./play: the folder home/ with the town and what games keep for their player, and the town's server.
 
-# Each town has an id, which its gateway file names. Those of earlier versions have none.
-id_at() { curl -fs -m 10 --noproxy '*' "$1" | sed -n 's/^town = \([0-9a-f]*\)$/\1/p'; }
+# Each town has an id, which its gateway file names. Those of earlier versions have none. Fails for any other page.
+id_at() {
+  local page
+  page=$(curl -fs -m 10 --noproxy '*' "$1") && grep -q '^server_ips = ' <<<"$page" \
+    && sed -n 's/^town = \([0-9a-f]*\)$/\1/p' <<<"$page"
+}
 
 lock() {  # lock FD FILE: opens it
   { mkdir -p "$(dirname "$2")" && touch "$2"; } 2>/dev/null || fail "You may not write to $PWD/$2.
@@ -61,6 +65,7 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
     kill -0 "$server" 2>/dev/null || { wait "$server" 2>/dev/null; return 1; }
     sleep 0.05 & wait $! 2>/dev/null  # bash says nothing of its own if the server crashes
   done
+  own_gateway=${ports#*:} own_gateway=http://127.0.0.1:${own_gateway%:*}/gateway.txt
 }
 
 # Where it stood last time, so that friends who are still in find it again, and their line holds.
@@ -82,7 +87,7 @@ open_town() {
     fi
   else
     said=$(tail -n 1 "$log")
-    fail "${said%.}.${HOST:+ Is $HOST an address of this machine?}"
+    fail "$said"
   fi
 }
 

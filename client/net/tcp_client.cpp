@@ -9,7 +9,7 @@ namespace Qm {
 
 CLASS(TCPClient, Object);
 FIELDS(TCPClient, Dispatcher, Channel);
-METHODS(TCPClient, IsConnected, IsConnecting);
+METHODS(TCPClient, IsConnected, IsConnecting, ServerAddress);
 
 TCPClient::TCPClient() { channel.Reset(); }
 
@@ -55,6 +55,11 @@ void TCPClient::Close() {
   lost = false;
   received.Clear();
   Channel->Reset();
+}
+
+std::string TCPClient::ServerAddress() const {
+  const std::string peer = IsConnected() ? connection->Peer() : "";
+  return peer.substr(0, peer.rfind(':'));
 }
 
 void TCPClient::Run() {

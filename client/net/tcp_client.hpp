@@ -21,6 +21,7 @@ class TCPClient : public Object {
   // Up from the success of Connect until Close, or until all is handled that came before the line was lost.
   bool IsConnected() const { return state == State::Connected; }
   bool IsConnecting() const { return state == State::Connecting; }
+  std::string ServerAddress() const;  // without its port; empty unless it is connected
   void Close();
   void Run();  // in each frame: opens at most five messages a step, and more when they had no room left
 

@@ -8,6 +8,7 @@
 #include <netinet/tcp.h>
 
 #include <asio.hpp>
+#include <cstring>
 #include <deque>
 #include <latch>
 #include <mutex>
@@ -65,6 +66,10 @@ void WatchForSilence(int handle) {
 
 // A browser that the game opens would have a part in the line, and hold it when the game has fallen.
 void KeepFromOtherPrograms(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
+
+std::string TextOf(const Tcp::endpoint& place) {
+  return place.address().to_string() + ":" + std::to_string(place.port());
+}
 
 // Lets the owner end all events from another thread: an event runs under the lock.
 class Gate {
@@ -168,9 +173,10 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
                            [self = shared_from_this()](Error error, Tcp::resolver::results_type found) {
                              if (error) return self->End(error.message());
                              asio::async_connect(self->socket, found,
-                                                 [self](Error error, const Tcp::endpoint&) {
+                                                 [self](Error error, const Tcp::endpoint& there) {
                                                    if (error) return self->End(error.message());
                                                    self->limit.cancel();
+                                                   self->peer = TextOf(there);
                                                    self->Start();
                                                  });
                            });
@@ -365,9 +371,8 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
 
   void LetIn(const std::shared_ptr<TcpConnection>& connection) {
     Error ignored;
-    auto from = connection->core->socket.remote_endpoint(ignored);
     connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
-    connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
+    connection->core->peer = TextOf(connection->core->socket.remote_endpoint(ignored));
     gate.Run("connection accepted", [&] { accepted(connection); });
   }
 
@@ -453,25 +458,74 @@ std::size_t UdpSocket::Send(std::string_view bytes) {
 }
 
 struct UdpListener::Core : std::enable_shared_from_this<Core> {
-  Core(asio::io_context& context, const Udp::endpoint& place) : context(context), socket(context, place) {}
+  Core(asio::io_context& context, const Udp::endpoint& place) : context(context), socket(context, place) {
+    const int yes = 1;
+    setsockopt(socket.native_handle(), IPPROTO_IP, IP_PKTINFO, &yes, sizeof(yes));
+  }
 
   void Receive() {
-    socket.async_receive_from(asio::buffer(buffer), from,
-                              [self = shared_from_this()](Error error, std::size_t size) {
-                                if (error == asio::error::operation_aborted || !self->socket.is_open())
-                                  return;
-                                if (!error)
-                                  self->gate.Run("datagram received", [&] {
-                                    self->received({self->from.address().to_string(), self->from.port()},
-                                                   {self->buffer.data(), size});
-                                  });
-                                self->Receive();
-                              });
+    socket.async_wait(Udp::socket::wait_read, [self = shared_from_this()](Error error) {
+      if (error == asio::error::operation_aborted || !self->socket.is_open()) return;
+      self->TakeOne();
+      self->Receive();
+    });
   }
+
+  void TakeOne() {
+    Udp::endpoint from;
+    Datagram datagram(from, buffer.data(), buffer.size());
+    const ssize_t size = recvmsg(socket.native_handle(), &datagram.head, MSG_DONTWAIT);
+    if (size < 0) return;
+    from.resize(datagram.head.msg_namelen);
+    gate.Run("datagram received", [&] {
+      received({from.address().to_string(), from.port(), datagram.LocalAddress()},
+               {buffer.data(), static_cast<std::size_t>(size)});
+    });
+  }
+
+  void Send(const Peer& to, std::string_view bytes) {
+    Udp::endpoint there(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port));
+    Datagram datagram(there, const_cast<char*>(bytes.data()), bytes.size());
+    datagram.ComeFrom(to.local);
+    sendmsg(socket.native_handle(), &datagram.head, MSG_DONTWAIT | MSG_NOSIGNAL);
+  }
+
+  // A datagram with the addresses of both ends. A machine may have several addresses, and a client accepts
+  // answers only from the one that it wrote to.
+  struct Datagram {
+    Datagram(Udp::endpoint& peer, char* bytes, std::size_t size) : part{bytes, size} {
+      head.msg_name = peer.data(), head.msg_namelen = static_cast<socklen_t>(peer.capacity());
+      head.msg_iov = &part, head.msg_iovlen = 1;
+      head.msg_control = control, head.msg_controllen = sizeof(control);
+    }
+    Datagram(const Datagram&) = delete;
+
+    std::string LocalAddress() {
+      for (auto* item = CMSG_FIRSTHDR(&head); item; item = CMSG_NXTHDR(&head, item)) {
+        if (item->cmsg_level != IPPROTO_IP || item->cmsg_type != IP_PKTINFO) continue;
+        in_pktinfo info;
+        std::memcpy(&info, CMSG_DATA(item), sizeof(info));
+        return asio::ip::address_v4(ntohl(info.ipi_spec_dst.s_addr)).to_string();
+      }
+      return {};
+    }
+    void ComeFrom(const std::string& address) {
+      Error none;
+      in_pktinfo info{};
+      info.ipi_spec_dst.s_addr = htonl(asio::ip::make_address_v4(address, none).to_uint());
+      if (none) return void(head.msg_controllen = 0);
+      auto* item = CMSG_FIRSTHDR(&head);
+      item->cmsg_level = IPPROTO_IP, item->cmsg_type = IP_PKTINFO, item->cmsg_len = CMSG_LEN(sizeof(info));
+      std::memcpy(CMSG_DATA(item), &info, sizeof(info));
+    }
+
+    msghdr head{};
+    iovec part;
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))] = {};
+  };
 
   asio::io_context& context;
   Udp::socket socket;
-  Udp::endpoint from;
   std::function<void(const Peer&, std::string_view)> received;
   Gate gate;
   std::vector<char> buffer = std::vector<char>(64 << 10);
@@ -496,10 +550,7 @@ UdpListener::~UdpListener() {
 int UdpListener::Port() const { return core->socket.local_endpoint().port(); }
 
 void UdpListener::Send(const Peer& to, std::string_view bytes) {
-  Error ignored;
-  core->socket.send_to(asio::buffer(bytes),
-                       Udp::endpoint(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port)),
-                       0, ignored);
+  core->Send(to, bytes);
   ++moves;
 }
 
@@ -515,6 +566,16 @@ bool IsAddress6(const std::string& text) {
   Error error;
   asio::ip::make_address_v6(text, error);
   return !error;
+}
+
+bool IsHost(const std::string& text) {
+  constexpr std::size_t kLongest = 253;
+  Error error;
+  if (const auto address = asio::ip::make_address_v4(text, error); !error) return !address.is_unspecified();
+  auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+  auto mayBeInName = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '-' || c == '_'; };
+  return text.size() <= kLongest && std::ranges::all_of(text, mayBeInName) &&
+         std::ranges::any_of(text, isLetter);
 }
 
 std::string ResolveHost(const std::string& host) {

@@ -40,8 +40,8 @@ class TcpConnection {
   bool Send(std::string bytes);  // false when it is not open, or the other end has stopped reading
   void Close();  // no event starts after it, and one that runs has ended, unless it is the caller
   void CloseWhenSent();
-  std::string Peer() const;   // "127.0.0.1:4000"; of accepted ones
-  std::string Local() const;  // this machine's address, as the peer knows it
+  std::string Peer() const;   // "127.0.0.1:4000", once it is open
+  std::string Local() const;  // this machine's address, as the peer knows it; of accepted ones
 
   struct Core;
 
@@ -90,6 +90,7 @@ class UdpListener {
   struct Peer {
     std::string address;
     int port = 0;
+    std::string local;  // this machine's address that the peer writes to, and expects answers from
     auto operator<=>(const Peer&) const = default;
   };
   // Port 0 takes a free one. Throws when the address is taken or is none of this machine.
@@ -109,3 +110,4 @@ class UdpListener {
 std::string ResolveHost(const std::string& host);
 bool IsAddress(const std::string& text);
 bool IsAddress6(const std::string& text);
+bool IsHost(const std::string& text);  // an IPv4 address, or what may be the name of a machine

@@ -31,8 +31,8 @@ GameServer::GameServer(ServerOptions given)
   std::promise<void> opened;
   loop.Post([&] {
     try {
-      voices = std::make_unique<VoiceRelay>(*this, loop, options.address, options.voicePort);
-      listener = std::make_unique<TcpListener>(loop, options.address, options.port,
+      voices = std::make_unique<VoiceRelay>(*this, loop, options.Listens(), options.voicePort);
+      listener = std::make_unique<TcpListener>(loop, options.Listens(), options.port,
                                                [this](auto line) { Accept(std::move(line)); });
     } catch (...) {
       return opened.set_exception(std::current_exception());

@@ -22,12 +22,15 @@
 namespace Server {
 
 struct ServerOptions {
-  std::string address = "127.0.0.1";             // another one lets other machines in
+  std::string address = "127.0.0.1";             // by which other machines reach it; this one lets none in
   int port = 0, voicePort = 0;                   // 0: any that is free
   std::string database;                          // the file of the store; without one all is forgotten
   std::string content = "build/content/server";  // the catalogue and the tables that handlers read
   std::string tables;                            // a folder with the tables that clients download
   int mostFromOneAddress = 100;                  // lines at once, and new accounts in an hour
+
+  // Returns the address to listen on. `address` may be a router's, and the operator's client uses 127.0.0.1.
+  std::string Listens() const { return address == "127.0.0.1" ? address : "0.0.0.0"; }
 };
 
 inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // as messages tell the time

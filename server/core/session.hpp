@@ -38,7 +38,8 @@ class Session : public std::enable_shared_from_this<Session> {
   int usersn = 0;      // once signed in
   int gameServer = 0;  // that it has entered; see GameServer::Enter
   int channel = 0;
-  int room = 0;  // 0: in none
+  int room = 0;      // 0: in none
+  std::string host;  // address at which the client reaches the server, if it has told
   bool isInhabitant = false;
   std::int64_t number = 0;  // of the request that is served, if it has one
   Notes notes;
@@ -85,7 +86,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Aside(std::function<void()> work, std::function<void(Session&)> then);
 
   std::string Address() const;  // the client's, without its port
-  std::string ServerAddress() const { return line ? line->Local() : ""; }
+  std::string ServerAddress() const { return line && host.empty() ? line->Local() : host; }
   void Close();       // when all is sent; it is served no more
   void ChangeKeys();  // for a client that begins: sends it a new key, in force from the next message on
 

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "engine/data/mapped_file.hpp"
+#include "engine/net/sockets.hpp"
 #include "server/http/http_library.hpp"
 
 namespace {
@@ -130,6 +131,9 @@ struct HttpServer::Inner {
 
   static Request HeadOf(const httplib::Request& request) {
     Request head{.method = request.method, .path = request.path, .address = request.remote_addr};
+    const std::string host = request.get_header_value("Host");
+    head.host = host.substr(0, host.find(':'));
+    if (!IsHost(head.host)) head.host = request.local_addr;
     const std::string right = request.get_header_value("Authorization");
     if (const auto words = Split(right, ' '); words.size() == 2 && words[0] == "Bearer")
       head.ticket = words[1];

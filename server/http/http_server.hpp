@@ -25,6 +25,7 @@ class HttpServer {
   struct Request {
     std::string method, path, body;
     std::string address;                        // its sender's
+    std::string host;                           // name or address by which the sender reaches this server
     std::string ticket;                         // of its header "Authorization: Bearer ..."
     std::map<std::string, std::string> fields;  // of the address, or of a form
     struct File {

@@ -83,8 +83,8 @@ void Upload(const Form& form, Json& reply) {
   Arrival file(form.service.folder, form.File());
   form.Do([&](Session& player) {
     const int id = Uploads::Add(player, upload, file);
-    reply.Set("url", Uploads::Address(player, id));
-    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::Address(player, id));
+    reply.Set("url", Uploads::AddressForOthers(player.server, id));
+    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::AddressForOthers(player.server, id));
     reply.Set("mediaid", std::to_string(id));
   });
   file.Keep();

@@ -20,14 +20,13 @@ constexpr const char* kNewVersion = "19 0 18.1";  // theirs is 18
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, const std::string& town) {
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // all else is the game server's own
     server.Serve(Format("/{0}/", part), Format("{0}/{1}", folder, part));
-  const std::string url = server.Url();  // "http://HOST:PORT/"
-  const auto host = url.find("//") + 2;
-  const std::string address = url.substr(host, url.rfind(':') - host);
   // What some editions turn on from afar: their music, and a second network to share with.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
-  server.Answers("/gateway.txt", [=](const HttpServer::Request&) {
+  // Names the host by which the client came. It may not reach the one that other clients use.
+  server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
+    const std::string url = Format("http://{0}:{1}/", request.host, port);
     std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",
-                              GameVersion::kDigest, GameVersion::kDate, address, gamePort);
+                              GameVersion::kDigest, GameVersion::kDate, request.host, gamePort);
     for (auto& [name, value] : std::initializer_list<std::pair<std::string, std::string>>{
              {"town", town},
              {"resourceUrl", url},

@@ -17,7 +17,7 @@ void Wear(Session& player, const Uploaded& news) {
   };
   if (!isHead(news.id) || !Players::Exists(player.server, player.usersn)) return;
   auto& base = Players::Base(player.server, player.usersn);
-  base.headurl = Uploads::Address(player, news.id);
+  base.headurl = Uploads::AddressForOthers(player.server, news.id);
   base.headmd5 = player.server.store.Get<Kept::Upload>(news.id).md5;
   Raise(player, LooksChanged{});
   std::vector<int> heads;

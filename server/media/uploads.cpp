@@ -54,6 +54,13 @@ std::string HostFor(Session& player) {
   return player.ServerAddress().empty() ? player.server.options.address : player.ServerAddress();
 }
 
+std::string AddressAt(const std::string& host, GameServer& server, int id) {
+  const auto& shipped = server.store.Get<Kept::Upload>(id).shipped;
+  return Format("http://{0}:{1}/{2}{3}", host, server.notes.Of<MediaPlace>().port,
+                shipped.empty() ? Uploads::kFilesPath : Uploads::kShippedPath,
+                shipped.empty() ? FileName(server, id) : shipped);
+}
+
 void Check(bool condition, const char* otherwise) {
   if (!condition) throw Uploads::Refused(otherwise);
 }
@@ -219,10 +226,11 @@ void Uploads::Delete(Session& owner, int id) {
 }
 
 std::string Uploads::Address(Session& reader, int id) {
-  const auto& shipped = reader.server.store.Get<Kept::Upload>(id).shipped;
-  return Format("http://{0}:{1}/{2}{3}", HostFor(reader), reader.server.notes.Of<MediaPlace>().port,
-                shipped.empty() ? kFilesPath : kShippedPath,
-                shipped.empty() ? FileName(reader.server, id) : shipped);
+  return AddressAt(HostFor(reader), reader.server, id);
+}
+
+std::string Uploads::AddressForOthers(GameServer& server, int id) {
+  return AddressAt(server.options.address, server, id);
 }
 
 }  // namespace Server

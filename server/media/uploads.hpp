@@ -76,6 +76,7 @@ int Add(Session& owner, Kept::Upload upload, Arrival& file);  // its id
 void Delete(Session& owner, int id);
 int AddShipped(Session& owner, const Kept::Upload& upload);  // whose file came with the server
 std::string Address(Session& reader, int id);
+std::string AddressForOthers(GameServer& server, int id);  // at the operator's address
 
 }  // namespace Uploads
 }  // namespace Server

@@ -172,6 +172,7 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
 
 void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   if (session.gameServer) return Refuse<CS_PacketLoginLoginRes>(session, ERROR_LOGIN_ALREADY_LOGIN);
+  if (IsHost(request.host)) session.host = request.host;
   const bool byPlatform = !request.json.empty();
   const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);

@@ -215,6 +215,7 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   StartServer(port);
   player.Tap("LoginWindow/Board/SignIn");
   player.WaitFor("FirstWindow");
+  EXPECT_EQ(server->Received<CS_PacketLoginLoginReq>().back()->host, "127.0.0.1") << "where that name leads";
 }
 
 TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {

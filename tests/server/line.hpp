@@ -58,6 +58,7 @@ class Line {
     return Ask<Qm::CS_PacketLoginLoginRes, Qm::CS_PacketLoginLoginReq>([&](auto& request) {
              request.username = name;
              request.passwd = password;
+             request.host = host;
            })
         ->res;
   }
@@ -70,6 +71,7 @@ class Line {
         ->res;
   }
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  std::string host;                       // sent at sign-in
   int heard = 0;                          // messages of any kind
   std::int64_t number = 0, answered = 0;  // of the requests; of the latest answer
 

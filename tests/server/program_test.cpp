@@ -1,9 +1,12 @@
 // game_server itself, as a process of its own.
 #include <gtest/gtest.h>
+#include <httplib.h>
 
 #include <csignal>
 
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/protocol/messages/voice.hpp"
 #include "engine/device/device.hpp"
 #include "tests/server/line.hpp"
 
@@ -55,6 +58,8 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
       {"--port many", "no port", 2},
       {"--from-one-address 0", "no number", 2},
       {"--files /nowhere", "/nowhere", 1},
+      {"--address 192.168.1", "no address", 1},
+      {"--address 0.0.0.0", "no address", 1},
   };
   for (auto [options, says, status] : cases) {
     Program program(options);
@@ -72,6 +77,28 @@ TEST(ServerProgram, HasALineForEverybodyWhateverTheUsualLimitOfFiles) {
   const int port = program.Port();
   std::deque<Line> friends;
   for (int i = 0; i < 90; ++i) friends.emplace_back(port).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+}
+
+// The operator, players in the same home and players behind the router use different hosts.
+TEST(ServerProgram, TellsEachClientTheHostByWhichItCame) {
+  Program program(NewTown() + " --address 203.0.113.7");
+  const std::string start = program.NextLine(), place = "http://203.0.113.7:";
+  const int port = std::stoi(start.substr(start.find("203.0.113.7:") + 12));
+  const int web = std::stoi(start.substr(start.find(place) + place.size()));
+  httplib::Client browser("127.0.0.1", web);
+  int device = 1 << 30;
+  for (const std::string host : {"127.0.0.1", "192.168.1.5", "203.0.113.7", "town.example"}) {
+    const std::string gateway = browser.Get("/gateway.txt", {{"Host", Format("{0}:{1}", host, web)}})->body;
+    EXPECT_NE(gateway.find("server_ips = " + host + "\n"), gateway.npos) << gateway;
+    for (auto at = gateway.find("http://"); at != gateway.npos; at = gateway.find("http://", at + 1))
+      EXPECT_EQ(gateway.find(Format("http://{0}:{1}/", host, web), at), at) << gateway.substr(at, 40);
+
+    Line line(port);
+    line.host = host;
+    line.EnterAsGuest(1, Format("a phone with the number {0}", ++device));
+    EXPECT_EQ((line.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->ip), host);
+    EXPECT_EQ((line.Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>()->ip), host);
+  }
 }
 
 TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {

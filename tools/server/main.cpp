@@ -1,5 +1,4 @@
 // The game server as a program of its own. It runs until it is stopped.
-#include <arpa/inet.h>
 #include <sys/resource.h>
 
 #include <csignal>
@@ -20,7 +19,7 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --port 7700                       for the game; 0 takes a free one
   --http 7090                       for the gateway file and updates; 0 takes a free one
   --voice 7700                      for the voices of singers, over UDP; 0 takes a free one
-  --address 127.0.0.1               another address of this machine lets those in that reach it
+  --address 127.0.0.1               address or name by which others reach it, or its router; this one lets none in
   --database home/server.db         where accounts and all that they own are kept
   --files build/content/server      what the content builder has made for the server
   --uploads home/server.db.uploads  where the files that players upload are kept
@@ -88,8 +87,7 @@ void AllowManyFiles() {
 
 void Serve(const Choices& choices) {
   AllowManyFiles();
-  in_addr address{};  // clients get it as it stands
-  if (inet_pton(AF_INET, choices.server.address.c_str(), &address) != 1 || address.s_addr == INADDR_ANY)
+  if (!IsHost(choices.server.address))
     throw std::runtime_error(choices.server.address + " is no address of one machine, like 192.168.1.5.");
   sigset_t ends;
   sigemptyset(&ends);
@@ -97,15 +95,16 @@ void Serve(const Choices& choices) {
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
   GameServer server(choices.server);
   server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = choices.guide == "on"; });
-  HttpServer web(choices.http, choices.server.address);
+  HttpServer web(choices.http, choices.server.Listens());
   ServeUpdates(web, choices.server.content, server.Port(), Server::TownId(server));
   web.Answers("/store.html", [text = server.catalogue.Text("server_new_version")](auto&) {
     return HttpServer::Answer{text};
   });
   ServeMedia(web, server, choices.uploads, choices.mediaKey);
   ServeFeedback(web, server, choices.uploads + "/feedback", choices.feedbackKey);
-  std::printf("The game server listens on %s:%d, for voices on %d. Its gateway: %sgateway.txt\n",
-              choices.server.address.c_str(), server.Port(), server.Voices().Port(), web.Url().c_str());
+  const char* address = choices.server.address.c_str();
+  std::printf("The game server listens on %s:%d, for voices on %d. Its gateway: http://%s:%d/gateway.txt\n",
+              address, server.Port(), server.Voices().Port(), address, web.Port());
   if (std::fflush(stdout) != 0)
     throw std::runtime_error("its first words cannot be written.");  // ./play waits for them
   int which = 0;

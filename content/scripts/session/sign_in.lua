@@ -33,6 +33,7 @@ function GameNetHandler:LoginLoginReq(user, password, json)
   self.username, self.passwd, self.json = user, password, json or ''
   local request = Messages.New 'CS_PacketLoginLoginReq'
   request.username, request.passwd, request.json = user, password, self.json
+  request.host = Client.Instance.tcpClient:ServerAddress()
   self:AddMachineInfo(request)
   Client.Instance.tcpClient.Channel:Send(request)
 end

@@ -116,6 +116,19 @@ TEST(Sockets, SettleOnceEachMessageIsAnswered) {
   accepted->Close();
 }
 
+TEST(Sockets, AnswerFromTheAddressThatWasAsked) {
+  SocketLoop loop;
+  UdpListener listener(loop, "0.0.0.0", 0,
+                       [&](auto& from, std::string_view bytes) { listener.Send(from, bytes); });
+  for (const char* address : {"127.0.0.1", "127.0.0.2"}) {
+    Inbox answers;
+    UdpSocket client(loop, address, listener.Port(),
+                     {.received = [&](std::string_view bytes) { answers.Add(bytes); }});
+    client.Send("hello");
+    EXPECT_EQ(answers.Until(5), "hello") << address;
+  }
+}
+
 TEST(Sockets, ReportAnAddressThatNobodyServes) {
   Inbox end;
   SocketLoop loop;
