@@ -65,12 +65,19 @@ void ClientMsgDispatcher::Dispatch(MsgHandle handle, MsgAction action, Args pars
   }
 }
 
+std::size_t ClientMsgDispatcher::Handlers() const {
+  std::scoped_lock lock(mutex);
+  std::size_t count = 0;
+  for (auto& [key, list] : lists) count += list->size();
+  return count;
+}
+
 Listening::Listening(MsgHandle handle, MsgAction action, ClinetMessage callback)
     : handle(handle), action(action), handler(std::move(callback)) {
-  ClientMsgDispatcher::Instance().Register(handle, action, handler);
+  ClientMsgDispatcher::Instance().Register(handle, action, *handler);
 }
 Listening::Listening(Listening&& other) noexcept
-    : handle(other.handle), action(other.action), handler(std::exchange(other.handler, nullptr)) {}
+    : handle(other.handle), action(other.action), handler(std::exchange(other.handler, std::nullopt)) {}
 Listening& Listening::operator=(Listening&& other) noexcept {
   std::swap(handle, other.handle);
   std::swap(action, other.action);
@@ -79,5 +86,5 @@ Listening& Listening::operator=(Listening&& other) noexcept {
 }
 Listening::~Listening() {
   if (handler && ClientMsgDispatcher::Exists())
-    ClientMsgDispatcher::Instance().Unregister(handle, action, handler);
+    ClientMsgDispatcher::Instance().Unregister(handle, action, *handler);
 }

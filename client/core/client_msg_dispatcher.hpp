@@ -17,6 +17,7 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
   void Register(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Unregister(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Dispatch(MsgHandle handle, MsgAction action, Args pars = nullptr);
+  std::size_t Handlers() const;  // of all events
 
  private:
   struct Handler {
@@ -25,7 +26,7 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
     bool removed = false;
   };
   using List = std::vector<std::shared_ptr<Handler>>;
-  std::mutex mutex;
+  mutable std::mutex mutex;
   std::unordered_map<std::uint32_t, std::shared_ptr<const List>> lists;  // a list is replaced, never changed
 };
 
@@ -41,5 +42,6 @@ class Listening {
  private:
   MsgHandle handle{};
   MsgAction action{};
-  ClinetMessage handler;
+  std::optional<ClinetMessage>
+      handler;  // what has registered: a method's object may have ended before this does
 };

@@ -60,6 +60,18 @@ TEST_F(CoreTest, AnEventReachesItsHandlersInOrderWhateverTheyDo) {
   EXPECT_EQ(third.text, "hi-");
 }
 
+TEST_F(CoreTest, WhatListensIsRegisteredUntilItEndsAlsoAfterItsObject) {
+  auto& events = ClientMsgDispatcher::Instance();
+  const auto before = events.Handlers();
+  auto* heard = new Heard;
+  {
+    const Listening listening(MH_Chat, MA_Refresh, {heard, &Heard::Add});
+    EXPECT_EQ(events.Handlers(), before + 1);
+    delete heard;
+  }
+  EXPECT_EQ(events.Handlers(), before);
+}
+
 TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
   auto& timers = TimerManager::Instance();
   Heard heard;
