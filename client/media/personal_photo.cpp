@@ -15,7 +15,7 @@
 
 using namespace Qm;
 
-RECORD(PhotoItem);
+CLASS(PhotoItem, ChildWindow);
 CONSTRUCTOR(PhotoItem, Node*, std::shared_ptr<Qm::MEDIA_INFO>, bool);
 FIELDS(PhotoItem, picTexture, praiseNumLabel, commentNumLab, photoTexture, mediaInfo, isMine, praiseButton,
        photoButton, delButton, addButton);

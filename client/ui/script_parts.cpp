@@ -27,7 +27,7 @@ struct Parts {
     Types::Run(find, arguments, result);
   }
   static constinit inline reflect::Method method{&typeid(Owner), "Part", Types::types, &Call, 2,
-                                                 false,          false,  false,        true};
+                                                 false,          false,  true};
 };
 
 REFLECT_KEEP("scripted_methods") reflect::Method* const ofWindows = &Parts<UIWindow>::method;

@@ -68,6 +68,20 @@ bool DifferByEnumeration(const Method& a, const Method& b) {
   return false;
 }
 
+// True if the replaced form takes these arguments. A replacement gets enumerations as numbers and hands them
+// on as such, but `Gender(1)` asks for a form with a Gender.
+bool Takes(const ReplacedCall& call, const Value* arguments, std::size_t count) {
+  const Method& method = *call.method;
+  if (count < method.count) return false;
+  for (std::size_t i = 0; i < count; ++i) {
+    const Value& value = arguments[i];
+    if (value.IsNone() && (i >= method.count || call.HasNone(i))) continue;
+    if (i >= method.count || DistanceOf(method, i, value) >= Wrong) return false;
+    if (!value.IsNone() && value.type->isEnum && *value.type->id != *method.types[i + 1]->id) return false;
+  }
+  return true;
+}
+
 std::string FullName(const Method& method) {
   return ClassInfo::Find(*method.owner)->name + "." + method.name;
 }
@@ -77,12 +91,19 @@ std::string ParameterName(const Method& method, std::size_t parameter) {
   return "`" + std::string(Trim(Split(method.parameters, ',').at(parameter))) + "`";
 }
 
-void Check(const Method& method, std::size_t parameter, const Value& value) {
+// Constructs an argument there. Errors name the parameter.
+void MakeArgument(void* place, const Method& method, std::size_t parameter, const Value& value) {
+  static const Value noText = std::string();  // for a script's nil
   const Type& type = *method.types[parameter + 1];
-  if (value.IsNone() && method.Needs(parameter))
-    throw std::runtime_error(FullName(method) + ": " + ParameterName(method, parameter) + " is nil");
-  if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
-    WrongType(value, *type.id);
+  const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
+  try {
+    if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
+      WrongType(value, *type.id);
+    type.make(place, isNoText ? noText : value);
+  } catch (std::runtime_error& error) {
+    SetText(error, FullName(method) + ": " + ParameterName(method, parameter) + ": " + error.what());
+    throw;
+  }
 }
 
 // Gives the caller's list or map what the method has made of its copy.
@@ -130,8 +151,18 @@ struct Frame {  // holds the arguments, and ends those that were made when a lat
 
 }  // namespace
 
-Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count) {
+void SetText(std::exception& error, const std::string& text) {
+  if (auto* runtime = dynamic_cast<std::runtime_error*>(&error))
+    *runtime = std::runtime_error(text);
+  else if (auto* logic = dynamic_cast<std::logic_error*>(&error))
+    *logic = std::logic_error(text);
+}
+
+Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count,
+                     const ReplacedCall* from) {
   if (overloads.size() == 1) return overloads.front();
+  if (from && Takes(*from, arguments, count))
+    if (auto form = std::ranges::find(overloads, from->method); form != overloads.end()) return *form;
   Method *best = nullptr, *rival = nullptr;
   int least = 0;
   for (Method* method : overloads) {
@@ -152,20 +183,27 @@ bool Method::Needs(std::size_t parameter) const {
   return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter % 32 & 1);
 }
 
-Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results) const {
+void Method::RunBody(Object* self, void** arguments, void* result) const {
+  calledBody = replaced ? this : nullptr;
+  body(self, arguments, result);
+}
+
+bool Method::TakesReplacement() const { return std::exchange(calledBody, nullptr) != this; }
+
+Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results,
+                   const ReplacedCall* from) const {
   if (given < count)
     throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
-  static const Value noText = std::string();  // for a script's nil
   Frame frame;
   frame.types = types;
   std::vector<LentTable> lent;
   while (frame.made < count) {
     const Type& type = *types[frame.made + 1];
     const Value& value = values[frame.made];
-    Check(*this, frame.made, value);
-    const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
+    if (value.IsNone() && Needs(frame.made) && !(from && from->HasNone(frame.made)))
+      throw std::runtime_error(FullName(*this) + ": " + ParameterName(*this, frame.made) + " is nil");
     void* place = frame.places[frame.made] = frame.Room(type);
-    type.make(place, isNoText ? noText : value);
+    MakeArgument(place, *this, frame.made, value);
     ++frame.made;
     if (&type == &TypeOf<Args>::type && ToTable(value)) {
       const auto& shared = *static_cast<Args*>(place);
@@ -174,7 +212,7 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   }
   const Type& resultType = *types[0];
   void* result = resultType.size ? frame.Room(resultType) : nullptr;
-  body(self, frame.places, result);
+  from ? RunBody(self, frame.places, result) : body(self, frame.places, result);
   Value value = result ? resultType.load(result) : Value();
   if (result && resultType.destroy) resultType.destroy(result);
 

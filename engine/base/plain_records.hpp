@@ -28,7 +28,7 @@ struct OfRecord<member> : Bound<&Ask<member, R, C, A...>> {};
 template <class Call>
 constexpr Method MethodOf(const std::type_info& record, const char* name) {
   const std::uint8_t count = std::size(Call::types) - 1;
-  return {&record, name, Call::types, &Call::Call, count, true, false, false, true};
+  return {&record, name, Call::types, &Call::Call, count, true, false, true};
 }
 
 }  // namespace reflect

@@ -28,6 +28,15 @@
 
 namespace reflect {
 
+// What a replacement stands for, and may hand on to the body and back.
+struct ReplacedCall {
+  static constexpr auto kResult = static_cast<std::size_t>(-1);  // its place: before the first argument
+  const struct Method* method;
+  std::uint32_t nones = 0;  // a bit for each place
+  void NoteNone(std::size_t place) { nones |= 1u << place % 32; }
+  bool HasNone(std::size_t place) const { return nones >> place % 32 & 1; }
+};
+
 struct Method {
   const std::type_info* owner;
   const char* name;
@@ -35,17 +44,19 @@ struct Method {
   void (*body)(Object* self, void** arguments, void* result);  // this class's own, without dispatch
   std::uint8_t count;
   bool isStatic;
-  bool replaced = false, skip = false;
+  bool replaced = false;
   bool fixed = false;           // the engine's own: scripts call it, but do not replace it
   const char* parameters = "";  // "usersn, quiet"; METHODS does not know them
   std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  // False once: when the replacement calls the old body.
-  bool Replaced() { return !std::exchange(skip, false); }
   bool Needs(std::size_t parameter) const;  // an object or record, and none will not do
   // Lists and maps that it fills are changed in place; its other results by reference are added to `results`.
-  Value Call(Object* self, const Value* arguments, std::size_t given,
-             std::vector<Value>* results = nullptr) const;
+  // A replacement that calls its method's body names the call that it replaces: what is none there may be
+  // here.
+  Value Call(Object* self, const Value* arguments, std::size_t given, std::vector<Value>* results = nullptr,
+             const ReplacedCall* from = nullptr) const;
+  void RunBody(Object* self, void** arguments, void* result) const;  // not the replacement
+  bool TakesReplacement() const;                                     // false once: for RunBody
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
 
@@ -107,8 +118,11 @@ struct ClassInfo {
   static const std::vector<ClassInfo*>& All();
 };
 
-// The one that fits best. Throws when two fit equally well and only an enumeration tells them apart.
-Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count);
+// The one that fits best. A replacement means the form that it replaces, if that takes the arguments. Throws
+// when two fit equally well and only an enumeration tells them apart.
+Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count,
+                     const ReplacedCall* from = nullptr);
+void SetText(std::exception& error, const std::string& text);  // its type stays
 // A method by name, with the script's replacement when there is one. Throws when nobody knows the name.
 Value Call(Object* object, std::string_view method, const std::vector<Value>& arguments = {});
 bool Has(Object* object, std::string_view method);
@@ -277,7 +291,6 @@ struct reflect::TypeOf<Routine> {
       isStatic,                                                                                             \
       false,                                                                                                \
       false,                                                                                                \
-      false,                                                                                                \
       #__VA_ARGS__};                                                                                        \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const entry_ = &method_
 
@@ -287,17 +300,17 @@ struct reflect::TypeOf<Routine> {
 
 #define SCRIPTED(C, Name, ...)                                        \
   REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__); \
-  if (method_.replaced && method_.Replaced()) [[unlikely]]            \
+  if (method_.replaced && method_.TakesReplacement()) [[unlikely]]    \
   return REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__)
 
-#define SCRIPTED_STATIC(C, Name, ...)                      \
-  REFLECT_METHOD(C, Name, , true, __VA_ARGS__);            \
-  if (method_.replaced && method_.Replaced()) [[unlikely]] \
+#define SCRIPTED_STATIC(C, Name, ...)                              \
+  REFLECT_METHOD(C, Name, , true, __VA_ARGS__);                    \
+  if (method_.replaced && method_.TakesReplacement()) [[unlikely]] \
   return REFLECT_REPLACEMENT(nullptr, __VA_ARGS__)
 
 #define SCRIPTED_ROUTINE(C, Name, ...)                                                   \
   REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                    \
-  if (method_.replaced && method_.Replaced()) [[unlikely]] {                             \
+  if (method_.replaced && !Routines::IsBodyOf(&method_)) [[unlikely]] {                  \
     Routine steps_ = REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__); \
     co_await steps_;                                                                     \
     co_return;                                                                           \
@@ -324,7 +337,6 @@ struct reflect::TypeOf<Routine> {
                                         &REFLECT_JOIN(id, _bound)::Call,                                  \
                                         std::size(REFLECT_JOIN(id, _bound)::types) - 1,                   \
                                         true,                                                             \
-                                        false,                                                            \
                                         false,                                                            \
                                         true};                                                            \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
@@ -374,7 +386,7 @@ struct reflect::TypeOf<Routine> {
   ::reflect::Method {                                                                  \
     &typeid(C_), #a, ::reflect::Bound<&C_::a>::types, &::reflect::Bound<&C_::a>::Call, \
         static_cast<std::uint8_t>(std::size(::reflect::Bound<&C_::a>::types) - 1),     \
-        ::reflect::Bound<&C_::a>::isStatic, false, false, true                         \
+        ::reflect::Bound<&C_::a>::isStatic, false, true                                \
   }
 #define METHODS(C, ...) REFLECT_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_METHODS(C, id, ...)                                                                    \

@@ -68,6 +68,10 @@ bool Routines::IsRunning(Object* owner, std::string_view name) {
                                                [&](auto& r) { return r->name == name && !r->stopped; });
 }
 
+bool Routines::IsBodyOf(const void* method) {
+  return Routine::Frame::from_address(current->innermost.address()).promise().bodyOf == method;
+}
+
 void Routines::Resume(Wait wait) {
   due.swap(waiting[static_cast<int>(wait)]);
   if (wait == Wait::Frame)

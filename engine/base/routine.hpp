@@ -16,6 +16,9 @@
 
 #include "engine/base/object.hpp"
 
+// The replaced method whose own body is called, until that begins.
+inline constinit thread_local const void* calledBody = nullptr;
+
 // A started routine together with those that it waits for.
 class RunningRoutine {
  public:
@@ -38,6 +41,7 @@ class [[nodiscard]] Routine {
     RunningRoutine* run = nullptr;
     std::coroutine_handle<> parent;
     std::exception_ptr error;
+    const void* bodyOf = std::exchange(calledBody, nullptr);  // the method that takes no replacement here
     Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
@@ -101,6 +105,7 @@ class Routines {
   static void Stop(const RoutineHandle& routine);
   static void Stop(Object* owner, std::string_view name = {});  // all of the name; without one, all
   static bool IsRunning(Object* owner, std::string_view name);
+  static bool IsBodyOf(const void* method);  // the step that runs belongs to a call of its own body
 
   static void Resume(Wait wait);  // those that wait for it; with Frame also those whose seconds are over
 

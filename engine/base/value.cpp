@@ -29,11 +29,29 @@ namespace {
 constexpr Type kObject{Kind::Object, false, sizeof(Object*), &typeid(Object*)};
 constexpr Type kFunction{Kind::Function, false, 0, &typeid(ScriptFunction)};
 constexpr Type kTable{Kind::Table, false, 0, &typeid(ScriptTable)};
+
+std::string InWords(const std::type_info& type) {  // "list of text"
+  constexpr std::pair<std::string_view, const char*> kFamilies[] = {
+      {"std.vector<", "list of "}, {"std.map<", "map by "}, {"std.shared_ptr<", ""}};
+  if (type == typeid(ScriptTable)) return "table";
+  if (type == typeid(ScriptFunction)) return "function";
+  if (type == typeid(std::int64_t)) return "int";
+  const std::string name = ScriptName(type);
+  std::string_view rest = name;
+  std::string words;
+  for (auto& [family, word] : kFamilies)
+    if (rest.starts_with(family)) {
+      words += word;
+      rest = rest.substr(family.size());
+      rest = rest.starts_with("std.") ? rest : rest.substr(0, rest.find_first_of(",>"));
+    }
+  return words.append(rest);
+}
 }  // namespace
 
 void WrongType(const Value& value, const std::type_info& wanted) {
-  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : ScriptName(*value.type->id)) +
-                           " in place of " + ScriptName(wanted));
+  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : InWords(*value.type->id)) +
+                           " in place of " + InWords(wanted));
 }
 
 std::int64_t ToInt(const Value& v) {

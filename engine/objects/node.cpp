@@ -5,7 +5,15 @@
 #include "engine/objects/world.hpp"
 
 struct NodeFields {
+  // `node.parent = other` keeps the world pose, as SetParent does in C++.
+  static constexpr reflect::Type parent{
+      .kind = reflect::Kind::Object,
+      .id = &typeid(Node*),
+      .load = [](const void* node) -> Value { return static_cast<const Node*>(node)->Parent().get(); },
+      .assign = [](void* node, const Value& v) { static_cast<Node*>(node)->SetParent(v.To<Node*>()); },
+      .isOptional = true};
   static constexpr reflect::Field fields[] = {
+      {"parent", &parent, 0},
       {"name", &reflect::TypeOf<std::string>::type, __builtin_offsetof(Node, name)},
       {"tag", &reflect::TypeOf<std::string>::type, __builtin_offsetof(Node, tag)},
       {"layer", &reflect::TypeOf<int>::type, __builtin_offsetof(Node, layer)},

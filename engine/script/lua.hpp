@@ -73,7 +73,20 @@ struct StackGuard {
   int top;
 };
 
-void Call(lua_State* l, int arguments, int results);  // an error of the script becomes a ScriptError
+// A replacement while it runs, and the steps of its routines.
+struct Replacing : reflect::ReplacedCall {
+  explicit Replacing(const ReplacedCall& call) : ReplacedCall(call) { latest = this; }
+  Replacing(const Replacing&) = delete;
+  ~Replacing() { latest = outer; }
+  Replacing* const outer = latest;
+  static inline Replacing* latest = nullptr;
+};
+Replacing* ReplacingOneOf(const std::vector<reflect::Method*>& forms);  // none outside of replacements
+
+void Call(lua_State* l, int arguments, int results);  // throws as Throw does
+// Throws the error on the stack: an exception of the client that no script has caught arrives as itself, all
+// else as a ScriptError.
+[[noreturn]] void Throw(lua_State* l);
 
 class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<LuaFunction> {
  public:
@@ -102,8 +115,13 @@ void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64
 constexpr const char* kValue = "client value";
 
 struct Boxed {  // what a script holds of the client
+  explicit Boxed(const Value& value);
+  reflect::ClassInfo* Info();  // none for a list, say
   Value value;
-  reflect::ClassInfo* info = nullptr;
+
+ private:
+  const std::type_info* type = nullptr;  // of the object; another one while its base is constructed
+  reflect::ClassInfo* info;
 };
 
 inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_checkudata(l, at, kValue)); }
@@ -112,6 +130,8 @@ inline std::function<void()> tellError;
 
 inline int calling = 0;             // how many calls from scripts are under way
 constexpr int kDeepestCalls = 100;  // Lua's own limit does not count through routines that start routines
+
+void PushError(lua_State* l, std::exception& error);  // with the place in the script
 
 // No exception of the client crosses the frames of Lua: it becomes an error of the script.
 template <int (*function)(lua_State*)>
@@ -124,10 +144,8 @@ int Safe(lua_State* l) {
     if (!L) throw ScriptError("the scripts have ended");  // a finalizer's last call
     if (calling > kDeepestCalls) throw ScriptError("the calls nest too deep");
     return function(l);
-  } catch (const std::exception& error) {
-    luaL_where(l, 1);
-    lua_pushstring(l, error.what());
-    lua_concat(l, 2);
+  } catch (std::exception& error) {
+    PushError(l, error);
   }
   return lua_error(l);
 }

@@ -78,33 +78,38 @@ struct Arguments {  // of a call from a script, without a heap for the usual one
 
 Object* SelfOf(lua_State* l, const Method& method) {
   if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue)))
-    for (auto* info = boxed->info; info; info = info->base)
+    for (auto* info = boxed->Info(); info; info = info->base)
       if (info->id == method.owner || *info->id == *method.owner) return reflect::ToObject(boxed->value);
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
+bool IsOneOf(lua_State* l, const std::type_info& owner) {  // what stands before the colon
+  auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
+  const auto* info = boxed ? boxed->Info() : nullptr;
+  return info && info->Is(ClassInfo::Find(owner));
+}
+
 // `X.Instance:Open()` reaches a static method too: the object before the colon is then no argument.
 bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
-  auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
-  if (!boxed || !boxed->info || !boxed->info->Is(ClassInfo::Find(*overloads.front()->owner))) return false;
+  if (!IsOneOf(l, *overloads.front()->owner)) return false;
   return std::none_of(overloads.begin(), overloads.end(),
                       [&](Method* m) { return m->count >= lua_gettop(l); });
 }
 
 int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, int from, bool ownBody) {
   Arguments arguments(l, from);
-  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
+  Replacing* replacing = ownBody ? ReplacingOneOf(overloads) : nullptr;
+  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count, replacing);
   if (!self && !method->isStatic) throw std::runtime_error(std::string(method->name) + " needs its object");
   arguments.FillUpTo(method->count);
-  if (ownBody) method->skip = method->replaced;
+  if (replacing && replacing->method != method) replacing = nullptr;  // another form
+  const reflect::ReplacedCall body{method};
   std::vector<Value> further;
-  Value result;
-  try {
-    result = method->Call(self, arguments.data, arguments.count, &further);
-  } catch (...) {
-    method->skip = false;  // a refused call has not reached the body
-    throw;
-  }
+  const Value result = method->Call(self, arguments.data, arguments.count, &further,
+                                    replacing ? replacing
+                                    : ownBody ? &body
+                                              : nullptr);
+  if (replacing && result.IsNone()) replacing->NoteNone(reflect::ReplacedCall::kResult);
   const bool hasResult = method->types[0]->size || further.empty();
   if (hasResult) Push(l, result);
   for (const Value& value : further) Push(l, value);
@@ -113,10 +118,8 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
 
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
-  if (isStatic && overloads.size() > 1)  // others of the name may be its object's
-    if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
-        boxed && boxed->info && boxed->info->Is(ClassInfo::Find(*overloads.front()->owner)))
-      isStatic = std::ranges::all_of(overloads, &Method::isStatic);
+  if (isStatic && overloads.size() > 1 && IsOneOf(l, *overloads.front()->owner))
+    isStatic = std::ranges::all_of(overloads, &Method::isStatic);  // others of the name may be its object's
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
   return Invoke(l, overloads, self, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2, ownBody);
 }
@@ -243,7 +246,8 @@ int Index(lua_State* l) {
     Push(l, type.list->at(list, place));
     return 1;
   }
-  if (!boxed.info) {
+  ClassInfo* const info = boxed.Info();
+  if (!info) {
     if (type.kind == Kind::Map) {
       Push(l, type.map->at(boxed.value.Place(), Get(l, 2)));
       return 1;
@@ -255,28 +259,28 @@ int Index(lua_State* l) {
   }
   void* object = PlaceOf(boxed);
   if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[20021]` asks At
-    auto* at = boxed.info->FindMethod("At");
-    if (!at) throw std::runtime_error(boxed.info->name + " has no numbered entries");
+    auto* at = info->FindMethod("At");
+    if (!at) throw std::runtime_error(info->name + " has no numbered entries");
     return CallWith(l, *at, false);
   }
-  ClassCache& cache = CacheOf(l, boxed.info);
+  ClassCache& cache = CacheOf(l, info);
   lua_rawgeti(l, LUA_REGISTRYINDEX, cache.readers);
   lua_pushvalue(l, 2);
   int found = lua_rawget(l, -2);
   if (found == LUA_TNIL) {
     std::string name = luaL_checkstring(l, 2);
-    if (auto* field = boxed.info->FindField(name))
+    if (auto* field = info->FindField(name))
       lua_pushlightuserdata(l, const_cast<Field*>(field));
-    else if (auto* methods = boxed.info->FindMethod(name))
+    else if (auto* methods = info->FindMethod(name))
       PushMethod(l, methods, Safe<CallMethod>);
-    else if (auto* getter = FindGetter(*boxed.info, name)) {
+    else if (auto* getter = FindGetter(*info, name)) {
       lua_createtable(l, 1, 0);
       PushMethod(l, getter, Safe<CallMethod>);
       lua_rawseti(l, -2, 1);
-    } else if (auto* behind = FindFieldBehind(*boxed.info, name)) {
+    } else if (auto* behind = FindFieldBehind(*info, name)) {
       lua_pushlightuserdata(l, const_cast<Field*>(behind));
     } else {
-      NoteOwnName(*boxed.info, name);
+      NoteOwnName(*info, name);
       lua_pushboolean(l, false);
     }
     found = lua_type(l, -1);
@@ -293,8 +297,8 @@ int Index(lua_State* l) {
     lua_call(l, 1, 1);
     return 1;
   }
-  if (type.kind != Kind::Object && !boxed.info->isObject)
-    throw std::runtime_error(boxed.info->name + " has no field " + luaL_checkstring(l, 2));
+  if (type.kind != Kind::Object && !info->isObject)
+    throw std::runtime_error(info->name + " has no field " + luaL_checkstring(l, 2));
   lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
   if (lua_rawgeti(l, -1, static_cast<Object*>(object)->Id()) == LUA_TNIL) return 1;
   lua_pushvalue(l, 2);
@@ -326,12 +330,13 @@ int NewIndex(lua_State* l) {
       type.map->set(boxed.value.Place(), Get(l, 2), Get(l, 3));
     return 0;
   }
-  if (!boxed.info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
+  ClassInfo* const info = boxed.Info();
+  if (!info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
   void* object = PlaceOf(boxed);
-  lua_rawgeti(l, LUA_REGISTRYINDEX, CacheOf(l, boxed.info).writers);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, CacheOf(l, info).writers);
   lua_pushvalue(l, 2);
   if (lua_rawget(l, -2) == LUA_TNIL) {
-    PushWriter(l, *boxed.info, luaL_checkstring(l, 2));
+    PushWriter(l, *info, luaL_checkstring(l, 2));
     lua_pushvalue(l, 2);
     lua_pushvalue(l, -2);
     lua_rawset(l, -5);
@@ -342,7 +347,7 @@ int NewIndex(lua_State* l) {
     lua_call(l, 2, 0);
   } else if (lua_islightuserdata(l, -1)) {
     Assign(*static_cast<const Field*>(lua_touserdata(l, -1)), object, Get(l, 3));
-  } else if (type.kind == Kind::Object || boxed.info->isObject) {
+  } else if (type.kind == Kind::Object || info->isObject) {
     lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
     int id = static_cast<Object*>(object)->Id();
     if (lua_rawgeti(l, -1, id) == LUA_TNIL) {
@@ -355,7 +360,7 @@ int NewIndex(lua_State* l) {
     lua_pushvalue(l, 3);
     lua_rawset(l, -3);
   } else {
-    throw std::runtime_error(boxed.info->name + " has no field " + luaL_checkstring(l, 2));
+    throw std::runtime_error(info->name + " has no field " + luaL_checkstring(l, 2));
   }
   return 0;
 }
@@ -632,7 +637,7 @@ int EndObject(lua_State* l) {  // destroy(object)
   const Value value = Get(l, 1);
   if (value.IsNone()) return 0;
   const bool isRecord = value.type->kind == Kind::Record;
-  const auto* info = isRecord ? ToBoxed(l, 1).info : nullptr;
+  const auto* info = isRecord ? ToBoxed(l, 1).Info() : nullptr;
   Object* object = isRecord && !(info && info->isObject) ? nullptr : reflect::ToObject(value);
   const auto made = madeByScripts.extract(object ? object->Id() : 0);
   if (!made && isRecord) throw std::runtime_error("a record ends with its last holder");

@@ -8,6 +8,7 @@
 using namespace lua;
 using reflect::Kind;
 using reflect::Method;
+using reflect::ReplacedCall;
 
 namespace {
 
@@ -167,19 +168,17 @@ ScriptFunction* ReplacementFor(const Method& method, Object* self) {
 }
 
 // The client goes on from what a `T*` or a `std::shared_ptr` gives. A look-up that may find nothing gives
-// another type, or says MAY_BE_NONE(Class, Method, 0).
-bool OwesResult(const Method& method) {
-  constexpr auto kResult = static_cast<std::size_t>(-1);  // the place before the first parameter
-  const reflect::Type& type = *method.types[0];
-  return method.Needs(kResult) &&
+// another type, or says MAY_BE_NONE(Class, Method, 0). What the body gives may be given back.
+bool OwesResult(const ReplacedCall& call) {
+  const reflect::Type& type = *call.method->types[0];
+  return call.method->Needs(call.kResult) && !call.HasNone(call.kResult) &&
          (type.kind != Kind::Object || dynamic_cast<const abi::__pointer_type_info*>(type.id));
 }
 
 void RunOwnBody(Method& method, Object* self, const void* const* arguments, void* result) {
   const reflect::Type& type = *method.types[0];
   std::vector<std::max_align_t> made(type.size / sizeof(std::max_align_t) + 1);
-  method.skip = true;
-  method.body(self, const_cast<void**>(arguments), made.data());
+  method.RunBody(self, const_cast<void**>(arguments), made.data());
   if (!result) return;
   type.assign(result, type.load(made.data()));
   if (type.destroy) type.destroy(made.data());
@@ -189,7 +188,8 @@ void RunOwnBody(Method& method, Object* self, const void* const* arguments, void
 
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
   auto* object = static_cast<Object*>(const_cast<void*>(self));
-  auto* function = IsHome() ? ReplacementFor(*this, object) : nullptr;
+  const bool hasEnded = object && !Handle::Find(object->handle);  // nil to scripts
+  auto* function = IsHome() && !hasEnded ? ReplacementFor(*this, object) : nullptr;
   if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);
   luaL_checkstack(L, count + 8, nullptr);
@@ -204,6 +204,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   auto isChangedInPlace = [](const reflect::Type& type) {
     return type.kind == Kind::List || type.kind == Kind::Map;
   };
+  Replacing call({.method = this});
   std::optional<Object> lender;  // of the caller's lists: a script that keeps one finds it gone
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
@@ -214,7 +215,9 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
       list.owner = lender->handle;
       Push(L, list);
     } else {
-      Push(L, type.load(place));
+      const Value value = type.load(place);
+      if (value.IsNone()) call.NoteNone(static_cast<std::size_t>(i));
+      Push(L, value);
       results += type.out;  // a changed argument is an extra result
     }
   }
@@ -223,7 +226,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   if (hasResult) {
     if (!lua_isnil(L, at))
       types[0]->assign(result, Get(L, at));
-    else if (OwesResult(*this))
+    else if (OwesResult(call))
       throw ScriptError(
           Format("the script's {0}.{1} gives nil", reflect::ClassInfo::Find(*owner)->name, name));
     ++at;
@@ -246,15 +249,15 @@ struct Thread {  // the steps of a script that runs as a routine
     reference.emplace(L, -1);
     lua_pop(L, 1);
     steps.reference.PushTo(state);
+    if (Replacing::latest) replaced = *Replacing::latest;
   }
   // What it waits for; nothing when it has ended.
   std::optional<Value> Resume() {
+    std::optional<Replacing> replacing;
+    if (replaced) replacing.emplace(*replaced);
     int results = 0;
     int status = lua_resume(state, L, 0, &results);
-    if (status != LUA_OK && status != LUA_YIELD) {
-      if (tellError) tellError();
-      throw ScriptError(lua_tostring(state, -1) ? lua_tostring(state, -1) : "error");
-    }
+    if (status != LUA_OK && status != LUA_YIELD) Throw(state);
     if (status == LUA_OK) return std::nullopt;
     Value waits = results ? Get(state, -results) : Value();
     lua_pop(state, results);
@@ -262,6 +265,7 @@ struct Thread {  // the steps of a script that runs as a routine
   }
   lua_State* state;
   std::optional<Reference> reference;
+  std::optional<ReplacedCall> replaced;  // the method whose replacement has made these steps
 };
 
 bool IsTrue(const Value& v) {

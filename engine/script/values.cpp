@@ -3,6 +3,7 @@
 
 using reflect::ClassInfo;
 using reflect::Kind;
+using reflect::Method;
 
 namespace lua {
 
@@ -43,23 +44,22 @@ class LuaTable : public ScriptTable {
   Reference reference;
 };
 
-ClassInfo* InfoOf(const Value& v) {
-  if (v.type->kind == Kind::Object) {
-    Object* object = Handle::Find(v.owner);
-    if (!object) throw DeadReference();
-    return &ClassInfo::Of(object);
-  }
-  if (v.type->kind == Kind::Record) {
-    auto* info = ClassInfo::Find(*v.type->target);
-    if (!info || !info->isObject) return info;
-    auto& object = *static_cast<Object*>(v.box.get());
-    return ClassInfo::Find(typeid(object));
-  }
-  return v.type->kind == Kind::Other ? ClassInfo::Find(*v.type->id) : nullptr;
+// The last exception that became an error of a script, and its text there.
+struct {
+  std::string text;
+  std::exception_ptr exception;
+} passing;
+
+std::string PlaceInScript(lua_State* l) {
+  lua_Debug caller;
+  for (int level = 1; lua_getstack(l, level, &caller); ++level)
+    if (lua_getinfo(l, "Sl", &caller); caller.currentline > 0)  // no function of ours
+      return Format("{0}:{1}: ", caller.short_src, caller.currentline);
+  return "";
 }
 
 void PushBoxed(lua_State* l, const Value& v) {
-  new (lua_newuserdatauv(l, sizeof(Boxed), 0)) Boxed{v, InfoOf(v)};
+  new (lua_newuserdatauv(l, sizeof(Boxed), 0)) Boxed(v);
   luaL_setmetatable(l, kValue);
 }
 
@@ -78,6 +78,32 @@ void PushObject(lua_State* l, const Value& v, Handle handle) {
 }
 
 }  // namespace
+
+Boxed::Boxed(const Value& v)
+    : value(v),
+      info(v.type->kind == Kind::Record  ? ClassInfo::Find(*v.type->target)
+           : v.type->kind == Kind::Other ? ClassInfo::Find(*v.type->id)
+                                         : nullptr) {
+  Info();
+}
+
+// The latest one: a function of the script's may be called in between.
+Replacing* ReplacingOneOf(const std::vector<Method*>& forms) {
+  for (auto* each = Replacing::latest; each; each = each->outer)
+    if (std::ranges::find(forms, each->method) != forms.end()) return each;
+  return nullptr;
+}
+
+ClassInfo* Boxed::Info() {
+  Object* object = value.type->kind == Kind::Object ? Handle::Find(value.owner)
+                   : info && info->isObject         ? static_cast<Object*>(value.box.get())
+                                                    : nullptr;
+  if (object && &typeid(*object) != type) {
+    info = &ClassInfo::Of(object);
+    type = &typeid(*object);
+  }
+  return info;
+}
 
 void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
   if (!reflect::IsDistinct(enumeration)) return lua_pushinteger(l, value);
@@ -100,11 +126,26 @@ void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64
 
 bool IsAlive(const ScriptTable& table) { return static_cast<const LuaTable&>(table).reference.IsAlive(); }
 
-void Call(lua_State* l, int arguments, int results) {
-  if (lua_pcall(l, arguments, results, 0) == LUA_OK) return;
+void PushError(lua_State* l, std::exception& error) {
+  std::string text = error.what();
+  if (const std::string place = PlaceInScript(l); !text.starts_with(place)) {
+    text = place + text;
+    reflect::SetText(error, text);
+  }
+  passing = {text, text == error.what() ? std::current_exception() : nullptr};
+  lua_pushlstring(l, text.data(), text.size());
+}
+
+void Throw(lua_State* l) {
   if (tellError) tellError();
   const char* text = lua_tostring(l, -1);
+  if (auto last = std::exchange(passing, {}); last.exception && text && text == last.text)
+    std::rethrow_exception(last.exception);
   throw ScriptError(text ? text : "a script threw something that is no text");
+}
+
+void Call(lua_State* l, int arguments, int results) {
+  if (lua_pcall(l, arguments, results, 0) != LUA_OK) Throw(l);
 }
 
 void ReadEntry(lua_State* l) {

@@ -1,4 +1,6 @@
 // What nobody checks while the scripts run.
+#include <cxxabi.h>
+
 #include "engine/data/pattern.hpp"
 #include "tests/client/declared_members.hpp"
 #include "tests/client/tokens.hpp"
@@ -54,7 +56,28 @@ std::map<std::string, int> FormsIn(const std::string& source) {
   return forms;
 }
 
+// The nearest base that scripts know.
+reflect::ClassInfo* BaseOf(const std::type_info& type) {
+  std::vector<const std::type_info*> bases;
+  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) bases.push_back(one->__base_type);
+  if (auto* several = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+    for (unsigned i = 0; i < several->__base_count; ++i) bases.push_back(several->__base_info[i].__base_type);
+  for (auto* base : bases) {
+    auto* info = reflect::ClassInfo::Find(*base);
+    if (!info) info = BaseOf(*base);
+    if (info) return info;
+  }
+  return nullptr;
+}
+
 }  // namespace
+
+// Else a method of the base refuses the object.
+TEST_F(ScriptNames, EachClassNamesItsBase) {
+  for (auto* info : reflect::ClassInfo::All())
+    if (const auto* base = info->isObject ? BaseOf(*info->id) : nullptr; base && *base->id != typeid(Object))
+      EXPECT_EQ(info->base, base) << "write CLASS(" << info->name << ", " << base->name << ")";
+}
 
 // `if task.IsDone then` would always pass: a method is a function, and true.
 TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {

@@ -2,7 +2,7 @@
 
 #include "client/net/numbered.hpp"
 
-RECORD(AskedOnce);
+CLASS(AskedOnce, LuaObjectBase);
 METHODS(AskedOnce, Send, Await, IsAwaited);
 
 bool AskedOnce::Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send) {

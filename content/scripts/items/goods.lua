@@ -77,7 +77,7 @@ function Goods.Add(fields)
   for key in pairs(terms) do fields[key] = nil end
   fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
   local isMade, item = pcall(Item, fields)
-  if not isMade then error(item, 2) end
+  if not isMade then error((item:gsub('^.-:%d+: ', '')), 2) end
   ItemDataManager.Instance:AddItem(item)
   if terms.gold or terms.diamonds then
     terms = termsOf(fields, terms)

@@ -30,6 +30,53 @@ struct ScriptTestLamp : Object {};
 CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
+// Its methods tell a replacement what is hard to hand on.
+struct ScriptTestBase : Object {
+  ScriptTestBase();
+  ScriptTestBase* Owner(std::shared_ptr<ScriptTestRow> row);
+  std::string Find(int number);
+  std::string Find(ScriptTestPart part);
+  void Read();
+  Routine Play();
+  int played = 0;
+};
+struct ScriptTestDerived : ScriptTestBase {
+  int Depth();
+};
+CLASS(ScriptTestBase, Object);
+CLASS(ScriptTestDerived, ScriptTestBase);
+FIELDS(ScriptTestBase, played);
+struct ScriptTestDamage : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+ScriptTestBase::ScriptTestBase() { Find(0); }
+ScriptTestBase* ScriptTestBase::Owner(std::shared_ptr<ScriptTestRow> row) {
+  SCRIPTED(ScriptTestBase, Owner, row);
+  return row ? this : nullptr;
+}
+std::string ScriptTestBase::Find(int number) {
+  SCRIPTED(ScriptTestBase, Find, number);
+  return "number " + std::to_string(number);
+}
+std::string ScriptTestBase::Find(ScriptTestPart part) {
+  SCRIPTED(ScriptTestBase, Find, part);
+  return "part " + std::to_string(static_cast<int>(part));
+}
+void ScriptTestBase::Read() {
+  SCRIPTED(ScriptTestBase, Read);
+  throw ScriptTestDamage("unreadable");
+}
+Routine ScriptTestBase::Play() {
+  SCRIPTED_ROUTINE(ScriptTestBase, Play);
+  ++played;
+  co_await NextFrame();
+}
+int ScriptTestDerived::Depth() {
+  SCRIPTED(ScriptTestDerived, Depth);
+  return 2;
+}
+
 class ScriptTestWindow : public Component {
  public:
   int Ask(Callback<bool(int, std::string)> done, std::vector<std::string> names);
@@ -162,6 +209,46 @@ TEST_F(ScriptTest, EachReplacementFindsTheOneBeforeIt) {
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
 }
 
+TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
+  Do(R"(for _, name in ipairs { 'Owner', 'Find', 'Read' } do
+          local before = body(ScriptTestBase, name)
+          ScriptTestBase[name] = function(self, ...) last = self return before(self, ...) end
+        end)");
+  ScriptTestDerived derived;
+  Do("assert(last:Depth() == 2)");  // the base's constructor has called the script
+  EXPECT_EQ(derived.Owner(nullptr), nullptr);
+  EXPECT_EQ(derived.Find(5), "number 5");
+  EXPECT_EQ(derived.Find(ScriptTestPart::Face), "part 5");
+  EXPECT_THROW(derived.Read(), ScriptTestDamage);
+  Do(R"(assert(not pcall(last.Owner, last, nil))  -- outside of a replacement
+        local before = body(ScriptTestBase, 'Find')
+        function ScriptTestBase:Find(number) return before(self, ScriptTestPart(number)) end)");
+  EXPECT_EQ(derived.Find(6), "part 6") << "another form than the one that it replaces";
+}
+
+TEST_F(ScriptTest, ARoutineIsItsBodyOrItsReplacement) {
+  Do(R"(local play = body(ScriptTestBase, 'Play')
+        function ScriptTestBase:Play()
+          play(self)  -- never starts
+          return function() wait(play(self)) wait(play(self)) end
+        end)");
+  auto* player = new ScriptTestBase;
+  for (int rounds : {2, 4}) {
+    Routines::Start(player, player->Play());
+    for (int i = 0; i < 9; ++i) World::Frame(0.1);
+    EXPECT_EQ(player->played, rounds);
+  }
+  Do(R"(local owner = body(ScriptTestBase, 'Owner')
+        function ScriptTestBase:Owner(row)
+          window:StartRoutine(function() wait() self.played = owner(self, row) and 0 or 9 end)
+          return self
+        end)");
+  player->Owner(nullptr);
+  World::Frame(0.1);
+  EXPECT_EQ(player->played, 9) << "a step of the replacement, later";
+  DestroyNow(player);
+}
+
 TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
   Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
@@ -204,7 +291,10 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
   EXPECT_EQ(message("\nwindow.n = 'text'"), "test:2: `n`: wrong type: text in place of int");
   for (const char* misspelt : {"window.row.nobody = 1", "local name = window.row.nobody"})
     EXPECT_EQ(message(misspelt), "test:1: ScriptTestRow has no field nobody");
-  EXPECT_NE(message("window:Ask()").find("wrong type"), std::string::npos);
+  EXPECT_EQ(message("window:Ask(nil, 5)"),
+            "test:1: ScriptTestWindow.Ask: `list`: wrong type: int in place of list of text");
+  EXPECT_EQ(message("\nwindow.title = {}"),
+            "test:2: ScriptTestWindow.SetTitle: argument 1: wrong type: table in place of text");
   EXPECT_NE(message("require 'Bad'").find("Bad:1:"), std::string::npos);
   EXPECT_NE(message("Node.SetActive = function() end").find("cannot be replaced"), std::string::npos);
   DestroyNow(window->node);
@@ -275,6 +365,16 @@ TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
   EXPECT_TRUE(before);
   World::Frame(0.01);
   EXPECT_FALSE(before);
+}
+
+TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
+  Node *shelf = new Node("shelf"), *lamp = new Node("lamp");
+  shelf->SetLocalPosition({0, 5, 0});
+  Script::SetGlobal("shelf", Value(shelf));
+  Script::SetGlobal("lamp", Value(lamp));
+  Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
+  EXPECT_EQ(lamp->Parent(), shelf);
+  Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
 }
 
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
