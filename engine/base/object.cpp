@@ -13,6 +13,7 @@ namespace {
 struct Slot {
   std::atomic<std::uint32_t> id{0};
   std::atomic<Object*> object{nullptr};
+  bool isWatched = false;
 };
 
 // Pages never move, so that other threads can look objects up while new ones are made.
@@ -54,6 +55,12 @@ std::vector<std::function<void(Object*)>>& Stops() {
   return stops;
 }
 
+std::vector<int>& WatchedEnds() {  // ids, until they are told
+  static auto* ids = new std::vector<int>;
+  return *ids;
+}
+std::function<void(int id)> tellWatchedEnd;
+
 }  // namespace
 
 void ThereIsNo(const std::type_info& type) {
@@ -72,6 +79,7 @@ Object::Object() : handle(Take(this)) {}
 Object::~Object() {
   At(handle.slot).id = 0;
   std::scoped_lock lock(mutex);
+  if (std::exchange(At(handle.slot).isWatched, false)) WatchedEnds().push_back(Id());
   FreeSlots().push_back(handle.slot);
 }
 
@@ -92,8 +100,19 @@ void FinishDestroyed() {
   for (std::size_t i = 0; i < ending.size(); ++i)
     DestroyNow(Handle::Find(ending[i]));  // what an end destroys ends too
   ending.clear();
-  auto dead = std::move(ended);
-  ended.clear();
+  std::exchange(ended, {}).clear();
+  std::vector<int> gone;
+  {
+    std::scoped_lock lock(mutex);
+    gone.swap(WatchedEnds());
+  }
+  for (int id : gone) tellWatchedEnd(id);
 }
 
 void WhenDestroyed(std::function<void(Object*)> stop) { Stops().push_back(std::move(stop)); }
+
+void WatchEnd(const Object* object) {
+  std::scoped_lock lock(mutex);
+  At(object->handle.slot).isWatched = true;
+}
+void WhenWatchedEnds(std::function<void(int id)> forget) { tellWatchedEnd = std::move(forget); }

@@ -92,8 +92,12 @@ void Destroy(const Ref<T>& object) {
 void DestroyNow(Object* object);
 // Ends what asked for it and frees what has ended.
 void FinishDestroyed();
-// Called for each object that ends: routines and delayed calls stop with their owner.
+// Called for each object that is destroyed: routines and delayed calls stop with their owner.
 void WhenDestroyed(std::function<void(Object*)> stop);
+// A record is not destroyed: it ends with its last holder, on any thread. FinishDestroyed tells of each
+// watched object that has ended.
+void WatchEnd(const Object* object);
+void WhenWatchedEnds(std::function<void(int id)> forget);
 
 template <class T>
 struct std::hash<Ref<T>> {

@@ -351,6 +351,7 @@ int NewIndex(lua_State* l) {
     lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
     int id = static_cast<Object*>(object)->Id();
     if (lua_rawgeti(l, -1, id) == LUA_TNIL) {
+      WatchEnd(static_cast<Object*>(object));
       lua_pop(l, 1);
       lua_newtable(l);
       lua_pushvalue(l, -1);

@@ -91,15 +91,13 @@ void Script::Start(Loader source) {
   lua_pop(L, 1);
   lua::DefineMembers();
 
-  static const bool registered = (WhenDestroyed([](Object* object) {
-                                    if (!L) return;
-                                    lua_rawgeti(L, LUA_REGISTRYINDEX, extras);
-                                    lua_pushnil(L);
-                                    lua_rawseti(L, -2, object->Id());
-                                    lua_pop(L, 1);
-                                  }),
-                                  true);
-  static_cast<void>(registered);
+  WhenWatchedEnds([](int id) {
+    if (!L) return;
+    lua_rawgeti(L, LUA_REGISTRYINDEX, extras);
+    lua_pushnil(L);
+    lua_rawseti(L, -2, id);
+    lua_pop(L, 1);
+  });
 }
 
 void Script::Stop() {

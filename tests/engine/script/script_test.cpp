@@ -367,6 +367,24 @@ TEST_F(ScriptTest, WhatAScriptReplacesEndsWithTheFrame) {
   EXPECT_FALSE(before);
 }
 
+TEST_F(ScriptTest, WhatAScriptKeepsWithAnObjectEndsWithItAlsoWithARecord) {
+  Do(R"(kept = setmetatable({}, { __mode = 'k' })
+        function keep(object) object.own = {} kept[object.own] = true end
+        function left() collectgarbage() return next(kept) ~= nil end)");
+  const auto left = Script::Global("left").To<std::shared_ptr<ScriptFunction>>();
+  auto record = std::make_shared<ScriptTestRecord>();
+  Node* node = new Node;
+  for (const Value& object : {Value(record), Value(node)})
+    (*Script::Global("keep").To<std::shared_ptr<ScriptFunction>>())(object);
+  World::Frame(0.01);
+  EXPECT_TRUE((*left)().To<bool>());
+  record.reset();
+  DestroyNow(node);
+  (*left)();  // the script's own share
+  World::Frame(0.01);
+  EXPECT_FALSE((*left)().To<bool>());
+}
+
 TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
   Node *shelf = new Node("shelf"), *lamp = new Node("lamp");
   shelf->SetLocalPosition({0, 5, 0});
