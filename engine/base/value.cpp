@@ -54,12 +54,18 @@ void WrongType(const Value& value, const std::type_info& wanted) {
                            " in place of " + InWords(wanted));
 }
 
-std::int64_t ToInt(const Value& v) {
+std::int64_t ToInt(const Value& v, std::size_t bytes) {
   if (!v.type) WrongType(v, typeid(int));
+  std::int64_t integer = v.integer;
   if (v.type->kind == Kind::Float && !std::isnan(v.real))
-    return static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
-  if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool) WrongType(v, typeid(int));
-  return v.integer;
+    integer = static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
+  else if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool)
+    WrongType(v, typeid(int));
+  // Scripts may give the unsigned form of a checksum, or -1 for a mask of all bits.
+  const std::int64_t beyond = std::int64_t{1} << (bytes < sizeof integer ? bytes * 8 : 0);
+  if (beyond > 1 && (integer >= beyond || integer < -beyond / 2))
+    throw std::runtime_error("the number is too large: " + v.Text());
+  return integer;
 }
 
 double ToReal(const Value& v) {

@@ -171,7 +171,7 @@ class ScriptTable {
 namespace reflect {
 
 [[noreturn]] void WrongType(const Value& value, const std::type_info& wanted);
-std::int64_t ToInt(const Value&);
+std::int64_t ToInt(const Value&, std::size_t bytes = sizeof(std::int64_t));  // throws if it needs more
 double ToReal(const Value&);
 const std::string& ToText(const Value&);
 Object* ToObject(const Value&);  // none for none; throws when it is gone
@@ -333,7 +333,7 @@ struct TypeOf {
     else if constexpr (std::is_floating_point_v<T>)
       return static_cast<T>(ToReal(v));
     else if constexpr (isNumber<T>)
-      return static_cast<T>(ToInt(v));
+      return static_cast<T>(ToInt(v, sizeof(T)));
     else if constexpr (std::is_same_v<T, std::string>)
       return ToText(v);
     else if constexpr (isList<T>) {

@@ -81,7 +81,8 @@ void ParticleSystem::Step(float seconds) {
   clock += seconds;
   if (emitting && clock >= 0) {
     GiveBurst();
-    for (due += rate * seconds; due >= 1; --due) Give();
+    due = std::min(static_cast<float>(most), due + rate * seconds);
+    for (; due >= 1; --due) Give();
     if (clock >= duration) {
       emitting = loop;
       clock = std::fmod(clock, std::max(duration, 0.01f));

@@ -295,6 +295,9 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
             "test:1: ScriptTestWindow.Ask: `list`: wrong type: int in place of list of text");
   EXPECT_EQ(message("\nwindow.title = {}"),
             "test:2: ScriptTestWindow.SetTitle: argument 1: wrong type: table in place of text");
+  for (const char* large : {"4294967301", "-2147483649", "1/0"})
+    EXPECT_NE(message((std::string("window.n = ") + large).c_str()).find("too large"), std::string::npos);
+  EXPECT_EQ(message("window.n = 0xffffffff assert(window.n == -1) window.n = -1"), "no error");
   EXPECT_NE(message("require 'Bad'").find("Bad:1:"), std::string::npos);
   EXPECT_NE(message("Node.SetActive = function() end").find("cannot be replaced"), std::string::npos);
   DestroyNow(window->node);
