@@ -86,6 +86,7 @@ local function listen()
   local ears = Ears()
   ears:Listen('CS_PacketKickRes', signedOut)
   for name, method in pairs(messages) do ears:ListenToBytes(name, handlerFor(method)) end
+  ears:ListenToBytes('CS_PacketRoomPosSpeedRes', RoomSpots.RestUnlisted)  -- after the room's own handler
   for method, key in pairs(events) do ears:Listen(key[1], key[2], handlerFor(method)) end
   return ears
 end

@@ -125,6 +125,14 @@ end
 
 function RoomSpots.LackRides(room) return room.currentqiuqianspeed[1] < 0 end
 
+-- Servers may list only what moves: a swing that the answer leaves out hangs still.
+function RoomSpots.RestUnlisted()
+  local room = Room.CurrentRoom()
+  for swing, speed in ipairs(room and room.currentqiuqianspeed or {}) do
+    if speed < 0 then room:SetQiuqianSpeed(swing - 1, 0) end
+  end
+end
+
 function RoomSpots.StartRides(room, scene)
   room.Scene, room.currentqiuqianspeed, room.nextqiuqianspeed = scene, { -1, -1 }, { 0, 0 }
   local carousel = scene.node:AddComponent 'ClipPlayer'

@@ -113,6 +113,19 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
 }
 
+// In a room where all rests, the answer of a server that lists only what moves is empty.
+TEST_F(InRoom, ASwingThatTheServerDoesNotListHangsStillUntilItIsPushed) {
+  Lua(R"(function Room:OnRoomPosSpeedRes(stream)
+           for _, spot in ipairs(Messages.Read('CS_PacketRoomPosSpeedRes', stream).speeds) do
+             if spot.speed ~= 0 then return body(Room, 'OnRoomPosSpeedRes')(self, stream) end
+           end
+         end)");
+  Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+  EXPECT_FALSE(Lua("return RoomSpots.LackRides(Room.CurrentRoom())").To<bool>()) << "she has waited in vain";
+  Room::SendRoomPushSwing(0);
+  Until("the swing", [&] { return room().currentqiuqianspeed[0] == 1; });
+}
+
 TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
   constexpr float kOntoTheSaddle = 0.6f;
   Vector3 last = me().GetPosition();
