@@ -1,5 +1,6 @@
 #include "client/ui/overlay/photograph.hpp"
 
+#include "client/ui/overlay/touch_effects.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -12,7 +13,11 @@ namespace {
 class WithoutOverlay {
  public:
   WithoutOverlay() { Show(false); }
-  ~WithoutOverlay() { Show(true); }
+  ~WithoutOverlay() {
+    Show(true);
+    // Scripts hide the touch effects before they take a picture, and expect them to come back with it.
+    if (const auto effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(true);
+  }
   WithoutOverlay(const WithoutOverlay&) = delete;
   WithoutOverlay& operator=(const WithoutOverlay&) = delete;
 

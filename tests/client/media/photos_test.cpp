@@ -10,6 +10,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
@@ -416,6 +417,17 @@ TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
   Tap("LumoSelectSharePlatform/close");
   Tap("TakePhotoWindow/Mask/TopRight/ButtonClose");
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face") && !Sees("LogoWindow"); });
+}
+
+// As the client's own callers did: the picture shall not show the touch.
+TEST_F(Photos, TheTouchEffectsThatAScriptHidesForAPictureComeBack) {
+  auto isThere = [] { return TopTouchEffect::Instance()->node->IsActive(); };
+  for (const char* picture : {"ScreenSnapshot", "ResultScreenSnapshot"}) {
+    Lua("TopTouchEffect.Instance.node:Parent():SetActive(false)");
+    EXPECT_FALSE(isThere());
+    Lua(Format("GameUpdater.Instance:StartRoutine('{0}', 'test.jpg')", picture));
+    Until(picture, isThere);
+  }
 }
 
 TEST_F(Photos, APhoneSharesWithItsApplications) {
