@@ -31,6 +31,7 @@ constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";
 constexpr double kWander = 600;                       // seconds until it sets out near the middle again
+constexpr double kByClock = -1;                       // `idletime` while the clock starts a run or a rest
 const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // the right one: pets go on the left
 
 int StageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
@@ -100,7 +101,8 @@ void Baby::Wake() {
 
 void Baby::Start() {
   if (m_Owner && (!m_Owner->player || m_Owner->player->pos == Qm::SOCIAL_ROOM_POS::POS_NONE)) Arrive();
-  if (!m_IsAnimation && m_Animator->State() != "lvup") BeginIdle();  // a window may have asked for it already
+  if (!m_IsAnimation && m_Animator->State() != "lvup")
+    Begin(false);  // a window may have asked for it already
 }
 
 void Baby::OnDestroy() {
@@ -116,10 +118,19 @@ void Baby::Play(const std::string& state) {
   if (m_Animator->State() != state) m_Animator->CrossFade(state, kFadeSeconds);
 }
 
+bool Baby::Begin(bool run) {
+  idletime = kByClock;
+  run ? RandomRun() : BeginIdle();
+  const bool isByClock = idletime == kByClock;
+  if (isByClock) idletime = clockChanges;
+  return isByClock;
+}
+
 void Baby::BeginIdle() {
   SCRIPTED(Baby, BeginIdle);
   m_IsAnimation = m_IsRun = false;
   Play("daiji_01");
+  if (idletime != kByClock) idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
 void Baby::Follow(Role* role) {
@@ -150,7 +161,7 @@ void Baby::Arrive() {
   if (node->Parent() != owner.Parent()) node->SetParent(owner.Parent(), false);
   node->SetLocalPosition(m_TargetPos = PlaceBesideOwner());
   node->SetLocalRotation(owner.LocalRotation());
-  if (m_IsRun) BeginIdle();
+  if (m_IsRun) Begin(false);
 }
 
 void Baby::CheckTargetPos() {
@@ -184,16 +195,31 @@ void Baby::RandomRun() {
   SCRIPTED(Baby, RandomRun);
   m_IsRun = true;
   Play("run");
+  if (idletime == kByClock) return;
+  m_RunDir = Vector3(Random(-1.0f, 1.0f), 0, Random(-1.0f, 1.0f)) * kScale - node->LocalPosition();
+  idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
-// Whatever has kept it, it hurries to where it is by now.
+// Follows the clock, unless a script has started a run or a rest: that lasts until `idletime`. Whatever has
+// kept it, it hurries to where it is by now.
 void Baby::Wander() {
+  if (idletime != clockChanges && Time::Real() < idletime) {
+    if (m_IsRun) Go(m_RunDir, m_Speed * Time::Frame());
+    return;
+  }
   const Wandering now(babyData->id, m_Speed);
+  const double changes = Time::Real() + now.left;
   m_TargetPos = now.place, m_RunDir = now.way;
-  idletime = Time::Real() + now.left;
   const Vector3 way = m_TargetPos - node->LocalPosition();
   const float distance = glm::length(way);
-  if (const bool runs = now.runs || distance > kThere; runs != m_IsRun) runs ? RandomRun() : BeginIdle();
+  if (const bool runs = now.runs || distance > kThere; runs != m_IsRun) {
+    if (!Begin(runs)) return;
+    if (m_RunDir != now.way) {  // a script has turned it
+      idletime = changes;
+      return;
+    }
+  }
+  idletime = clockChanges = changes;
   if (m_IsRun) Go(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
 }
 
@@ -213,7 +239,7 @@ Routine Baby::PlayingAnimation() {
   co_await NextFrame();
   co_await Seconds(m_Animator->Length());
   m_isPlaying = false;
-  BeginIdle();
+  Begin(false);
   if (m_Position == Vector3(0)) co_return;
   node->SetLocalPosition(std::exchange(m_Position, Vector3(0)));
   node->SetLocalAngles(m_Rotation);
@@ -389,14 +415,14 @@ void Baby::StopExpression() {
 
 Routine Baby::BeginExpression() {
   SCRIPTED_ROUTINE(Baby, BeginExpression);
-  if (mFace) mFace->SetMainTexture(mExpressions.front());
+  if (mFace) mFace->SetMainTexture(mExpressions.at(0));
   co_await Seconds(Random(0.0f, BLINK_LOOP_TIME));  // so that babies do not blink together
   mLoopCoroutine = Run(LoopExpression(0));
 }
 
 Routine Baby::LoopExpression(int index) {
   SCRIPTED_ROUTINE(Baby, LoopExpression, index);
-  for (auto frame = static_cast<std::size_t>(index);; ++frame) {
+  for (auto frame = static_cast<std::size_t>(index); !mExpressions.empty(); ++frame) {
     frame %= mExpressions.size();
     if (mFace) mFace->SetMainTexture(mExpressions[frame]);
     co_await Seconds(frame + 1 == mExpressions.size() ? BLINK_LOOP_TIME : BLINK_QUATER_TIME);

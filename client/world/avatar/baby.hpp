@@ -88,10 +88,12 @@ class Baby : public Companion {
   Vector3 PlaceBesideOwner() const;
   void Arrive();
   void Accompany();
+  bool Begin(bool run);  // a run or a rest; false if a script has replaced it and set its end
   void Wander();
   void Go(Vector3 way, float distance);
   void Play(const std::string& state);
 
+  double clockChanges = 0;  // `idletime` as `Wander` has set it
   std::map<std::string, std::vector<Ref<Node>>> _Parts;
   RoutineHandle mBeginCoroutine, mLoopCoroutine;
 };

@@ -460,6 +460,28 @@ TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
   Shot("one_has_grown");
 }
 
+TEST_F(HouseForTwo, ABabyRunsAndRestsAsAScriptTellsIt) {
+  Marry();
+  Adopt();
+  GoHome();
+  Until("the baby", [] { return bool{House().m_Babies[0]}; });
+  Baby& baby = *House().m_Babies[0];
+  for (const bool runs : {true, false, true}) {
+    Until("the other", [&] { return baby.m_IsRun != runs; });
+    runs ? baby.RandomRun() : baby.BeginIdle();
+    const Vector3 before = baby.node->LocalPosition(), way = baby.m_RunDir;
+    Seconds(0.9);
+    EXPECT_EQ(baby.m_IsRun, runs);
+    const Vector3 gone = baby.node->LocalPosition() - before;
+    EXPECT_NEAR(glm::length(gone), runs ? 0.9 * baby.m_Speed : 0, 0.03);
+    if (runs) EXPECT_GT(glm::dot(glm::normalize(gone), glm::normalize(way)), 0.99f);
+  }
+
+  Lua("function Baby:RandomRun() body(Baby, 'RandomRun')(self) self.m_RunDir = Vector3(1, 0, 0) end");
+  Until("a run", [&] { return !baby.m_IsRun; });
+  Until("its way", [&] { return baby.m_IsRun && baby.m_RunDir == Vector3(1, 0, 0); }, 20);
+}
+
 TEST_F(HouseForTwo, WhoTapsTwiceComesAndGoesOnce) {
   Marry();
   Adopt();
