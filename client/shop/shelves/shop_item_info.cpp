@@ -4,6 +4,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/shop/shelves/shop_normal.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 #include "engine/base/held.hpp"
@@ -77,6 +78,12 @@ void ShopItemInfo::TweenFinish() {
   SCRIPTED(ShopItemInfo, TweenFinish);
   if (_Temp) Destroy(_Temp);
   ClientMsgDispatcher::Instance().Dispatch(MH_Shop, MA_Shop, {});
+}
+
+void ShopFineItem::OnDestroy() {
+  ShopItemInfo::OnDestroy();
+  if (const auto shelves = node->GetInParents<ShopNormal>())
+    std::erase(shelves->_ShopFineItemInfos, Ref<ShopItemInfo>(this));
 }
 
 void ShopFineItem::OnRefreshSelect(Args obj) {

@@ -30,6 +30,7 @@ class ShopFineItem : public ShopItemInfo {
  public:
   int putOnId = 0;
   void OnRefreshSelect(Args obj) override;
+  void OnDestroy() override;
 };
 
 // Sells so many of an entry at once, up to a number that the player may own.

@@ -158,7 +158,7 @@ void ShopNormal::ShowShopItems(Entries list, bool repos) {
   shopItemsRoot->SetActive(true);
   fineShopItemsRoot->SetActive(false);
   ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelect, {0});
-  Fill(*loopSrollView, *_ShopItem, list);
+  Fill(*loopSrollView, *_ShopItem, list, {this, &ShopNormal::OnRefreshItem});
   scrollView->onStoppedMoving.Set({this, &ShopNormal::OnFinish});
   scrollView->onDragStarted.Set({this, &ShopNormal::PutOutShine});
   CallLater("OnFinish", kSecondsToFill);
@@ -170,18 +170,23 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   fineShopItemsRoot->SetActive(true);
   auto* cells = fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>();
   const auto reads = cells->Reads();
-  Fill(*cells, *_ShopFineItem, list);
+  Fill(*cells, *_ShopFineItem, list, [this](Node* cell, Value data) {
+    const Ref<ShopItemInfo> info = cell->Get<ShopItemInfo>();
+    if (!std::ranges::count(_ShopFineItemInfos, info)) _ShopFineItemInfos.push_back(info);
+    OnRefreshItem(cell, data);
+  });
   if (!repos) cells->ReadOn(reads);
 }
 
-void ShopNormal::Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list) {
+void ShopNormal::Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
+                      const UIScrollViewLoop::DelegateHandler& fill) {
   auto* view = cells.node->Need<ScrollView>();
   view->StopMoving();
   view->MoveBy(view->GetPanel()->ClipOffset());
   Args shown;
   for (auto& entry : list)
     if (entry->IsShow) shown.Add(entry);
-  cells.Init(&cell, shown, UIScrollViewLoop::DelegateHandler(this, &ShopNormal::OnRefreshItem));
+  cells.Init(&cell, shown, fill);
 }
 
 void ShopNormal::CreateShopItemInfos(int num, Node* parent, bool fine) {

@@ -68,7 +68,8 @@ class ShopNormal : public LuaBehaviour, public HasStanding {
 
  private:
   Entries ShowClass(bool repos);  // with the filters as they stand
-  void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list);
+  void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
+            const UIScrollViewLoop::DelegateHandler& fill);
   void PutOutShine();
   std::vector<std::shared_ptr<void>> cellTemplates;
 };

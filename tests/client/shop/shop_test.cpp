@@ -9,6 +9,7 @@
 #include "client/shop/special/mystery_shop_window.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
@@ -204,6 +205,14 @@ TEST_F(Shopping, TheBoutiqueMarksWhatTheFigureWears) {
   GoTo("Boutique");
   const auto& cells = Shelves().fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>()->itemsList;
   EXPECT_LT(cells.size(), 20u) << "the others come into being when they are looked for";
+  const auto& offered = Shelves()._ShopFineItemInfos;
+  EXPECT_EQ(offered.size(), cells.size()) << "scripts find them there";
+  for (const int width : {1800, 960}) {
+    Screen::SetSize(width, 640);
+    Seconds(0.5);
+    EXPECT_EQ(offered.size(), Shelves().fineGrid->node->Children().size());
+    EXPECT_TRUE(std::ranges::all_of(offered, [](auto& cell) { return bool{cell}; }));
+  }
   const auto cell = [&](std::size_t place) { return cells.at(place)->itemObj.get(); };
   auto marks = [&](std::size_t place) { return cell(place)->Find("Select")->IsActive(); };
   auto tap = [&](std::size_t place) {
