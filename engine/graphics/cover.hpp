@@ -14,7 +14,10 @@ struct Cover {
   }
 
   static Cover front;
-  static bool Hides(const Camera& behind) { return front.camera && behind.order < front.camera->order; }
+  static inline std::set<int> still;  // ids of cameras that draw nothing, since a picture stands for theirs
+  static bool Hides(const Camera& behind) {
+    return still.contains(behind.Id()) || (front.camera && behind.order < front.camera->order);
+  }
   static bool Hides(const Camera& by, DrawOrder order) {
     return front.camera.get() == &by && order < front.order;
   }

@@ -4,6 +4,7 @@
 #include "client/rooms/ladder/fight_result.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/cover.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/rooms/ladder/standings.hpp"
@@ -98,7 +99,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
     before(seconds);
     if (Qm::UIManager::GetWindow("InviteNaiveBoyWindow"))
       for (auto* eye : AvatarCameras::Instance->node->AllInChildren<Camera>())
-        showsTheDancers |= eye->IsActive();
+        showsTheDancers |= eye->IsActive() && !Cover::Hides(*eye);
   };
   Tap(kResult + "down/bottom/ButtonShare");
   Seconds(0.5);

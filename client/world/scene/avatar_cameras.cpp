@@ -4,6 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/widgets/drawn.hpp"
 
@@ -24,12 +25,11 @@ void Viewport::LateUpdate() {
           b = sourceCamera->WorldToScreen(bottomRight->Position());
   auto width = static_cast<float>(Screen::Width()), height = static_cast<float>(Screen::Height());
   shown->viewport = {a.x / width, b.y / height, (b.x - a.x) / width, (a.y - b.y) / height};
-  const bool isSeen = topLeft->IsActive(), isLive = isSeen && !IsCovered(shown->PixelRect());
-  if (isLive)
-    OnDisable();
-  else if (isSeen)
-    KeepPicture(*shown);
-  shown->SetEnabled(isLive);
+  // A camera that a script has switched off leaves no picture.
+  const bool isSeen = topLeft->IsActive();
+  if (!shown->Enabled() || (isSeen && !IsCovered(shown->PixelRect()))) return OnDisable();
+  if (isSeen) KeepPicture(*shown);
+  Cover::still.insert(covered = shown->Id());
 }
 
 bool Viewport::IsCovered(const Rect& area) const {
@@ -55,6 +55,11 @@ static void OpenEyes(const Node& shown) {
 }
 
 void Viewport::OnDisable() {
+  Cover::still.erase(std::exchange(covered, 0));
+  DropPicture();
+}
+
+void Viewport::DropPicture() {
   if (still) Destroy(still);
   still = nullptr;
 }
@@ -66,10 +71,10 @@ void Viewport::KeepPicture(const Camera& shown) {
   for (auto* part : node->AllInChildren<Renderer>())
     if (part->IsActive() && part->Shape()) meshes.push_back(part->Shape()->get());
   if (still && meshes == kept) return;
-  OnDisable();
+  DropPicture();
   kept = std::move(meshes);
   OpenEyes<Role>(*node), OpenEyes<Baby>(*node);
-  Node* place = topLeft->Parent();
+  const auto place = topLeft->Parent();
   const Vector3 a = place->ToLocal(topLeft->Position()), b = place->ToLocal(bottomRight->Position());
   still = Widget::AddChild(place);
   still->name = "Still";

@@ -7,7 +7,7 @@
 
 // Keeps its camera's picture in the rectangle between two objects of a window, as the window's camera sees
 // them. It draws over all windows: as long as one that lies above its own draws into the rectangle, the
-// camera is off, and its last picture stands there, below that window.
+// camera draws nothing, and its last picture stands there, below that window.
 class Viewport : public Component {
  public:
   Ref<Camera> sourceCamera;
@@ -18,6 +18,8 @@ class Viewport : public Component {
  private:
   bool IsCovered(const Rect& area) const;
   void KeepPicture(const Camera& shown);
+  void DropPicture();
+  int covered = 0;  // id of the camera while its picture stands there
   Ref<Node> still;
   std::vector<const Mesh*> kept;  // that it shows
 };

@@ -7,7 +7,7 @@
 #include "client/protocol/records/media.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/world/avatar/baby.hpp"
-#include "engine/graphics/camera.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/objects/world.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -132,11 +132,11 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_partner");
-  EXPECT_TRUE(FiguresEye().Enabled());
+  EXPECT_FALSE(Cover::Hides(FiguresEye()));
   Tap("SocialSystemMenu/Actions/sendgifts");
   Seconds(1);
   Shot("presents_over_tab");
-  EXPECT_FALSE(FiguresEye().Enabled()) << "the two would stand before the presents";
+  EXPECT_TRUE(Cover::Hides(FiguresEye())) << "the two would stand before the presents";
 }
 
 TEST_F(Partners, WordsWithoutReturnAreKeptWithTheirPage) {

@@ -1,7 +1,7 @@
 #include "client/draws/lottery_window.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/world/avatar/role.hpp"
-#include "engine/graphics/camera.hpp"
+#include "engine/graphics/cover.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -65,7 +65,7 @@ TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
   const std::string board = "LotteryWindow/Mask/LuckyItemContainer/", back = "/Mask/Board/btn_close";
   auto modelIsSeen = [] {
     const auto model = RoleManager::Instance().Extra();
-    return model && model->node->GetInParents<Camera>()->Enabled();
+    return model && !Cover::Hides(*model->node->GetInParents<Camera>());
   };
   Tap("CommunityWindow/TopRight/Lucky");
   Tap("LuckyDrawWindow/Mask/Background/Lottery");

@@ -20,6 +20,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/walk_ground.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/screen.hpp"
 #include "server/babies/babies.hpp"
 #include "server/couples/couples.hpp"
@@ -184,7 +185,7 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   Seconds(1);
   Shot("babies_behind_box");
   for (auto* camera : AvatarCameras::Instance->node->AllInChildren<Camera>())
-    EXPECT_FALSE(camera->IsActive()) << "a baby lies over the words";
+    EXPECT_TRUE(!camera->IsActive() || Cover::Hides(*camera)) << "a baby lies over the words";
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Adopt();
   Tap("BabyAdoptWindow/Container/BtnOk");

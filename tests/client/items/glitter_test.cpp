@@ -3,7 +3,7 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/world/avatar/role.hpp"
-#include "engine/graphics/camera.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
 
@@ -22,7 +22,7 @@ struct GlitterInTheBag : Playing {
     Tap("BagWindow/Left/Glitter");
     Seconds(0.5);
     Shot("glitter_menu");
-    EXPECT_FALSE(World::Find("Double")->GetInParents<Camera>()->IsActive()) << "she would stand before it";
+    EXPECT_TRUE(Cover::Hides(*World::Find("Double")->GetInParents<Camera>())) << "she would stand before it";
     Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_" + entry);
   }
   const std::string page = "BagWindow/Right/Page/";

@@ -9,6 +9,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/graphics/cover.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/double_tap.hpp"
@@ -86,7 +87,7 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   Look("wings_on_a_new_line");  // on which the list asks for its couple again
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
-  EXPECT_TRUE(model->node->GetInParents<Camera>()->Enabled());
+  EXPECT_FALSE(Cover::Hides(*model->node->GetInParents<Camera>()));
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap(gift + "btn_close");
   Until("the couple again", [&] { return Reaches(couple) && Sees("CoupleNameWindow"); });

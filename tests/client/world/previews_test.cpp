@@ -1,9 +1,11 @@
 #include "client/core/prefab_manager.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/animation/clip_player.hpp"
+#include "engine/graphics/cover.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
@@ -49,6 +51,15 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   EXPECT_NEAR(camera3D->WorldToViewport(track->Position()).y, 1, 0.01) << "in the windows' units";
   track->SetLocalPosition({0, 0, 0});
   Shot("previews");
+  cameras[0]->SetEnabled(false);
+  Seconds(0.1);
+  EXPECT_FALSE(cameras[0]->Enabled()) << "a script has switched it off";
+  Box::Tell(Texts::kSaved);
+  Seconds(0.5);
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Seconds(0.5);
+  EXPECT_FALSE(cameras[0]->Enabled());
+  EXPECT_TRUE(cameras[1]->Enabled());
   for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
   EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
   Open("DragRoleBoard2Window", {Value(), Value()});  // above no viewport
@@ -79,7 +90,7 @@ TEST_F(Previews, FiguresStandBehindWhatOpensAboveThem) {
     int figures = 0;
     for (auto* root : {World::Find("RoleCamera").get(), World::Find("AvatarCameras").get()})
       for (auto* eye : root->AllInChildren<Camera>())
-        figures += eye->IsActive() && eye->node->ChildCount() > 0;
+        figures += eye->IsActive() && !Cover::Hides(*eye) && eye->node->ChildCount() > 0;
     return figures;
   };
   const Args pup{PetManager::Instance().pets.front()};
