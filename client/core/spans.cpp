@@ -17,6 +17,12 @@ std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> la
   return {std::max(seconds, 0) / unit->seconds, unit->text};
 }
 
+std::int64_t Spans::RoundedUp(std::int64_t seconds) {
+  for (const int unit : {kMinute, kHour, kDay})
+    if (seconds > unit || unit == kMinute) seconds = (seconds + unit - 1) / unit * unit;
+  return seconds;
+}
+
 std::string Spans::UnitOfDays(std::int64_t days) {
   return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(Texts::kDays);
 }
@@ -50,7 +56,5 @@ std::string TimeLeft::ToKeep(std::int64_t seconds) {
 
 std::string TimeLeft::ToWait(std::int64_t seconds) {
   SCRIPTED_STATIC(TimeLeft, ToWait, seconds);
-  for (const int unit : {Spans::kMinute, Spans::kHour, Spans::kDay})  // 59 minutes and a half are an hour
-    if (seconds > unit || unit == Spans::kMinute) seconds = (seconds + unit - 1) / unit * unit;
-  return InLargestUnit(seconds);
+  return InLargestUnit(Spans::RoundedUp(seconds));
 }

@@ -23,6 +23,9 @@ struct Unit {
   int seconds, text;
 };
 
+// To whole minutes, hours or days: 59 minutes and a half are an hour.
+std::int64_t RoundedUp(std::int64_t seconds);
+
 // How many whole ones of the first unit that fits, else of the last; and that unit's text.
 std::pair<int, int> InOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
 

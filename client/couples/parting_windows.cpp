@@ -86,8 +86,9 @@ void SeparateLetter::OnOpen(Args pars) {
   _input = GetChildComponent<InputField>("Input");
   _input->SetPlaceholder(Helper::GetLanguage(kLastWords));
   auto tip = GetChildComponent<Label>("LabelTip");
-  tip->SetText(Format(Helper::GetLanguage(kCards), cards, PriceOfACard(), Prices::NameOf(Offer()->CostType)) +
-               (cards < 1 ? Prices::AboutRest(*Offer()) : ""));
+  tip->SetText(
+      Format(Helper::GetLanguage(kCards), cards, Prices::InWords(Offer()->CostType, PriceOfACard())) +
+      (cards < 1 ? Prices::AboutRest(*Offer()) : ""));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});

@@ -21,8 +21,7 @@ FIELDS(PhotoViewWindow, mPhoto, mPraiseNumLabel, CommentNumLab, mediaInfo, mText
 
 namespace {
 constexpr int kHeadSide = 128, kMargin = 70;
-constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128,
-              kCommentsChanged = 9129;
+constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 
 }  // namespace
@@ -134,7 +133,7 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   const Wish last = unanswered.extract(asked).mapped();
   if (last.photo->mediaid != mediaInfo->mediaid) return;
   if (!isChanged) return closeCommentTog->SetValue(mediaInfo->commentlimit);
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kCommentsChanged), int{last.closed}));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage("photo_comments_are"), int{last.closed}));
 }
 
 void PhotoViewWindow::OnClickCommentPhoto() {

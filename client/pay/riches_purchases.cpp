@@ -7,6 +7,7 @@
 #include "client/pay/recharge_window.hpp"
 #include "client/pay/riches.hpp"
 #include "client/pieces/cost_boxes.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -114,8 +115,9 @@ void Riches::OnBuyWaWaIconClick() {
     return offers[BuyWaWaCount];
   };
   const auto offer = nextOffer();
-  const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
-                               AliCollection::moneytype(offer->moneytype));
+  const auto money = offer->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
+  const auto question =
+      Format(Helper::GetLanguage(kOffer), offer->coin, Prices::InWords(money, offer->price));
   Box::Ask("claw_title", question, [bar = Ref(this), nextOffer, offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self || !bar) return;

@@ -97,6 +97,10 @@ std::string Prices::NameOf(CostType money) {
   return Lower(Helper::GetLanguage(money == CostType::Diamond ? Texts::kDiamonds : Texts::kGold));
 }
 
+std::string Prices::InWords(CostType money, std::int64_t price) {
+  return std::to_string(price) + ' ' + NameOf(money);
+}
+
 std::string Prices::AboutRest(const ShopItem& offer, std::int64_t pieces) {
   const std::int64_t bought = offer.PacksFor(pieces) * offer.Pieces();
   if (bought == pieces) return "";

@@ -16,6 +16,7 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
 bool CanPay(std::int64_t diamonds, std::int64_t gold);            // likewise, for goods of a shop
 std::string NameOf(CostType money);                               // behind a number
+std::string InWords(CostType money, std::int64_t price);          // "40 diamonds"
 // Ends the question whether to buy and use so many on the spot: what else comes with them, in a line of its
 // own.
 std::string AboutRest(const ShopItem& offer, std::int64_t pieces = 1);

@@ -1,5 +1,6 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -26,7 +27,7 @@ class WishPoolWindow : public UIWindow {
   void OnGetTumblerRes(const Bytes& ms);  // for the scripts: the pool itself shows no tumblers
   void OnWishInfoRes(const Bytes& ms);
   void UpateCDTime();
-  std::string GetTimeText(unsigned seconds);  // in its largest whole unit
+  std::string GetTimeText(unsigned seconds);  // in its largest whole unit; "" below a minute
   void OnWishTyeChange();
   void onWishManagerClick();
   void UpdateUI();
@@ -53,6 +54,7 @@ class WishPoolWindow : public UIWindow {
 
  private:
   bool HasOpenWish() const;
+  std::string TimeText(std::int64_t seconds);
   void ShowManageButtons();
   Held<TableView::ScrollList> WishGoLst;
   bool isAnswered = false;
@@ -64,6 +66,7 @@ FIELDS(WishPoolWindow, TogAllWish, TogGuyWish, TogMyWish, LabColdTime, mywishman
        CurWishType, PreWishType, MyWishLst, GuyWishLst, AllWishLst, CDTIME, manager);
 
 namespace {
+constexpr int kHours = 2175, kMinutes = 2176;
 const std::string kBox = "Container/Mask/Wish/Box/", kView = kBox + "WishPool/DragablePanel";
 constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170,
               kFirstStockWish = 2190, kStockWishes = 3;
@@ -137,12 +140,22 @@ void WishPoolWindow::UpateCDTime() {
   SCRIPTED(WishPoolWindow, UpateCDTime);
   const int wait = HasOpenWish() ? CDTIME - std::ranges::min(MyWishLst, {}, &WishInfo::lastsec)->lastsec : 0;
   LabColdTime->SetText(wait < 1 ? Helper::GetLanguage(kMayWish)
-                                : Format(Helper::GetLanguage(kMayWishIn), GetTimeText(wait)));
+                                : Format(Helper::GetLanguage(kMayWishIn), TimeText(Spans::RoundedUp(wait))));
+}
+
+// The days of GetTimeText do not fit into a sentence.
+std::string WishPoolWindow::TimeText(std::int64_t seconds) {
+  return seconds < Spans::kDay
+             ? GetTimeText(static_cast<unsigned>(std::max<std::int64_t>(seconds, Spans::kMinute)))
+             : TimeLeft::ToKeep(seconds);
 }
 
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
-  return TimeLeft::ToWait(seconds);
+  using namespace Spans;
+  const auto [count, text] = InOneUnit(NearestInt(std::int64_t{seconds}),
+                                       {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
+  return count ? Format(Helper::GetLanguage(text), count) : "";
 }
 
 void WishPoolWindow::OnWishTyeChange() {
@@ -212,7 +225,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   const bool isOpen = !wish->payersn && wish->remainsec >= 1;
   const int left = std::max(CDTIME - wish->lastsec, 0);
   show("cdTime", isOpen && left > 0);
-  write("cdTime", Format(Helper::GetLanguage(kTimeLeft), TimeLeft::ToKeep(left)));
+  write("cdTime", Format(Helper::GetLanguage(kTimeLeft), TimeText(left)));
   show("wishDone", wish->payersn && !manager);
   show("SprIsInpool", isOwn && isOpen && !manager);
   show("OnLineSpr", CurWishType == WISH_TYPE::GUY_WISH && !isOwn && wish->online);

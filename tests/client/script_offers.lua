@@ -432,4 +432,20 @@ function cases.replacing()
   end
 end
 
+-- A script fills in as many values as the number has always taken.
+function cases.numberedTexts()
+  for text, values in pairs { [2207] = 2, [2438] = 2, [2488] = 1, [4269] = 0, [4317] = 0, [6001] = 1, [8085] = 1, [9129] = 0,
+                              [9351] = 2 } do
+    local given = {}
+    for place = 1, values do given[place] = place end
+    assert(not Text(text, table.unpack(given)):find '{%d', text)
+  end
+end
+
+function cases.timesOfWishes()
+  local pool, told = WishPoolWindow(), {}
+  for _, seconds in ipairs { 59, 119, 86399, 90000 } do table.insert(told, pool:GetTimeText(seconds)) end
+  assert(table.concat(told, ', ') == ', 1 min, 23 h, For 1 day', table.concat(told, ', '))
+end
+
 return cases

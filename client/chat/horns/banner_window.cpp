@@ -147,7 +147,7 @@ void BannerWindow::OnSendMsg() {
     return RequestSendBannerMsg();
   }
   Box::Ask(kBanner,
-           Format(Helper::GetLanguage(kSendOneFor), name, shownPrice, Prices::NameOf(offer->CostType)) +
+           Format(Helper::GetLanguage(kSendOneFor), name, Prices::InWords(offer->CostType, shownPrice)) +
                Prices::AboutRest(*offer),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {

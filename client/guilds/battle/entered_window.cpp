@@ -18,7 +18,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language { kStepEnds = 4269, kSignedUp = 4283 };
+constexpr int kSignedUp = 4283;
 constexpr const char *kArena = "DanceGameArenaStageWindow", *kWinnersReward = "FAMILY_MATCH_SENIOR_GIFT",
                      *kUsualReward = "FAMILY_MATCH_ORDINARY_GIFT";
 
@@ -117,10 +117,9 @@ void GuildBattleEnteredWindow::SetTimerTick() {
   auto& battle = GuildBattleMgr::Instance();
   _GuildBattlePlan = battle.GetNextBattlePlan();
   const auto left = static_cast<int>(_GuildBattlePlan->stependtime - battle.GetCurDateTime());
-  const std::string step =
-      Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step)));
-  BattleParts::CountDown(_timelab, _GuildBattlePlan->stependtime,
-                         Format(Helper::GetLanguage(kStepEnds), step));
+  BattleParts::CountDown(
+      _timelab, _GuildBattlePlan->stependtime,
+      Helper::GetLanguage(Format("battle_step_{0}", static_cast<int>(_GuildBattlePlan->step))));
   _guildbattleticks = {std::make_shared<BattleParts::Tick>(
       static_cast<float>(left), [] { UIManager::OpenWindow(kArena); }, 1)};
 }

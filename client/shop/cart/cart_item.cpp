@@ -12,7 +12,7 @@ FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, 
        _OnDelete, itemdata, IsInDiscount);
 
 namespace {
-constexpr int kForEver = 6000, kStillYours = 6001;
+constexpr int kForEver = 6000;
 constexpr int kMostPieces = 999;
 constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total stays a number
 }  // namespace
@@ -97,6 +97,5 @@ std::string CartItem::getLeftTimeStr(std::int64_t number) {
   if (ItemCell::LastsForEver(number)) return Helper::GetLanguage(kForEver);
   const std::int64_t left = number - Client::Instance().ServerTime();
   if (left <= 0) return {};
-  return Format(Helper::GetLanguage(kStillYours), std::max<std::int64_t>(left / Spans::kDay, 1),
-                TimeLeft::ToKeep(left));
+  return Format(Helper::GetLanguage("cart_still_yours"), TimeLeft::ToKeep(left));
 }

@@ -23,9 +23,8 @@ FIELDS(ShopSaleItemInfo, goldIcon1, goldIcon2, diamondIcon1, diamondIcon2, panel
 
 namespace {
 
-constexpr int kBuy = 3, kWouldNotFit = 177, kAskToBuy = 4317, kSteal = 4318, kStartsIn = 8072, kLeft = 8073,
-              kEndsIn = 8075, kFull = 8084, kShareToPay = 8085, kPieces = 8221, kGroup = 8224,
-              kWithdrawn = 8227, kJoin = 8228;
+constexpr int kBuy = 3, kWouldNotFit = 177, kSteal = 4318, kStartsIn = 8072, kLeft = 8073, kEndsIn = 8075,
+              kFull = 8084, kPieces = 8221, kGroup = 8224, kWithdrawn = 8227, kJoin = 8228;
 constexpr int kRide = 911, kGiftOfAnOffer = 1;
 
 bool IsToBeHad(const ZhekouShopItem& offer) {
@@ -96,7 +95,7 @@ void ShopSaleItemInfo::ShowPrices() {
       offer.orgcost > 0 ? std::floor(10.0 * offer.moneycost / offer.orgcost + 0.5) : kFullPrice;
   Discount->SetActive(isFlash && tenths < kFullPrice);
   DiscountLabel->SetText(tenths < 1 ? Helper::GetLanguage(kSteal)
-                                    : Format(Helper::GetLanguage(kShareToPay), tenths, kFullPrice - tenths));
+                                    : Format(Helper::GetLanguage("shop_off"), kFullPrice - tenths));
   for (auto& icon : {goldIcon1, goldIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::GCASH);
   for (auto& icon : {diamondIcon1, diamondIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::MCASH);
   oldCostLabel->SetText(std::to_string(offer.orgcost));
@@ -151,10 +150,10 @@ void ShopSaleItemInfo::onBuyClicked() {
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
   const auto money = _ShopData->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
-  Box::Ask(
-      "shop_sale",
-      Format(Helper::GetLanguage(kAskToBuy), _ItemData->Name, _ShopData->moneycost, Prices::NameOf(money)),
-      {this, &ShopSaleItemInfo::OnConfirmed});
+  Box::Ask("shop_sale",
+           Format(Helper::GetLanguage("shop_buy_offer"), _ItemData->Name,
+                  Prices::InWords(money, _ShopData->moneycost)),
+           {this, &ShopSaleItemInfo::OnConfirmed});
 }
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {

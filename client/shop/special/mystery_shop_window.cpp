@@ -173,7 +173,7 @@ void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketMysteryShopBuyRes>(ms);
   if (!payment.End() || !Helper::CheckServerErrorCode(answer->res)) return;
   for (std::size_t i = 0; i < ShopIds.size(); ++i)
-    if (ShopIds[i] == answer->pid) BuyStatus[i] = true;
+    if (ShopIds[i] == answer->pid) BuyStatus.at(i) = true;
   UpdateUI();
   TopUI::Instance().ShowTip(Texts::kInYourBag);
   AliCollection::Instance().Pop(reports.tag);

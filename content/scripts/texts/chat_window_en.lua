@@ -61,7 +61,7 @@ Texts.Add('en', {
 
   -- Banners
   [2204] = 'Banner',
-  [2207] = 'You have no {0}. Send one for {1} {2}?',
+  [2207] = 'You have no {0}. Send one for {1}?',
   [2208] = 'Write something first.',
   [2209] = 'Your banner is in line. Ahead of it: {0}.',
   [2289] = 'You are muted until {0}.',

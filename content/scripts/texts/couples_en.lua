@@ -128,7 +128,7 @@ Texts.Add('en', {
     .. 'Rings, closeness, blessings and wedding garden will be gone. '
     .. 'If you marry again, you can call one baby back, with its things.',
   [2437] = '{0}',
-  [2438] = 'Parting Cards: {0}. Without one it costs {1} {2}.',
+  [2438] = 'Parting Cards: {0}. Without one it costs {1}.',
   [2439] = 'A few kind words',
   [237] = 'You do not have enough diamonds.',
   couple_part_title = 'Break up?', couple_stay = 'Stay together',

@@ -55,7 +55,7 @@ Texts.Add('en', {
 
   [4250] = 'Guild battle',
   [4251] = 'Twice a week guilds sign up and meet in pairs. Each has up to ten dancers, and each of them may dance three of the four songs once; a retry costs diamonds.\n\nYou dance against the best runs of others. On every song the five best of both guilds earn points: 100, 80, 60, 40 and 20. The guild with more points wins.\n\nRewards come by mail when the results are final.',
-  [4269] = '{0}',  -- what ends the step; the time follows
+  [4269] = 'Next step in',
   [4273] = 'Your guild has nobody to meet this time.',
   [4274] = 'A secret',
   [4277] = 'Not signed up',

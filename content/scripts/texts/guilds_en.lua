@@ -130,7 +130,7 @@ Texts.Add('en', {
   [2474] = '[c23a1d]Costs {0} guild {0:point|points}\n({1}{2})[-]',
   [2475] = 'Costs {0} guild {0:point|points}\n({1}{2})',
   [2476] = '{0} (friend)',
-  [2488] = 'A new name costs {0} {1}. Rename the guild?',
+  [2488] = 'A new name costs {0}. Rename the guild?',
   [2489] = 'A new name takes a Guild Charter. You have {0}. Rename the guild?',
   [3002] = ' guild',
   [3004] = 'Promote',

@@ -8,7 +8,7 @@ Texts.Add('en', {
   item_new = 'Something new', item_new_tip = 'It is new. Restart the game to unwrap it.',
   [176] = 'You already own {0} forever.',
   [6000] = 'Forever',
-  [6001] = 'Yours, {1} left',  -- {0} is the number of whole days
+  [6001] = 'Yours, {0} {0:day|days} left', cart_still_yours = 'Yours, {0} left',
   [8221] = '×{0}',
 
   -- Buying
@@ -16,6 +16,7 @@ Texts.Add('en', {
   [9073] = 'Bought! You will find it in your bag.',
   [9132] = 'You do not have enough diamonds.',
   [9133] = 'You do not have enough gold.',
+  [9136] = '{0}0K',
   [9135] = 'Your present is on its way.',
   [1071] = 'You have no {0}.\nBuy one?',
   item_buy = 'Buy',

@@ -11,7 +11,7 @@ Texts.Add('en', {
   amount_in_millions = '{0}M',
   [2397] = 'You do not have enough gold.',
   [9301] = 'A coupon takes diamonds off a purchase.',
-  [9351] = 'Buy {0} {0:token|tokens} for {1} {2}?',
+  [9351] = 'Buy {0} {0:token|tokens} for {1}?',
   [9358] = 'One token is one try at the claw machine.',
   riches_buy_gold = 'Today: {1} gold for {0} {0:diamond|diamonds}',
   riches_buy_hearts = 'Spend {0} {0:diamond|diamonds} on {1} {1:heart|hearts}?',

@@ -76,6 +76,7 @@ Texts.Add('en', {
   [2314] = 'Write something first.',
   [2315] = 'Your comment is there for all to read.',
   [262] = 'Delete this photo?',
+  [453] = 'Leave the room to watch this?',
   [9115] = 'Manage',
   [9116] = 'Done',
   [9117] = 'The photo is gone.',
@@ -83,7 +84,7 @@ Texts.Add('en', {
   [9126] = 'Comments are off for this photo.',
   [9127] = 'Likes are for others to give!',
   [9128] = 'That is you from now on!',
-  [9129] = 'Comments are {0:off|on}.',
+  [9129] = 'Saved for this photo.', photo_comments_are = 'Comments are {0:off|on}.',
   [2387] = 'That is you from now on!',
   [2388] = 'Your picture was not changed. {0}',
 })

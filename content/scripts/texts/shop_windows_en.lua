@@ -54,14 +54,14 @@ Texts.Add('en', {
   server_gift_granted = 'How could I say no? Wear it to the next dance!',
 
   [177] = 'This does not fit your avatar.',
-  [4317] = 'Buy {0} for {1} {2}?',
+  [4317] = 'Buy this offer?', shop_buy_offer = 'Buy {0} for {1}?',
   [4318] = 'Bargain',
   [8072] = 'Starts in {0}:{1}:{2}',
   [8073] = 'Left',
   [8074] = 'You are in. It comes by mail when the group is full.',
   [8075] = 'Ends in {0}:{1}:{2}',
   [8084] = 'Full',
-  [8085] = '{1}0% off',  -- {0} tenths are left to pay
+  [8085] = 'Pay {0}0%', shop_off = '{0}0% off',
   [8224] = 'Group',
   [8227] = ' (withdrawn)',
   [8228] = 'Join',

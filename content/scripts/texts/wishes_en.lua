@@ -1,5 +1,7 @@
 Texts.Add('en', {
   [2170] = '{0} left',
+  [2175] = '{0} h',
+  [2176] = '{0} min',
   [2186] = 'You can make a wish now',
   [2187] = 'Your next wish in {0}',
   [2190] = 'I would dance for joy!',

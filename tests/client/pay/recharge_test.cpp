@@ -116,7 +116,7 @@ TEST_F(Paying, TheBarOffersTokensByTheDaysCount) {
   Until("the purchase", [] { return Riches::Instance()->BuyWaWaCount == 1; });
   Riches::Instance()->SetBuyWaWaCoinCount(9);
   Tap(kBar + "Token");
-  EXPECT_EQ(Text(kBox + "Board/Label"), "Buy 3 tokens for 20 Diamonds?");
+  EXPECT_EQ(Text(kBox + "Board/Label"), "Buy 3 tokens for 20 diamonds?");
   Tap(kBox + "Cancel");
   Riches::Instance()->HideWaWaIcon();
   ClientMsgDispatcher::Instance().Dispatch(MH_ShowDiscountCart, MA_ShowDiscountCart, {true});
