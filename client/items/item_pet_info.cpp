@@ -7,6 +7,7 @@
 #include "client/pieces/item_picture.hpp"
 
 CLASS(ItemPetInfo, ChildWindow);
+CONSTRUCTOR(ItemPetInfo, Node*);
 FIELDS(ItemPetInfo, Data);
 
 void ItemPetInfo::SetData(std::shared_ptr<Qm::PetInfo> data) {

@@ -448,4 +448,12 @@ function cases.timesOfWishes()
   assert(table.concat(told, ', ') == ', 1 min, 23 h, For 1 day', table.concat(told, ', '))
 end
 
+function cases.thingsToMake()
+  assert(ItemPetInfo(PrefabManager.Load('UI/items/PetCell', newNode())):GetChild 'equiped')
+  local calls = 0
+  local count = UpdateCountDown(1, function() calls = calls + 1 end)
+  assert(not count:update() and calls == 0 and count:update() and calls == 1)
+  assert(ChatRecordWindow.RecordType.Custom == 1)
+end
+
 return cases

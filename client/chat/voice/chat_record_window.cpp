@@ -2,6 +2,7 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/nested_names.hpp"
 #include "engine/physics/physics.hpp"
 
 constexpr int kTooShort = 2292;
@@ -12,6 +13,8 @@ constexpr int kTooShort = 2292;
 // Each frame it raises MH_TickBeat, MA_SOUND with a list of bool; whoever holds a button adds true.
 class ChatRecordWindow : public UIWindow {
  public:
+  enum class RecordType { Normal, Custom };  // for a chat channel, or for `_customcallfun`
+
   void OnInit() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;
@@ -34,6 +37,7 @@ class ChatRecordWindow : public UIWindow {
   float _totaltime = 0, _curtime = 0;
   bool _nowrecording = false, _needclose = false;
   std::string _recordfilepath;
+  RecordType _recordType = RecordType::Normal;
   OnStringChange _customcallfun;
 
  private:
@@ -46,7 +50,8 @@ class ChatRecordWindow : public UIWindow {
 CLASS(ChatRecordWindow, UIWindow);
 FIELDS(ChatRecordWindow, _bgwall, _recordArea, _replayArea, _timebar, _volAnim, _timeLabel, _okButton,
        _channel, _targetsn, _recordtime, _workid, _totaltime, _curtime, _nowrecording, _needclose,
-       _recordfilepath, _customcallfun);
+       _recordfilepath, _recordType, _customcallfun);
+NAMES_OF(ChatRecordWindow::RecordType, Normal, Custom);
 
 using enum ChatSoundEventType;
 
@@ -68,7 +73,8 @@ void ChatRecordWindow::OnInit() {
 
 void ChatRecordWindow::OnOpen(Args pars) {
   SCRIPTED(ChatRecordWindow, OnOpen, pars);
-  if (pars.size() >= 2) {
+  _recordType = pars.size() >= 2 ? RecordType::Normal : RecordType::Custom;
+  if (_recordType == RecordType::Normal) {
     _channel = pars.Get<ChatChannel>(0);
     _targetsn = pars.Get<int>(1);
   } else {
@@ -135,7 +141,8 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
     CloseSelf();
   } else if (event == File2WWW && !pars.Get<bool>(1)) {
     _okButton->SetIsEnabled(true);
-    if (_customcallfun && !_nowrecording) CloseSelf();  // it has no button to try again with
+    if (_recordType == RecordType::Custom && !_nowrecording)
+      CloseSelf();  // it has no button to try again with
   } else if (event == File2WWW && pars.Get<int>(2) == _workid) {
     sendMsg(pars.Get<std::string>(3), pars.Get<std::string>(4));
   }
@@ -147,7 +154,7 @@ void ChatRecordWindow::TakeFile() {
   if (_recordfilepath.empty()) return CloseSelf();
   _workid = voices.workid();
   _recordtime = voices.lastrecordtime();
-  if (_customcallfun) return voices.pushfile2www(_recordfilepath, _workid);
+  if (_recordType == RecordType::Custom) return voices.pushfile2www(_recordfilepath, _workid);
   _recordArea->SetActive(false);
   _replayArea->SetActive(true);
   _timeLabel->SetText(std::to_string(_recordtime) + '"');
@@ -179,7 +186,7 @@ void ChatRecordWindow::onOkClick() {
 void ChatRecordWindow::sendMsg(std::string url, std::string md5) {
   SCRIPTED(ChatRecordWindow, sendMsg, url, md5);
   const auto content = VoiceContent{url, md5, static_cast<float>(_recordtime)}.Text();
-  if (_customcallfun)
+  if (_recordType == RecordType::Custom)
     _customcallfun(content);
   else
     ChatSender::Send(_channel, _targetsn, content, ChatMessage::kVoice);

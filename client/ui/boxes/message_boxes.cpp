@@ -23,6 +23,7 @@ FIELDS(MessageBoxWindowEquipmentWarning, unsupportdevices);
 CLASS(MessageBoxChatSettingWindow, UIWindow);
 CLASS(QuitAppWindow, BoxWindow);
 CLASS(UpdateCountDown, Object);
+CONSTRUCTOR(UpdateCountDown, int, VoidCallBack);
 
 namespace {
 
