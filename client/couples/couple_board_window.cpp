@@ -139,7 +139,7 @@ void CoupleBoardWindow::ClearBabies() {
 void CoupleBoardWindow::ShowBabies() {
   SCRIPTED(CoupleBoardWindow, ShowBabies);
   ClearBabies();
-  Node* parent = m_Male->node->Parent();
+  const auto parent = m_Male->node->Parent();
   const auto count = std::min<std::size_t>(m_Data->babyinfo.size(), kMostBabies);
   const float aside = count > 1 ? 0.15f : 0;
   const int call = ++babyCalls;

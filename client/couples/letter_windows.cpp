@@ -93,7 +93,7 @@ void ConfessReCheckWindow::onOK2Click() {
 
 void ConfessOKJumpWindow::OnOpen(Args pars) {
   SCRIPTED(ConfessOKJumpWindow, OnOpen, pars);
-  Label* label = GetChildComponent<Label>("Mask/LabelContent");
+  const auto label = GetChildComponent<Label>("Mask/LabelContent");
   const Value news = pars.size() ? pars[0] : Value();
   if (news.Is<std::string>())
     label->SetText(news.To<std::string>());

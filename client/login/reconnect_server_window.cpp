@@ -68,7 +68,7 @@ void ReconnectServerWindow::Refused(const std::string& why) {
   refused = true;
   Client::Instance().tcpClient->Close();
   GetChild("Board/Now")->SetActive(false);
-  Node* signIn = GetChild("Board/SignIn");  // alone, so in the middle
+  const auto signIn = GetChild("Board/SignIn");  // alone, so in the middle
   signIn->SetLocalPosition({0, signIn->LocalPosition().y, 0});
   Tell(why);
 }

@@ -142,7 +142,7 @@ void PhotoViewWindow::OnClickCommentPhoto() {
   OpenComments(mediaInfo, isSelf);
 }
 
-void PhotoViewWindow::OpenComments(const std::shared_ptr<MEDIA_INFO>& info, bool isOwn) {
+void PhotoViewWindow::OpenComments(const Held<MEDIA_INFO>& info, bool isOwn) {
   if (isOwn) {
     UIManager::OpenWindow("CommentAndPraiseLogWindow", {info});
   } else if (info->commentlimit) {

@@ -10,7 +10,7 @@
 // delete it, wear it as his head icon and close it for comments, and others may praise it.
 class PhotoViewWindow : public UIWindow {
  public:
-  static void OpenComments(const std::shared_ptr<Qm::MEDIA_INFO>& info, bool isOwn);
+  static void OpenComments(const Held<Qm::MEDIA_INFO>& info, bool isOwn);
 
   void OnInit() override;
   void OnDestroy() override;

@@ -75,7 +75,7 @@ bool StandInGalleryWindow::OnUpdate(float) {
 }
 
 void StandInGalleryWindow::Add(const std::string& file, Picture small) {
-  Node* original = GetChild(kGrid + "/Picture");
+  const auto original = GetChild(kGrid + "/Picture");
   Node* cell = original->Copy(original->Parent());
   cell->name = Format("Picture{0}", original->Parent()->Children().size() - 1);
   cell->SetActive(true);

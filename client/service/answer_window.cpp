@@ -107,7 +107,7 @@ void AnswerWindow::OnHistory(std::shared_ptr<GMDataBase> reply) {
 }
 
 void AnswerWindow::Show(std::shared_ptr<GMQuestion> question) {
-  records[0]->SetData(question);
+  records.at(0)->SetData(question);
   table->Reposition();
   scrollView->ResetPosition();
 }
@@ -132,7 +132,7 @@ void ReplyQualityWindow::SetReplyId(int id, MethodCallback1 callBack) {
 }
 
 void ReplyQualityWindow::DrawStars() {
-  for (int i = 0; i <= kBestStar; ++i) stars[i]->SetActive(i <= star);
+  for (int i = 0; i <= kBestStar; ++i) stars.at(i)->SetActive(i <= star);
 }
 
 void ReplyQualityWindow::OnRefresh() {

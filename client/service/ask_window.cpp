@@ -60,9 +60,9 @@ void AskWindow::DrawSlots() {
   Drafts::Instance().Keep(kPictures, files);
   for (std::size_t i = 0; i < kSlots; ++i) {
     const bool isTaken = i < photo.size();
-    photoItem[i]->SetActive(i <= photo.size());
-    photoItem[i]->Need("DeleteBtn")->SetActive(isTaken);
-    const auto image = photoItem[i]->GetInChildren<Image>();
+    photoItem.at(i)->SetActive(i <= photo.size());
+    photoItem.at(i)->Need("DeleteBtn")->SetActive(isTaken);
+    const auto image = photoItem.at(i)->GetInChildren<Image>();
     image->node->SetActive(isTaken);
     if (!isTaken) continue;
     Guarded("a question's picture", [&] {

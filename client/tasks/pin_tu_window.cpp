@@ -135,7 +135,7 @@ void PinTuWindow::UpdatePintuInfo() {
 }
 
 void PinTuWindow::ShowTask(Button& button, const PicTaskProcess* progress) {
-  Node* slot = button.node->Parent();
+  const auto slot = button.node->Parent();
   const Task task = progress ? GetPinTuInfoByTaskid(progress->taskid) : nullptr;
   slot->SetActive(task != nullptr);
   if (!task) return;

@@ -2,6 +2,7 @@
 
 #include "client/net/answers.hpp"
 #include "client/ui/lists/reading_place.hpp"
+#include "engine/base/held.hpp"
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/toggle.hpp"
@@ -45,7 +46,7 @@ namespace {
 // until she touches the screen, all goes to its place.
 class WayBack : public Component, public Ears {
  public:
-  LeftWindows::Left left;
+  Held<LeftWindows::Standing> left;
 
   void OnEnable() override {
     Listen(MH_Reconnect, MA_Refresh, [this](Args) { asked = Time::Real(); });  // the window asks again

@@ -97,7 +97,7 @@ static void Mark(Label* label, const std::string& text, int from, int to, bool a
     bar->SetDepth(label->Depth() + 1);
   }
   for (std::size_t i = 0; i < marks->Children().size(); ++i) {
-    auto* bar = marks->Children()[i]->Get<Sprite>().get();
+    const auto bar = marks->Children()[i]->Get<Sprite>();
     bar->node->SetActive(i < parts.size());
     if (i >= parts.size()) continue;
     bar->node->SetLocalPosition(corner[0] + Vector3(parts[i].x, parts[i].y, 0));

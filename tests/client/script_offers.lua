@@ -456,4 +456,20 @@ function cases.thingsToMake()
   assert(ChatRecordWindow.RecordType.Custom == 1)
 end
 
+-- An author's slips end a handler at most.
+function cases.emptiedLists()
+  local node = newNode()
+  node:AddComponent 'MeshRenderer'
+  local animation = node:AddComponent 'TextureAnimation'
+  animation.frameRate, animation.texures = 50, { Screen.Copy(), Screen.Copy() }
+  wait(0.1)
+  animation.texures = {}
+  wait(0.1)
+end
+
+function cases.aNameWithoutItsBoard()
+  RoleManager.Instance:Self():NameBoard().nameLabel.node:SetParent(nil)
+  wait(0.1)
+end
+
 return cases

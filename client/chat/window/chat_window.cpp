@@ -112,7 +112,7 @@ void ChatWindow::OnOpen(Args pars) {
   channelselidx = -1;
   CreatePrivateChatNameList(false);
   InitReSelectBtnValue();
-  OnChannelSwitchButtonClick(channelButton[tab].get());
+  OnChannelSwitchButtonClick(channelButton.at(tab).get());
   // Whoever whispers writes at once; a phone's keyboard would cover what was said before.
   if (tab == kPrivate && !Device::IsPhone())
     if (const auto line = GetActiveInput()) line->SetFocus(true);

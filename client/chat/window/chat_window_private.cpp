@@ -127,7 +127,7 @@ void ChatWindow::ForwardPrivateChat(int sn) {
   if (!std::ranges::count(privateChatUserList, sn))
     privateChatUserList.insert(privateChatUserList.begin(), sn);
   CreatePrivateChatNameList(false);
-  OnChannelSwitchButtonClick(channelButton[kPrivate].get());
+  OnChannelSwitchButtonClick(channelButton.at(kPrivate).get());
 }
 
 void ChatWindow::NewPrivateChatRecv() {

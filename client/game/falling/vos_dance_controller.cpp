@@ -169,7 +169,7 @@ void VosDanceController::ShowTap(ShortNote& note) {
   if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || Ahead(note.noteLine) > 0) return;
   const int finger = AutoFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
-  ReleaseKey(finger, m_Keys[finger].get());
+  ReleaseKey(finger, m_Keys.at(finger).get());
 }
 
 // Holds and slides are built with the chart. Their chains are walked in loops: one from outside may have more
@@ -226,7 +226,7 @@ void VosDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
     if (!m_Auto || note->notestate != NOTESTATE_UNJUDGED || Ahead(note->startLine) > 0) continue;
     const int finger = AutoFinger(note->keyIndex);
     ReleaseKey(finger, m_Keys.at(finger).get());
-    PressKey(finger, m_Keys[finger].get());
+    PressKey(finger, m_Keys.at(finger).get());
   }
 }
 

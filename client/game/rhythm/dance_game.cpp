@@ -235,7 +235,7 @@ void DanceGame::OnPause(bool) {
 
 void DanceGame::StartMusic() {
   SCRIPTED(DanceGame, StartMusic);
-  AudioSource* song = SoundController::Instance->MusicAudioOrigin();
+  const auto song = SoundController::Instance->MusicAudioOrigin();
   song->loop = IsLesson();
   song->Play();
   const auto teacher = IsLesson() && !m_IsTestGame ? Qm::UIManager::GetWindow<DanceGuideWindow>() : nullptr;

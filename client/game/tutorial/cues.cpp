@@ -22,7 +22,7 @@ int AtSpeed(int rate, float speed) { return static_cast<int>(std::lround(static_
 void Say(const std::string& voice) {
   const std::string path = "SoundGuide/" + voice + ".mp3";
   if (voice.empty() || !Common::ResourceLoader::Exists(path)) return;
-  AudioSource* source = SoundController::Instance->UserSound();
+  const auto source = SoundController::Instance->UserSound();
   source->clip = Common::ResourceLoader::Load<AudioClip>(path);
   source->Play();
 }

@@ -100,7 +100,7 @@ void ItemBoard::onTogChanged() {
 
 void ItemBoard::setItems(int togIndex, bool needRespos) {
   SCRIPTED(ItemBoard, setItems, togIndex, needRespos);
-  Node* original = GetChild("Mask/Board/item_list/ItemInfo");
+  const auto original = GetChild("Mask/Board/item_list/ItemInfo");
   auto make = [&](Node* cell) {
     cell->name = Format("item_{0}", itemList.size());
     cell->SetLocalPosition(original->LocalPosition() + Vector3(kCellStep * float(itemList.size()), 0, 0));

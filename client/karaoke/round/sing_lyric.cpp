@@ -31,7 +31,7 @@ void SingLyric::Reveal(float width) {
 // A sixteenth before a rest of a sixteenth takes that time too.
 float SingLyric::SweepSeconds() const {
   auto isSixteenth = [&](float seconds) { return std::abs(seconds - _shortDuration) < 0.01f; };
-  const BmsNote& note = _notes[_noteIndex];
+  const BmsNote& note = _notes.at(_noteIndex);
   const bool restFollows =
       _noteIndex + 1 < std::ssize(_notes) && isSixteenth(_notes[_noteIndex + 1].Time() - note.FEnd());
   return note.FDuration() * (restFollows && isSixteenth(note.FDuration()) ? 2 : 1);

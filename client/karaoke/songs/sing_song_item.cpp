@@ -83,7 +83,7 @@ void SingSongItem::UpdateStars() {
   auto room = Room::CurrentRoom();
   const int won =
       room ? MusicManager::Instance().GetSongStar(room->RoomInfo->gamemode, Song(), room->RoomInfo->diff) : 0;
-  for (int i = 0; i < kStars; ++i) m_Stars[i]->SetActive(i < won);
+  for (int i = 0; i < kStars; ++i) m_Stars.at(i)->SetActive(i < won);
 }
 
 void SingSongItem::OnClickItem() {

@@ -51,7 +51,7 @@ std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
 
 std::vector<int> GuildBattleMgr::HisNumbers() const {
   std::vector<int> numbers;
-  for (auto& info : _roomInfos) numbers.push_back(info->players[0]->baseinfo->usersn);
+  for (auto& info : _roomInfos) numbers.push_back(info->players.at(0)->baseinfo->usersn);
   return numbers;
 }
 
@@ -138,7 +138,7 @@ void GuildBattleMgr::AddHisRoleData(Slots& list) {
   _deluserinfos.clear();
   for (std::size_t run = 0; run < _roomInfos.size() && run + 1 < list.size(); ++run) {
     _deluserinfos.push_back(list[run + 1]);
-    list[run + 1] = _roomInfos[run]->players[0];
+    list[run + 1] = _roomInfos[run]->players.at(0);
   }
 }
 

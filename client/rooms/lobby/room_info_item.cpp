@@ -89,8 +89,8 @@ void RoomInfoItem::SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info) {
   _anchorRoomName->SetText(info->realroomname);
   _anchorPopula->SetText(std::to_string(Popularity(*info)));
   _anchorRoomPepole->SetText(Format("{0}/{1}", info->curuser - info->ismaster, info->maxuser - 1));
-  _anchorRoomState[0]->SetActive(info->ismaster);
-  _anchorRoomState[1]->SetActive(!info->ismaster);
+  _anchorRoomState.at(0)->SetActive(info->ismaster);
+  _anchorRoomState.at(1)->SetActive(!info->ismaster);
 }
 
 void RoomInfoItem::OnClick(Node* go) {

@@ -2,7 +2,7 @@
 
 #include "engine/widgets/grid.hpp"
 
-void ArrangeRows(Node* layout) {
+void ArrangeRows(Maybe<Node> layout) {
   if (const auto grid = layout->Get<Grid>()) grid->Reposition();
   if (const auto table = layout->Get<Table>()) table->Reposition();
 }

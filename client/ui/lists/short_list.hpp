@@ -4,7 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "engine/widgets/list_rows.hpp"
 
-void ArrangeRows(Node* layout);  // by its grid or table, if it has one
+void ArrangeRows(Maybe<Node> layout);  // by its grid or table, if it has one
 
 template <class Row>
 Row RowOn(Node* copy) {
@@ -57,7 +57,7 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
     ++used;
   }
   for (std::size_t i = used; i < rows.size(); ++i) show(i, false);
-  ArrangeRows(layout ? layout : original->Parent().get());
+  ArrangeRows(layout ? Maybe(layout) : original->Parent());
 }
 
 // The same for a mere number of cells: copies of the first child of a grid or table. It may be asked for

@@ -110,7 +110,8 @@ void TextureFrames::OnEnable() {
 Routine TextureFrames::Play() {
   if (!next && FirstDelay() > 0) co_await Seconds(FirstDelay());
   for (;;) {
-    const std::size_t frame = next;
+    while (!Count()) co_await NextFrame();  // scripts may change the list
+    const std::size_t frame = next % Count();
     next = (frame + 1) % Count();
     Show(frame);
     co_await Seconds(SecondsOf(frame));

@@ -97,7 +97,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
 
 Rect FloatingWords::PlaceOf(const Widget& part) const {
   Rect place = part.LocalRect();
-  for (const Node* step = part.node; step != node->Parent(); step = step->Parent()) {
+  for (const Node* step = part.node; step && step != node->Parent(); step = step->Parent()) {
     const Vector3 at = step->LocalPosition(), scale = step->LocalScale();
     place = {at.x + place.x * scale.x, at.y + place.y * scale.y, place.width * scale.x,
              place.height * scale.y};

@@ -191,7 +191,7 @@ void CommunityOverlook::Drag(Vector2 delta) {
     Vector3 &a = positions[from], &b = positions[from + 1];
     float share = a.x == b.x ? 0 : Clamp01((x + way - b.x) / (a.x - b.x));
     node->SetPosition(Lerp(b, a, share));
-    node->SetRotation(glm::slerp(rotations[from + 1], rotations[from], share));
+    node->SetRotation(glm::slerp(rotations.at(from + 1), rotations.at(from), share));
   } else if (std::abs(delta.x) < std::abs(delta.y)) {
     const auto camera = node->Get<Camera>();
     camera->fieldOfView =

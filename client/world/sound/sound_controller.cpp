@@ -181,18 +181,18 @@ void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
 Routine SoundController::StartBgMusic(float delay) {
   SCRIPTED_ROUTINE(SoundController, StartBgMusic, delay);
   constexpr double kProgressEvery = 1, kLoadsAhead = 20;  // seconds
-  const int count = static_cast<int>(mBgMusics.size());
-  auto fetch = [&](int index) {
-    return FetchTrack(node, mBgMusics.at(static_cast<std::size_t>(index % count)));
-  };
+  auto count = [&] {
+    return std::max(1, static_cast<int>(mBgMusics.size()));
+  };  // scripts may change the list
+  auto trackAt = [&](int index) { return mBgMusics.at(static_cast<std::size_t>(index % count())); };
+  auto fetch = [&](int index) { return FetchTrack(node, trackAt(index)); };
   auto canCome = [&](int index) {
-    return !Common::ResourceManager::ResourceUrl.empty() ||
-           OptionalFiles::AreHere(TrackPath(mBgMusics.at(static_cast<std::size_t>(index % count))));
+    return !Common::ResourceManager::ResourceUrl.empty() || OptionalFiles::AreHere(TrackPath(trackAt(index)));
   };
   // The playlist goes on without a track that does not load, for one lap at most.
-  for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count) {
+  for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count()) {
     if (!canCome(mBgIndex)) {
-      if (++lost == count) co_return;
+      if (++lost >= count()) co_return;
       continue;
     }
     auto track = fetch(mBgIndex);
@@ -205,7 +205,7 @@ Routine SoundController::StartBgMusic(float delay) {
     if (clip && clip->IsLoaded()) break;
     LogError("The background music goes on without " + CurrBgMusicID());
     mBgAudio->clip = nullptr;
-    if (++lost == count) co_return;
+    if (++lost >= count()) co_return;
   }
   while (mBGPause) co_await NextFrame();
   PlayBgAudio();
