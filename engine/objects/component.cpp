@@ -18,6 +18,26 @@ METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, Sto
 
 namespace {
 
+// Inactive components whose OnEnable a script has called. It puts many of them on lists that only OnDisable
+// takes them off, so `End` has to call that.
+std::set<Component*> enabledByScript;
+
+void EnableByScript(Object* object, void**, void*) {
+  auto* component = static_cast<Component*>(object);
+  if (!component->IsActive()) enabledByScript.insert(component);
+  component->OnEnable();
+}
+constinit reflect::Method onEnable{&typeid(Component),
+                                   "OnEnable",
+                                   reflect::Bound<&Component::OnEnable>::types,
+                                   &EnableByScript,
+                                   0,
+                                   false,
+                                   false,
+                                   false,
+                                   true};
+REFLECT_KEEP("scripted_methods") reflect::Method* const onEnableEntry = &onEnable;
+
 struct DelayedCall {
   Ref<Component> component;
   std::string method;
@@ -123,6 +143,7 @@ void Component::End() {
   }
   if (node) std::erase(node->components, this);
   if (std::exchange(woken, false)) Refresh(false);  // they may also have enabled it again
+  if (enabledByScript.erase(this)) Guarded(Place("OnDisable"), [this] { OnDisable(); });
 }
 
 std::string Component::Place(std::string_view step) const {

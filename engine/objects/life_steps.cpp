@@ -1,8 +1,8 @@
 // The steps of a component's life. All come through TakeStep, so scripts can replace or follow any of them.
 #include "engine/objects/component.hpp"
 
-METHODS(Component, Wake, OnEnable, Start, Update, LateUpdate, FixedUpdate, OnDisable, OnDestroy, OnPause,
-        OnFocus, OnQuit, OnVisible, OnTriggerEnter, OnTriggerExit, OnClick, OnPress, OnDrag);
+METHODS(Component, Wake, Start, Update, LateUpdate, FixedUpdate, OnDisable, OnDestroy, OnPause, OnFocus,
+        OnQuit, OnVisible, OnTriggerEnter, OnTriggerExit, OnClick, OnPress, OnDrag);
 
 namespace {
 

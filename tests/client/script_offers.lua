@@ -457,6 +457,16 @@ function cases.thingsToMake()
 end
 
 -- An author's slips end a handler at most.
+function cases.enabledByHand()
+  for _, kind in ipairs { 'Camera', 'MeshRenderer', 'ClipPlayer', 'Animator', 'WordCover', 'Panel', 'Sprite' } do
+    local node = newNode()
+    node:SetActive(false)
+    node:AddComponent(kind):OnEnable()
+    destroy(node)
+  end
+  wait(0.1)
+end
+
 function cases.emptiedLists()
   local node = newNode()
   node:AddComponent 'MeshRenderer'
