@@ -299,6 +299,18 @@ TEST_F(InSong, WithoutAWayForVoicesTheSongPlaysAndTheVoiceMayComeLater) {
   EXPECT_GT(BestLikeness(*this, *LeadTrack()), 0.6f);
 }
 
+TEST_F(InSong, ASingerWithoutTheVoicePortReadsThatNobodyHearsHer) {
+  BadLine line(server);
+  line.isDown = true;
+  OpenOwnRoom();
+  QueueFirstSong();
+  Microphone::StandIn(LeadTrack());
+  Begin();
+  Until("word of it", [&] { return Reads("Your voice does not get through to the others."); });
+  PlayUntil(10);
+  EXPECT_FALSE(Sees(kScreen + "LyricController/Lane/Lag")) << "a connection that is closed is not slow";
+}
+
 TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   BadLine line(server);
   Listen();
