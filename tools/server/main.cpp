@@ -73,6 +73,8 @@ Choices Read(std::span<char*> words) {
   }
   if (choices.guide != "on" && choices.guide != "off") throw std::invalid_argument("--guide is on or off.");
   choices.server.tables = choices.server.content + "/tables";
+  auto& address = choices.server.address;
+  if (address == "localhost" || address.starts_with("127.")) address = "127.0.0.1";  // lets nobody else in
   return choices;
 }
 
