@@ -27,15 +27,13 @@ void EnableByScript(Object* object, void**, void*) {
   if (!component->IsActive()) enabledByScript.insert(component);
   component->OnEnable();
 }
-constinit reflect::Method onEnable{&typeid(Component),
-                                   "OnEnable",
-                                   reflect::Bound<&Component::OnEnable>::types,
-                                   &EnableByScript,
-                                   0,
-                                   false,
-                                   false,
-                                   false,
-                                   true};
+constinit reflect::Method onEnable{.owner = &typeid(Component),
+                                   .name = "OnEnable",
+                                   .types = reflect::Bound<&Component::OnEnable>::types,
+                                   .body = &EnableByScript,
+                                   .count = 0,
+                                   .isStatic = false,
+                                   .fixed = true};
 REFLECT_KEEP("scripted_methods") reflect::Method* const onEnableEntry = &onEnable;
 
 struct DelayedCall {
