@@ -46,7 +46,8 @@ Ref<InterfaceCamera> currentCamera, lastCamera;
 Vector2 lastPosition{0};
 Ref<Node> hovered;
 
-// How far a finger may slip in a tap, in layout units: lists want to scroll early, buttons forgive more.
+// How far a finger may slip in a tap, in layout units: the smaller limit holds only in the direction in which
+// a list scrolls.
 constexpr float kSlipInList = 10, kSlip = 24;
 
 // What is new under a finger hears nothing for its first third of a second on the screen: the finger was
@@ -284,15 +285,18 @@ void Move(Finger& touch) {
   bool wants = WantsDrags(pressed);
   if (!touch.isDrag) {
     ScrollView* nearest = nullptr;  // that moves the way the finger does, or the first one
-    bool isAcross = std::abs(touch.moved.x) > std::abs(touch.moved.y);
+    const Vector2 moved = glm::abs(touch.moved) * InterfaceRoot::PixelSize();
+    const bool isAcross = moved.x > moved.y;
+    bool isAlongList = false;
     if (!wants)
       EachScrollView(touch.list.get(), [&](ScrollView* view) {
         bool fits = isAcross ? view->CanMoveHorizontally() : view->CanMoveVertically();
         if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically())))
           nearest = view;
+        isAlongList |= (view->CanMoveHorizontally() && moved.x >= kSlipInList) ||
+                       (view->CanMoveVertically() && moved.y >= kSlipInList);
       });
-    float slip = (wants ? 2 : nearest ? kSlipInList : kSlip) / InterfaceRoot::PixelSize();
-    if (glm::length(touch.moved) < slip) return;
+    if (!isAlongList && glm::length(moved) < (wants ? 2 : kSlip)) return;
     touch.isDrag = true;
     touch.scrolls = nearest;
     delta = touch.moved;

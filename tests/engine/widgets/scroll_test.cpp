@@ -66,6 +66,26 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   EXPECT_EQ(clicks.size(), 1u);
 }
 
+TEST_F(ScrollTest, ATapMaySlipFurtherAcrossTheListThanAlongIt) {
+  int clicks = 0;
+  Listener::Get(rows[4]->node)->onClick.Add([&](Node*) { ++clicks; });
+  const Vector2 place(0, -75);
+  for (auto& [slip, isTap] : {std::pair(Vector2(20, 0), true),
+                              {Vector2(-15, 8), true},
+                              {Vector2(26, 0), false},
+                              {Vector2(0, 12), false},
+                              {Vector2(14, 12), false}}) {
+    clicks = 0;
+    See();
+    Touch(TouchPhase::Began, place);
+    Touch(TouchPhase::Moved, place + slip);
+    Touch(TouchPhase::Ended, place + slip);
+    EXPECT_EQ(clicks, isTap) << slip.x << ", " << slip.y;
+    Frame(100);
+    view->ResetPosition();
+  }
+}
+
 TEST_F(ScrollTest, AFlickGlidesAlsoOnASlowMachine) {
   const auto frame = [] {
     constexpr double kEighth = 1.0 / 8;
