@@ -76,8 +76,9 @@ void InvitationUserInfo::onBtnRefuseClicked() {
 }
 
 void InvitationUserInfo::Decide(bool agrees) {
-  AskedOnce::Ask<CS_PacketGuildAcpReq>([&](auto& request) {
+  const bool isSent = AskedOnce::Ask<CS_PacketGuildAcpReq>([&](auto& request) {
     request.targetsn = Data->usersn;
     request.acp = agrees;
   });
+  if (isSent) ListRows::Rest(&*m_Root);
 }

@@ -31,6 +31,9 @@ class GuildApplicationWindow : public UIWindow {
   void checkApplications() {
     SCRIPTED(GuildApplicationWindow, checkApplications);
     if (!IsOpen()) return;
+    if (ListRows::Delays(GetChild("Mask/Board/application_list"),
+                         {this, &GuildApplicationWindow::checkApplications}))
+      return;
     const bool wasShown = !std::exchange(shown, Waiting()).empty();
     const auto& waiting = GuildManager::Instance().candidates;
     FillRows(GetChild("Mask/Board/application_list/Grid/InvitationUserInfo"), applicationList, waiting,

@@ -167,6 +167,7 @@ void CommentAndHotLogWindow::OnClickDelLog(Node* go) {
   if (!id) return;
   LogInfo(Format("del logid=={0}", *id));
   Client::Send<CS_PacketMediaRecordDelReq>([&](auto& request) { request.id = *id; });
+  ListRows::Rest(&*go->Parent());
 }
 
 void CommentAndHotLogWindow::OnGotDelCommentRes(const Bytes& ms) {
@@ -174,5 +175,6 @@ void CommentAndHotLogWindow::OnGotDelCommentRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketMediaRecordDelRes>(ms);
   if (!IsOpen() || !Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(Texts::kCommentIsGone);
-  RequestMediaLog();
+  if (!ListRows::Delays(CommentGrid->node, {this, &CommentAndHotLogWindow::RequestMediaLog}))
+    RequestMediaLog();
 }

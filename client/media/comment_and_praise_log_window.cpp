@@ -3,6 +3,7 @@
 #include "client/model/media/media_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -229,7 +230,11 @@ void CommentAndPraiseLogWindow::OnGotDelCommentRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketMediaRecordDelRes>(ms);
   if (!reViewScrollView || !Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(Texts::kCommentIsGone);
-  reViewScrollView->pages.DelDataByCondition(nullptr,
-                                             [&](auto&, auto& one) { return one->id == answer->id; });
-  setreViewScrollView(true);
+  auto remove = [self = Ref(this), answer] {
+    if (!self || !self->reViewScrollView) return;
+    self->reViewScrollView->pages.DelDataByCondition(nullptr,
+                                                     [&](auto&, auto& one) { return one->id == answer->id; });
+    self->setreViewScrollView(true);
+  };
+  if (!ListRows::Delays(reViewRoot.get(), remove)) remove();
 }

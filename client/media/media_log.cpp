@@ -161,6 +161,7 @@ void MediaLogWindow::ReViewRecord::setObject(Node* _o) {
 
 void MediaLogWindow::ReViewRecord::delClick() {
   SCRIPTED(ReViewRecord, delClick);
+  ListRows::Rest(&*root);
   extParam.Get<OnIntChange>(1)(slot);
 }
 

@@ -98,6 +98,7 @@ void PersonalWish::sendMineGiftReq(bool force) {
 
 void PersonalWish::setWishData() {
   SCRIPTED(PersonalWish, setWishData);
+  if (ListRows::Delays(mHasGift.get(), {this, &PersonalWish::setWishData})) return;
   if (isMine)
     std::ranges::stable_sort(_WishInfos, std::greater{}, &WishInfo::remainsec);
   else
@@ -119,7 +120,10 @@ void PersonalWish::UpdateCell(int slot, Node* cell) {
   cell->Need("BtnFinish")->SetActive(!manages && wish->payersn);
   cell->Need("SprIsInpool")->SetActive(waits && wish->remainsec > 0);
   WishCell::OnTap(*cell, "BtnLook", !isMine && !wish->payersn, [this, wish] { onLookClick(wish); });
-  WishCell::OnTap(*cell, "BtnDel", manages, [this, wish] { onDelClick(wish); });
+  WishCell::OnTap(*cell, "BtnDel", manages, [this, wish, row = Ref(cell)] {
+    ListRows::Rest(&*row);
+    onDelClick(wish);
+  });
   WishCell::OnTap(*cell, "BtnAgain", waits && wish->remainsec < 1, [this, wish] { onWishAgainClick(wish); });
 }
 

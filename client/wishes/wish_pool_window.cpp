@@ -119,6 +119,7 @@ void WishPoolWindow::RequestWishInfo() {
 
 void WishPoolWindow::OnWishInfoRes(const Bytes& ms) {
   SCRIPTED(WishPoolWindow, OnWishInfoRes, ms);
+  if (ListRows::Delays(GetChild(kView), {this, &WishPoolWindow::RequestWishInfo})) return;
   auto answer = Message::Read<CS_PacketItemWishInfoRes>(ms);
   AllWishLst = answer->wishinfo;
   GuyWishLst = answer->wishfriendinfo;
@@ -233,7 +234,10 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   WishCell::OnTap(*cell, "BtnLook", !isOwn, [this, wish] { OnClickLookWishInfo(wish); });
   WishCell::OnTap(*cell, "BtnAgain", isOwn && !isOpen && !wish->payersn && !manager,
                   [this, wish] { OnClickWishAgain(wish); });
-  WishCell::OnTap(*cell, "ButtonDel", manager, [this, wish] { onDelClick(wish->id); });
+  WishCell::OnTap(*cell, "ButtonDel", manager, [this, wish, row = Ref(cell)] {
+    ListRows::Rest(&*row);
+    onDelClick(wish->id);
+  });
 }
 
 void WishPoolWindow::OnClickLookWishInfo(std::shared_ptr<WishInfo> wish) {
@@ -260,7 +264,9 @@ void WishPoolWindow::onDelClick(int id) {
 void WishPoolWindow::onWishDel(const Bytes& ms) {
   SCRIPTED(WishPoolWindow, onWishDel, ms);
   auto answer = Message::Read<CS_PacketItemWishDelRes>(ms);
-  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!Helper::CheckServerErrorCode(answer->res) ||
+      ListRows::Delays(GetChild(kView), {this, &WishPoolWindow::RequestWishInfo}))
+    return;
   OnWishDel({answer->id});
   UpateCDTime();
 }

@@ -5,6 +5,7 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
 #include "engine/widgets/second_taps.hpp"
@@ -78,6 +79,7 @@ class Handling {
 };
 
 bool TakesTaps(const Node* node) {
+  if (node && ListRows::Rests(node)) return false;
   for (; node; node = node->Parent())
     if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
   return true;

@@ -7,8 +7,6 @@
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/sprite.hpp"
 
-METHODS(ListRows, Refill, Name);
-
 namespace {
 
 constexpr double kNever = std::numeric_limits<double>::infinity();
@@ -225,5 +223,7 @@ void ListRows::Refill(Node* row, const Callback<void()>& fill) {
 }
 
 void ListRows::Name(Node* part, const std::string& shown) {
-  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) != shown) Unseen::Renew(part);
+  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
+  Unseen::Renew(part);
+  EndRest(part);
 }

@@ -21,22 +21,23 @@ using namespace Qm;
 
 namespace {
 
-constexpr double kAnswered = 1, kSlow = 0.2;  // seconds; the latter each way: the second tap is quicker
+constexpr double kAnswered = 1, kSlow = 0.2;      // seconds; the latter each way: the second tap is quicker
+constexpr double kQuick = 0.15, kDoubting = 0.7;  // between two taps; the second comes after the answer
 const std::string kGuild = "GuildWindow/Mask/Bottom/";
 
-void TapTwiceOn(Player& player, const std::string& path) {
+void TapTwiceOn(Player& player, const std::string& path, double between = kQuick) {
   player.WaitFor(path);
   player.Seconds(kAnswered);
   EXPECT_TRUE(player.Reaches(path)) << path;
-  TapTwice(player, Player::PointOf(World::Find(path)));
+  TapTwice(player, Player::PointOf(World::Find(path)), between);
   player.Seconds(kAnswered);
 }
 
 struct DoubleTaps : Playing {
   template <class Request>
-  std::size_t AskedByTwoTapsOn(const std::string& path) {
+  std::size_t AskedByTwoTapsOn(const std::string& path, double between = kQuick) {
     const auto before = server.Received<Request>().size();
-    TapTwiceOn(*this, path);
+    TapTwiceOn(*this, path, between);
     return server.Received<Request>().size() - before;
   }
   void FoundAGuild() {
@@ -162,24 +163,28 @@ TEST_F(DoubleTaps, UndoNothing) {
 
 TEST_F(DoubleTaps, LeaveTheNextRowAlone) {
   FoundAGuild();
-  Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve");
-  for (auto* guest : {&ada, &ben, &eve}) {
+  Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve"), tom(server, "Tom");
+  for (auto* guest : {&ada, &ben, &eve, &tom}) {
     guest->Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
     Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = guest->usersn; });
   }
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_examine_application");
   line.value().delay = kSlow;
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAcpReq>(
-                "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_refuse"),
-            1);
+  for (double between : {kQuick, kDoubting})
+    EXPECT_EQ(
+        AskedByTwoTapsOn<CS_PacketGuildAcpReq>(
+            "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_refuse", between),
+        1);
+  EXPECT_FALSE(Sees("GuildApplicationWindow/Mask/Board/application_list/Grid/app_2"));
 
   Tap("GuildApplicationWindow/Mask/Board/Background/btn_close");
   Open("SocialSystemWindow");
   Tap("SocialSystemWindow/Tabs/Blocked");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketBlackListDelReq>(
-                "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act"),
-            1);
+  for (double between : {kQuick, kDoubting})
+    EXPECT_EQ(AskedByTwoTapsOn<CS_PacketBlackListDelReq>(
+                  "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act", between),
+              1);
 }
 
 TEST_F(DoubleTaps, TickWhomSheInvites) {
@@ -207,7 +212,8 @@ TEST_F(DoubleTaps, TickWhomSheInvites) {
 }
 
 TEST_F(DoubleTaps, DeleteOneWish) {
-  constexpr int kWishes = 4;
+  constexpr int kWishes = 6;
+  int expected = kWishes;
   auto left = [&] {
     std::ptrdiff_t count = 0;
     server.Do([&] {
@@ -235,14 +241,18 @@ TEST_F(DoubleTaps, DeleteOneWish) {
   Open("WishPoolWindow");
   Tap(pool + "Toggles/MyWish");
   Tap(pool + "ButtonMgr");
-  TapTwiceOn(*this, first(pool + "WishPool/DragablePanel/Grid/", "/ButtonDel"));
-  EXPECT_EQ(left(), kWishes - 1);
+  for (double between : {kQuick, kDoubting}) {
+    TapTwiceOn(*this, first(pool + "WishPool/DragablePanel/Grid/", "/ButtonDel"), between);
+    EXPECT_EQ(left(), --expected);
+  }
 
   Open("PersonalWindow");
   Tap("PersonalWindow/Mask/Tabs/Tab10");
   Tap(page + "btn_gift_log");
-  TapTwiceOn(*this, first(page + "Scroll View/Grid/", "/BtnDel"));
-  EXPECT_EQ(left(), kWishes - 2);
+  for (double between : {kQuick, kDoubting}) {
+    TapTwiceOn(*this, first(page + "Scroll View/Grid/", "/BtnDel"), between);
+    EXPECT_EQ(left(), --expected);
+  }
 }
 
 TEST_F(DoubleTaps, TakeNothingBack) {

@@ -97,6 +97,7 @@ void SelfBlessCell::update() {
 
 void SelfBlessCell::delClick() {
   SCRIPTED(SelfBlessCell, delClick);
+  ListRows::Rest(&*root);
   extParam.Get<OnIntChange>(1)(slot);
 }
 
@@ -171,6 +172,7 @@ void BlessListViewWindow::BlessClick(int slot) {
 
 void BlessListViewWindow::onBlessListRes(const Bytes& stream) {
   SCRIPTED(BlessListViewWindow, onBlessListRes, stream);
+  if (ListRows::Delays(GetChild(kList), {this, &BlessListViewWindow::SendMsg})) return;
   const auto before = std::exchange(_UserBlessInfos, Message::Read<CS_PacketBlessInfoRes>(stream)->blessinfo);
   setBlessUI(!before.empty());
 }
@@ -178,7 +180,9 @@ void BlessListViewWindow::onBlessListRes(const Bytes& stream) {
 void BlessListViewWindow::onBlessDelRes(const Bytes& stream) {
   SCRIPTED(BlessListViewWindow, onBlessDelRes, stream);
   auto answer = Message::Read<CS_PacketBlessDelRes>(stream);
-  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!Helper::CheckServerErrorCode(answer->res) ||
+      ListRows::Delays(GetChild(kList), {this, &BlessListViewWindow::SendMsg}))
+    return;
   for (int id : answer->id) {
     auto deleted = std::ranges::find(_UserBlessInfos, id, &UserBlessInfo::id);
     if (deleted != _UserBlessInfos.end()) _UserBlessInfos.erase(deleted);

@@ -24,6 +24,7 @@ SingLists::SingLists(Node* playersContainer, bool canClick)
 
 void SingLists::Refresh() {
   SCRIPTED(SingLists, Refresh);
+  if (ListRows::Delays(&*m_Root, {this, &SingLists::Refresh})) return;
   _repos = false;
   if (m_Root->IsActive()) Fill();
 }

@@ -3,6 +3,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "engine/widgets/list_rows.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomSongItem, ChildWindow);
@@ -52,6 +53,7 @@ void RoomSongItem::OnClickDelete(Node* object) {
   SCRIPTED(RoomSongItem, OnClickDelete, object);
   auto room = Room::CurrentRoom();
   if (!room) return;
+  ListRows::Rest(&*m_Root);
   if (room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV)
     Room::DeleteSongReq(_usersn, _usersn == RoleManager::Instance().UID());
   else

@@ -27,7 +27,7 @@ local pages = {
   { name = 'Found', list = function(self) return self.found or {} end },
   { name = 'Invited', more = function(page) AskServer('CS_PacketInviteMaskListReq', { page = page }) end },
 }
-local kFans, kNearby, kFound, kInvited = 2, 3, 6, 7
+local kFans, kNearby, kBlocked, kFound, kInvited = 2, 3, 5, 6, 7
 
 local actions = {
   whisper = { 'sign_comment', 'pad', 'PrivateChatPlayer' }, join = { 'sign_enter', 'button_lagoon', 'FollowHim' },
@@ -72,7 +72,10 @@ function SocialSystemWindow:Fill(card, entry)
   button:SetLook(sprite)
   card:Part('Sprite', 'Act/Face/Icon'):SetSprite(icon)
   card:Part('Sprite', 'Act/Face/Icon'):SetColor(sprite == 'pad' and kOnPad or kOnButton)
-  Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
+  Listener.Get(button.node):SetClick(function()
+    relations()[action](relations(), usersn)
+    if self.page == kBlocked then ListRows.Rest(card) end
+  end)
 end
 
 function SocialSystemWindow:Draw(keepsPlace)
@@ -215,7 +218,9 @@ function SocialSystemWindow:OnInit()
   self:On('Find', function() self:Find() end)
   self:Part('InputField', 'Wanted'):AddSubmit(function() self:Find() end)
 
-  local function redraw() if self.page then self:Draw(true) end end
+  local function redraw()
+    if self.page and not ListRows.Delays(self.window:GetChild 'Page/List', redraw) then self:Draw(true) end
+  end
   self:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Refresh, redraw)
   self:Listen(MsgHandle.MH_Invite, MsgAction.MA_RedDot, function() self:ShowDots() end)
   self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
