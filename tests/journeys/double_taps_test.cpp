@@ -284,8 +284,8 @@ TEST_F(DoubleTaps, GiveOnce) {
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_guild_contribution");
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give), 1);
+  for (double between : {kQuick, kDoubting})
+    EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give, between), 1);
 
   constexpr double kBetween = 0.4;  // on a slow phone, whose frames make it seem longer
   SteadyFinger finger{*this, 1.0 / 6};

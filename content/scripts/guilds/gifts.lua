@@ -17,6 +17,19 @@ local giving = AwaitedAnswer('CS_PacketGuildContributeRes', function(answer)
   GuildManager.Instance:MyInfoReq()
 end)
 
+-- Disables `button` until a second after the answer: a second tap would give again. Without an answer, the next tap asks
+-- the server what became of the gift.
+local function rest(button)
+  local kPatience, kPause = 8, 1
+  local latest = Time.Real() + kPatience
+  button:SetIsEnabled(false)
+  button:StartRoutine(function()
+    while giving:IsOnItsWay() and Time.Real() < latest do wait() end
+    wait(kPause)
+    button:SetIsEnabled(true)
+  end)
+end
+
 GuildContributionWindowNew = class(WindowScript)
 
 function GuildContributionWindowNew:OnInit()
@@ -47,9 +60,10 @@ function GuildContributionWindowNew:OnOpen()
     local gift = GuildContributionInfo(self.window:GetChild(path))
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
+    local button = self:Part('Button', path .. '/Give')
+    button:SetIsEnabled(true)  -- closing the window ends its rest
     self:On(path .. '/Give', function()
-      SecondTaps.Ignore()  -- it would give another
-      if gift:OnClick() then giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+      if gift:OnClick() and giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then rest(button) end
     end)
   end
 end
