@@ -2,6 +2,7 @@
 
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "engine/widgets/list_rows.hpp"
 
 using ChatInfo::UserInfoItem;
@@ -62,7 +63,8 @@ void UserInfoItem::OnToggleSelect() {
 
 void UserInfoItem::OnDelButtonClick() {
   SCRIPTED(UserInfoItem, OnDelButtonClick);
-  MethodCallback2{btnDelCallBack}(_usersn);
+  Box::Ask(nameLabel->Text(), "chat_delete_whispers", [sn = _usersn, del = btnDelCallBack] { del(sn); },
+           {"delete"});
 }
 
 void ChatInviteUserInfo::SetData(std::shared_ptr<RoleData> data) {

@@ -35,6 +35,7 @@ Texts.Add('en', {
   chat_say = 'Say something',
   chat_hold = 'Hold to talk',
   chat_whisper_waits = 'Whisper',
+  chat_delete_whispers = 'Delete all whispers between you?',
   [4118] = 'Follow',
   [4119] = 'Whisper',
   [4120] = 'Profile',

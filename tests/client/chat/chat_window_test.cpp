@@ -78,6 +78,7 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
       Tap(PointOf(button->node));
       break;
     }
+  Tap(kYes);
   Read("Psst");
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
 }
@@ -139,11 +140,12 @@ TEST_F(InChatWindow, AFingerOnAPartnerMeansNobodyElse) {
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 
   const auto talks = [] { return ChatManager::Instance().GetPrivateUserList().size(); };
-  Tap(PointOf(rows.at(0)));
+  constexpr double kDoubting = 0.5;
+  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")), kDoubting);  // which the first tap brings there
   Seconds(1);
-  TapTwice(*this, PointOf(rows.at(0)->Need("ButtonDel")));
-  Seconds(1);
-  EXPECT_EQ(talks(), 3u) << "one is thrown away";
+  EXPECT_EQ(talks(), 4u);
+  Tap(kYes);
+  Until("one less", [&] { return talks() == 3; });
 }
 
 TEST_F(InChatWindow, AFingerOnAPortraitMeansWhoLayThereWhenSheAimed) {
