@@ -70,7 +70,15 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   TapTwice(*this, PointOf(WaitFor(kPets + "Left/btn_equip")));
   Seconds(1);
   EXPECT_TRUE(Sees(kPets + "Left/btn_remove"));
-  Tap(kFeed + "food_view/food_1/Background/frame");
+  for (int food : {3, 2, 1}) {  // a doubting finger buys nothing, nor closes the offer
+    constexpr double kDoubting = 0.5;
+    const int gold = Me().Gold;
+    TapTwice(*this, PointOf(WaitFor(Format("{0}food_view/food_{1}/Background/frame", kFeed, food))),
+             kDoubting);
+    Seconds(1);
+    EXPECT_EQ(Me().Gold, gold);
+    if (food != 1) Tap("ItemTip2/Mask/Board/Background/btn_close");
+  }
   BuyInTheTip();
   Tap(kFeed + "food_view/food_1/Background/frame");
   Tap("ItemTip/Board/Use");
