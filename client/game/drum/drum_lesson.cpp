@@ -15,8 +15,20 @@ bool TaiguDanceController::StopsAt(int line, NOTESTATE state) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
+  strokesWithOneHand = 0;
   StopFingers();
   return true;
+}
+
+// Turns a note for both hands into one for the striking hand at the third stroke: some players have only one
+// thumb free.
+void TaiguDanceController::AllowOneHand() {
+  constexpr int kStrokes = 3;
+  ShortNote* tap = GetCurrentShortNote(kOnlyKey, kBoth);
+  LongNote* hold = tap ? nullptr : GetCurrentLongNote(kOnlyKey, kBoth);
+  if (m_PressTag == kBoth || (!tap && !hold) || ++strokesWithOneHand < kStrokes) return;
+  int& hands = tap ? tap->noteNum : hold->noteNum;
+  hands = (hands & ~kBoth) | m_PressTag;
 }
 
 void TaiguDanceController::TeachTap(ShortNote& note) {

@@ -260,6 +260,7 @@ void TaiguDanceController::OnPressKey(Node* go, bool b) {
     PlaySound(kRollSound);
     return UpdateScore(DS_TaiguHit);
   }
+  if (IsLesson() && m_isPause) AllowOneHand();
   if (CheckKeyRate() && IsLesson()) {
     m_isPause = false;
     StopRoutine("UpdateGuildFingerShort");

@@ -84,7 +84,9 @@ class TaiguDanceController : public DanceController {
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
   void EndTeaching(int count, const char* dance);
+  void AllowOneHand();
   void StopFingers();
   void HideFingers();
   void ShowFingers(int hands, int down);
+  int strokesWithOneHand = 0;  // at the note at which the lesson has stopped
 };

@@ -23,6 +23,11 @@ struct Drum : Rehearsing {
     for (char key : keys)
       Input::Post({.kind = InputEvent::Kind::Key, .code = std::toupper(key), .down = key < 'a'});
   }
+  void BeginTheLesson() {
+    Lua("local open = body(Room, 'SelectDanceGameMode')\n"
+        "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
+    Rehearse({.song = 30000, .stage = "roof_terrace"});
+  }
   TaiguDanceController& drum() { return static_cast<TaiguDanceController&>(*game->m_Controller); }
 };
 
@@ -109,9 +114,7 @@ TEST_F(Drum, PlaysByItselfWhenTheTemplateSaysSo) {
 }
 
 TEST_F(Drum, TheLessonWaitsAtEveryNote) {
-  Lua("local open = body(Room, 'SelectDanceGameMode')\n"
-      "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
-  Rehearse({.song = 30000, .stage = "roof_terrace"});
+  BeginTheLesson();
   for (int note = 0; drum().showTimeNum == 0; ++note) {
     ASSERT_LT(note, 30);
     Until("a stop", [&] { return drum().m_isPause || drum().showTimeNum; });
@@ -130,6 +133,23 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
   Until("the lesson's end", [&] { return std::ranges::count(sent, "end 100") == 1; });
   Qm::UIManager::OpenWindow("EmptyWindow");
   Until("its report", [&] { return !server.Received<Qm::CS_PacketIntroReplayReq>().empty(); });
+}
+
+TEST_F(Drum, TheLessonEndsAlsoForOneThumb) {
+  BeginTheLesson();
+  std::map<int, int> strokes;  // by the line at which it waits
+  while (drum().showTimeNum == 0) {
+    Until("a stop", [&] { return drum().m_isPause || drum().showTimeNum; });
+    if (drum().showTimeNum) break;
+    const int line = static_cast<int>(drum().m_JudgeLine);
+    ASSERT_LE(++strokes[line], 3) << "at line " << line;
+    if (strokes[line] == 1) Shot("one_thumb");
+    Sees("Drum/Left/Finger") ? drum().PressLeftKey() : drum().PressRightKey();
+    Seconds(1.5);
+    drum().ReleaseLeftKey(), drum().ReleaseRightKey();
+  }
+  EXPECT_EQ(std::ranges::count(strokes, 3, &std::pair<const int, int>::second), 2)
+      << "a tap and a held note for both hands";
 }
 
 TEST_F(Drum, NoPartnersNameLiesBehindACombo) {
