@@ -509,6 +509,21 @@ TEST_F(GuideJourney, HerPresentWaitsHoweverFarSheHasComeMeanwhile) {
   FollowTo(kPaid);
 }
 
+TEST_F(GuideJourney, GoesOnFromWhateverSheHasDoneWithoutIt) {
+  constexpr int kWelcome = 26, kLedBack = 9, kFirstShow = 16, kItWaits = 1701;
+  struct Case {
+    std::vector<int> done;
+    int next;
+  };
+  for (auto& [done, next] :
+       {Case{{kWelcome, kFirstShow}, kPaid}, {{kWelcome, kLesson, kLedBack}, kItWaits}}) {
+    server.Do([&] { server.store.Get<Kept::Character>(usersn).guides = done; });
+    Restart();
+    WaitForTheGuide();
+    EXPECT_EQ(Step(), next);
+  }
+}
+
 TEST_F(GuideJourney, GoesOnAfterAKill) {
   for (int step : {102, 113}) {
     FollowTo(step);
@@ -519,7 +534,8 @@ TEST_F(GuideJourney, GoesOnAfterAKill) {
   for (int step : {803, 804, 805, 806}) {
     FollowTo(step);
     Restart();
-    ::EnterTheHall(*this);  // she is led back only once; from the hall the guide goes on
+    if (step == 803) FollowOneStep();  // is told once that her present waits
+    ::EnterTheHall(*this);             // she is led back only once; from the hall the guide goes on
   }
   for (int step : {kPaid, kPaid, 302}) {  // she sees her gold come, whenever that is
     FollowTo(step);
