@@ -43,6 +43,9 @@ void GuildWindow::OnInit() {
   Listen<CS_PacketGuildAppRes>({this, &GuildWindow::onGuildAppRes});
   Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildWindow::onGuildCancelAppRes});
   Listen<CS_PacketGuildMyAppListRes>({this, &GuildWindow::onGuildMyAppListRes});
+  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {
+    if (IsOpen()) EnableWhatNeedsDetails();
+  });
   Listen<CS_PacketGuildMyInfoRes>({this, &GuildWindow::onGuildMyInfoRes});
   Listen<CS_PacketGuildEnlargeRes>({this, &GuildWindow::onGuildEnlargeRes});
   Listen<CS_PacketGuildKickRes>({this, &GuildWindow::onGuildKickRes});
@@ -147,10 +150,9 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     if (!chosenGuild) ChooseFirst();  // the list has come while another tab was open
     return;
   }
-  const auto& manager = GuildManager::Instance();
   const bool isOld = !members || std::exchange(forceRefresh, false);
-  if (manager.SelfGuildInfoDetail && manager.MyGuild().guildid == manager.SelfGuildId)
-    showMyGuild();  // what is known, while the news is on its way
+  EnableWhatNeedsDetails();
+  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // while the news is on its way
   if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }

@@ -104,6 +104,7 @@ class GuildWindow : public UIWindow {
   void ChooseFirst();
   void HideSearch();
   void ShowWhetherSomebodyWaits();
+  void EnableWhatNeedsDetails();
   void SortBy(int first, const char* column);
   void ShowArrows(const char* column, bool isSecond);
   void AskToAppoint(int question, Qm::GUILDDUTY duty);

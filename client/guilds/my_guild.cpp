@@ -61,13 +61,21 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
   OnTap(At(kPage + "Right/Info/guild_info/Row"), [] {  // it has room for the beginning only
-    if (auto& notice = GuildManager::Instance().MyGuild().notice; !notice.empty())
-      Box::Tell("guild_notice", WithoutMarkup(notice));
+    const auto& manager = GuildManager::Instance();
+    if (manager.KnowsMyGuild() && !manager.MyGuild().notice.empty())
+      Box::Tell("guild_notice", WithoutMarkup(manager.MyGuild().notice));
   });
   memberscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kList + "/Grid/GuildMemberInfo")));
   memberscrollview->KnowEntriesBy([this](int slot) { return members->at(slot)->usersn; });
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
+}
+
+// Disables the buttons whose windows show the guild's details until these have come.
+void GuildWindow::EnableWhatNeedsDetails() {
+  for (auto& path : {kPage + "Right/icon/btn_icon", kButtons + "btn_setting", kButtons + "btn_invite",
+                     kButtons + "btn_quit"})
+    GetChildComponent<Button>(At(path))->SetIsEnabled(GuildManager::Instance().KnowsMyGuild());
 }
 
 // Members

@@ -174,10 +174,13 @@ TEST_P(HonestTaps, WhileAPageFills) {
   GuildManager::Instance().SelfGuildInfoDetail = nullptr;  // what there is to show is still on its way
   Open("GuildWindow");
   const Vector2 place = PointOf(WaitFor(give));
+  const auto picture = WaitFor(guild + "icon/btn_icon")->Get<Button>();
+  EXPECT_FALSE(picture->IsEnabled()) << "its window shows the details";
   Touch(TouchPhase::Began, place);
   EXPECT_EQ(Text(level), "");
   Until("the guild's level", [&] { return Text(level) == "Lv.1"; });
   Frames(1, finger.frame);
   Touch(TouchPhase::Ended, place);
   WaitFor("GuildContributionWindowNew");
+  EXPECT_TRUE(picture->IsEnabled());
 }

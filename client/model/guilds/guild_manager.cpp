@@ -145,6 +145,10 @@ GuildInfoDetail& GuildManager::MyGuild() const {
   return *SelfGuildInfoDetail;
 }
 
+bool GuildManager::KnowsMyGuild() const {
+  return SelfGuildId && SelfGuildInfoDetail && SelfGuildInfoDetail->guildid == SelfGuildId;
+}
+
 bool GuildManager::CanCreateGuild() {
   SCRIPTED(GuildManager, CanCreateGuild);
   if (RoleManager::Instance().SelfData()->Level >= CREATE_LEVEL) return true;

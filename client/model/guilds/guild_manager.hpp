@@ -43,6 +43,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void reset(Args pars);
 
   Qm::GuildInfoDetail& MyGuild() const;  // an error when there is none
+  bool KnowsMyGuild() const;             // false until the details of a new guild have come
   bool CanCreateGuild();                 // tells the player why not
   int getTargetExp();
   int getContributionTargetExp();
