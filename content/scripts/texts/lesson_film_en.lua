@@ -14,8 +14,8 @@ Texts.Add('en', {
     .. 'tap the beat with your right.',
   [2324] = 'Notes fall down four lanes. Touch each key as its note lands. Keep your finger down on long notes, '
     .. 'and follow them when they slide.',
-  [2325] = 'Notes roll towards the ring. Strike the drum of the same colour as each one arrives, and both drums '
-    .. 'for a big note. In a roll, drum as fast as you can.',
+  [2325] = 'Notes roll towards the ring. Strike the drum of the same colour and sign as each one arrives, and both '
+    .. 'drums for a big note. In a roll, drum as fast as you can.',
   [2326] = 'Bubbles appear all over the stage. Pop each one as its ring closes. Hold the long ones, and follow '
     .. 'those that move.',
 
@@ -27,7 +27,7 @@ Texts.Add('en', {
   lesson_film_falling = 'Notes fall down their lanes. Touch the key as they land.',
   lesson_film_hold = 'Keep your finger down for as long as a long note lasts.',
   lesson_film_drum = 'Strike just as a note reaches this ring.',
-  lesson_film_colours = 'Each note has the colour of its drum. A big one wants both!',
+  lesson_film_colours = 'Each note has the colour and the sign of its drum. A big one wants both!',
   lesson_film_bubbles = 'Pop each bubble as its ring closes.',
   lesson_film_combo = 'Hit one after another, and your combo grows.',
   lesson_film_ranking = 'Up on the left you see who leads.',
