@@ -39,7 +39,7 @@ Texts.Add('en', {
   bag_shoes = 'Shoes',
   bag_outfits = 'Outfits',
   bag_face = 'Face',
-  bag_body = 'Body',
+  bag_body = 'Style',
   bag_rings = 'Rings',
   bag_thrones = 'Thrones',
   bag_chests = 'Chests',

@@ -3,7 +3,7 @@
 Texts.Add('en', {
   [3] = 'Buy',
   [100] = 'Clothes', [104] = 'Hair', [105] = 'Tops', [106] = 'Legs', [107] = 'Outfits', [108] = 'Shoes',
-  [109] = 'Wings', [110] = 'Face', [113] = 'Useful', [114] = 'Presents', [115] = 'Chests', [257] = 'Looks',
+  [109] = 'Wings', [110] = 'Face', [113] = 'Useful', [114] = 'Presents', [115] = 'Chests', [257] = 'Style',
   [8231] = 'Wings', [8314] = 'Skin',
   [270] = 'Nothing like that on this shelf.',
   [1154] = 'You cannot own more of these.',
