@@ -117,7 +117,7 @@ Texts.Add('en', {
 
   -- Rankings
   ranks_rewards = 'Rewards',
-  ranks_rewards_about = 'Every Monday, for what each has gained that week',
+  ranks_rewards_about = 'Every Monday, for what the week has added',
   ranks_empty = 'Nobody is here yet. First place could be yours!',
   ranks_place = 'Place {0}',
   ranks_places = 'Places {0} to {1}',
