@@ -256,7 +256,7 @@ void DanceGame::StartMusic() {
     PlayOnAll("dance_daiji_01");
   } else {
     for (auto& [id, role] : m_Roles)
-      if (const auto dancer = DancerOf(id)) dancer->Play();
+      if (const auto dancer = DancerOf(id)) dancer->Play(m_MusicTime);  // as late as it is heard
   }
   OnGameStart();
 }

@@ -13,9 +13,10 @@ std::string DanceAnimator::Own(std::string_view clip) const {
   return (gender == Gender::Boy ? "m_" : "w_") + std::string(clip);
 }
 
-void DanceAnimator::Fade(const std::string& clip, float speed, float offset) {
+void DanceAnimator::Fade(const std::string& clip, float speed, float start) {
   animator->speed = speed;
-  animator->CrossFade(clip, kFade, offset);
+  const float now = start - Time::Frame();  // the animator adds this frame
+  animator->CrossFade(clip, kFade, now * speed);
 }
 
 void DanceAnimator::SetAnimator(Animator* value) {
@@ -45,7 +46,13 @@ void DanceAnimator::Take() {
   current = motions.begin()->second;
   motions.erase(motions.begin());
 }
-void DanceAnimator::Enter(float share) { Fade(current.ClipName, current.Speed, share * current.Duration); }
+void DanceAnimator::Enter() {
+  const double now = musicTime + (isPaused ? 0 : Time::Real() - lastTime);
+  const float passed =
+      current.Duration > 0 ? (static_cast<float>(now) - current.BeginTime) / current.Duration : 0;
+  const float share = current.NormalizedTime + (1 - current.NormalizedTime) * passed;
+  Fade(current.ClipName, current.Speed, share * current.Duration);
+}
 
 void DanceAnimator::Update() {
   if (!isPlaying || isPaused) return;
@@ -57,7 +64,7 @@ void DanceAnimator::Update() {
     return;
   }
   Take();
-  if (!missed && !special && !showTime) Enter(current.NormalizedTime);
+  if (!missed && !special && !showTime) Enter();
 }
 
 void DanceAnimator::Play() {
@@ -67,7 +74,7 @@ void DanceAnimator::Play() {
   lastTime = Time::Real();
   musicTime = 0;
   Take();
-  Enter(current.NormalizedTime);
+  Enter();
 }
 
 void DanceAnimator::Play(float time) {
@@ -85,8 +92,7 @@ void DanceAnimator::Play(float time) {
 void DanceAnimator::ContinueDance() {
   SCRIPTED(DanceAnimator, ContinueDance);
   missed = special = false;
-  float passed = current.Duration > 0 ? (musicTime - current.BeginTime) / current.Duration : 0;
-  Enter(current.NormalizedTime + (1 - current.NormalizedTime) * passed);
+  Enter();
 }
 
 void DanceAnimator::StopDance(bool ending, bool playIdle) {
@@ -125,9 +131,7 @@ void DanceAnimator::PlayIsMissed(bool value) {
 void DanceAnimator::playCheerUp(bool isMissed) {
   SCRIPTED(DanceAnimator, playCheerUp, isMissed);
   special = true;
-  if (isMissed) return Fade(Own("miss_01"), 1);
-  animator->speed = 1;
-  animator->Play(Own("jiayou_01"));
+  Fade(Own(isMissed ? "miss_01" : "jiayou_01"), 1);
 }
 
 void DanceAnimator::PlayCoupleDance(int danceindex, bool isMissed, float speed) {
@@ -197,15 +201,10 @@ bool DanceAnimator::PlayFailShowTime(bool danceend, float showtimetime, float st
 }
 
 // The speed stretches the clip to the length of the showtime.
-Routine DanceAnimator::Show(std::string clip, float length, bool danceend, bool waitForClip) {
+Routine DanceAnimator::Show(std::string clip, float length, bool danceend) {
   showTime = true;
   Fade(clip, showTimeLength > 0 ? length / showTimeLength : 1, showTimeStart);
-  if (waitForClip) {
-    co_await NextFrame();
-    co_await Seconds(animator->NextLength());
-  } else {
-    co_await Seconds(showTimeLength);
-  }
+  co_await Seconds(showTimeLength - showTimeStart - kAhead);  // else the clip's end fades to the idle pose
   EndShow(danceend);
 }
 void DanceAnimator::EndShow(bool danceend) {
@@ -222,19 +221,19 @@ void DanceAnimator::SetShowTimeEndFlag() {
 
 Routine DanceAnimator::PlayShowTime1(bool danceend) {
   SCRIPTED_ROUTINE(DanceAnimator, PlayShowTime1, danceend);
-  co_await Show(danceend ? "Showtime_02" : "Showtime_01", kSoloClip, danceend, true);
+  co_await Show(danceend ? "Showtime_02" : "Showtime_01", kSoloClip, danceend);
 }
 Routine DanceAnimator::PlayShowTimeTeam1(bool danceend) {
   SCRIPTED_ROUTINE(DanceAnimator, PlayShowTimeTeam1, danceend);
-  co_await Show("L_shuangren_Showtime01", kSoloClip, danceend, true);
+  co_await Show("L_shuangren_Showtime01", kSoloClip, danceend);
 }
 Routine DanceAnimator::PlayShowTimeTeam2(bool danceend) {
   SCRIPTED_ROUTINE(DanceAnimator, PlayShowTimeTeam2, danceend);
-  co_await Show("R_shuangren_Showtime01", kSoloClip, danceend, true);
+  co_await Show("R_shuangren_Showtime01", kSoloClip, danceend);
 }
 Routine DanceAnimator::PlayShowTimeCouple(bool danceend) {
   SCRIPTED_ROUTINE(DanceAnimator, PlayShowTimeCouple, danceend);
-  co_await Show(coupleShowTime, kCoupleClip, danceend, false);
+  co_await Show(coupleShowTime, kCoupleClip, danceend);
 }
 Routine DanceAnimator::PlayFailShowTime1(bool danceend) {
   SCRIPTED_ROUTINE(DanceAnimator, PlayFailShowTime1, danceend);
@@ -247,8 +246,9 @@ Routine DanceAnimator::PlayFailShowTime1(bool danceend) {
     shown += length;
     co_await Seconds(length);
   }
-  Fade(kIdle, 1);
-  co_await NextFrame();
-  co_await Seconds(showTimeLength - shown - showTimeStart);
+  if (const float left = showTimeLength - shown - showTimeStart; left > 0) {
+    Fade(kIdle, 1);
+    co_await Seconds(left);
+  }
   EndShow(danceend);
 }

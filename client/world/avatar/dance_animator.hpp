@@ -42,11 +42,11 @@ class DanceAnimator : public LuaBehaviour {
 
  private:
   static constexpr float kFade = 0.5f, kAhead = 0.03f;
-  std::string Own(std::string_view clip) const;  // "m_" or "w_" before it
-  void Fade(const std::string& clip, float speed, float offset = 0);
-  void Take();              // the next motion of the timeline becomes the current one
-  void Enter(float share);  // of the current motion
-  Routine Show(std::string clip, float length, bool danceend, bool waitForClip);
+  std::string Own(std::string_view clip) const;                      // "m_" or "w_" before it
+  void Fade(const std::string& clip, float speed, float start = 0);  // `start` in seconds of music
+  void Take();   // the next motion of the timeline becomes the current one
+  void Enter();  // fades to the current motion, at the position of the music
+  Routine Show(std::string clip, float length, bool danceend);
   void EndShow(bool danceend);
 
   Timeline motions;  // what is still to come

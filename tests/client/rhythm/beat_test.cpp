@@ -1,0 +1,62 @@
+#include "client/model/songs/dance_song_data.hpp"
+#include "client/model/songs/dancing_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/role_controller.hpp"
+#include "engine/objects/world.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+namespace {
+
+constexpr int kOther = 12;
+constexpr double kSlowFrame = 0.1;
+
+struct OnTheBeat : Rehearsing, testing::WithParamInterface<std::size_t> {
+  float Beats() const {  // of the song
+    const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
+    return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
+  }
+  // By which a dancer is ahead of the song, in beats; none while a clip fades in or has no beats.
+  std::optional<float> Ahead(const Animator& animator) const {
+    constexpr float kDance = 8, kShow = 16;  // beats of the clips
+    const std::string state = animator.State();
+    const bool isShow = state.starts_with("Showtime");
+    if (isShow && game->m_GameMode != Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)
+      return {};  // others last 9 seconds
+    if (animator.NextLength() > 0 || state == "dance_daiji_01" || (!isShow && !state.starts_with("dance_")))
+      return {};
+    return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - Beats(),
+                          isShow ? 1 : kDance);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, OnTheBeat, testing::Range<std::size_t>(0, PerfectPlayer::Modes().size()),
+                         [](auto& each) { return PerfectPlayer::Modes()[each.param].name; });
+
+}  // namespace
+
+TEST_P(OnTheBeat, EverybodyDancesAfterMissesAndInAShowTime) {
+  constexpr float kEnd = 60;
+  const auto& mode = PerfectPlayer::Modes()[GetParam()];
+  Rehearse({.mode = mode.number, .song = 20026, .stage = "roof_terrace"});
+  PerfectPlayer hands;
+  hands.leavesOut = 9;
+  std::set<std::string> seen;
+  for (bool stumbles = false, shows = false; game && game->m_MusicTime < kEnd; Step(kSlowFrame)) {
+    if (!game->m_IsStart) continue;
+    if (const bool now = std::fmod(Beats(), 32) < 8;
+        now != std::exchange(stumbles, now))  // never in the show time
+      World::Post([this, now] { game->OnPlayerMissed(kOther, now); });
+    if (game->inShowTime && !std::exchange(shows, true))
+      World::Post([this] { game->OnShowTime(kOther, game->showtimenum, true, false); });
+    for (int id : {usersn, kOther}) {
+      const Animator& animator = *game->m_Roles.at(id)->Controller()->Animator();
+      const std::string state = animator.State();
+      seen.insert(state.substr(0, state.find('_', 2)));
+      EXPECT_NEAR(Ahead(animator).value_or(0), 0, 0.2f)
+          << state << " of " << id << " at " << game->m_MusicTime;
+      EXPECT_NE(state, "dance_daiji_01") << id << " stands idle at " << game->m_MusicTime;
+      if (HasFailure()) return;
+    }
+  }
+  EXPECT_TRUE(seen.contains("w_miss"));
+  if (mode.name == "Classic") EXPECT_TRUE(seen.contains("Showtime"));
+}
