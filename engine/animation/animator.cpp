@@ -101,7 +101,13 @@ void Animator::Play(std::string state, float offset) {
 void Animator::CrossFade(std::string state, float seconds, float offset, float stateSpeed) {
   auto* found = StateOf(controller.get(), state);
   if (!found) return;
-  if (next.state && faded * 2 >= fadeLength) current = next;  // of a fade that goes on, what shows more stays
+  pose.StartFade();
+  if (next.state && faded > 0) {
+    current = next;
+    fadesFromKept = true;
+  } else if (!next.state) {
+    fadesFromKept = false;
+  }
   next = {found, offset, stateSpeed, true, controller};
   faded = 0;
   fadeLength = seconds;
@@ -162,7 +168,10 @@ void Animator::Apply() {
   if (!current.state) return;
   pose.SetRoot(node);
   pose.Begin();
-  pose.Add(current.state->clip, PlaceIn(*current.state, current.time));
+  if (next.state && fadesFromKept)
+    pose.AddKept();
+  else
+    pose.Add(current.state->clip, PlaceIn(*current.state, current.time));
   if (next.state) pose.Add(next.state->clip, PlaceIn(*next.state, next.time), Clamp01(faded / fadeLength));
   pose.Write(true);
 }

@@ -62,5 +62,6 @@ class Animator : public Component {
 
   Playing current, next;
   float faded = 0, fadeLength = 0;
+  bool fadesFromKept = false;  // from the pose in which it interrupted another fade
   Pose pose;
 };

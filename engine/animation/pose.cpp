@@ -8,6 +8,7 @@ namespace {
 using Kind = AnimationClip::Kind;
 
 Vector4 ToVector(const Quaternion& q) { return {q.x, q.y, q.z, q.w}; }
+Quaternion ToQuaternion(const Vector4& v) { return {v.w, v.x, v.y, v.z}; }
 
 Vector4 Read(Node& node, Kind kind) {
   switch (kind) {
@@ -33,7 +34,7 @@ void Set(Node& node, Kind kind, const Vector4& v) {
     case Kind::Position:
       return node.SetLocalPosition(Vector3(v));
     case Kind::Rotation:
-      return node.SetLocalRotation(glm::normalize(Quaternion(v.w, v.x, v.y, v.z)));
+      return node.SetLocalRotation(glm::normalize(ToQuaternion(v)));
     case Kind::Scale:
       return node.SetLocalScale(Vector3(v));
     case Kind::Alpha:
@@ -82,7 +83,7 @@ const std::vector<int>& Pose::Bind(const std::shared_ptr<AnimationClip>& clip) {
       if (place < 0) {
         place = static_cast<int>(slots.size());
         Vector4 rest = Read(*node, track.kind);
-        slots.push_back({node, track.kind, rest, rest, false});
+        slots.push_back({.node = node, .kind = track.kind, .rest = rest, .value = rest, .kept = rest});
       }
     }
     binding.slots.push_back(place);
@@ -105,12 +106,46 @@ void Pose::Add(const std::shared_ptr<AnimationClip>& clip, float time, float wei
     if (places[i] < 0) continue;
     Slot& slot = slots[static_cast<std::size_t>(places[i])];
     Vector4 value = At(clip->tracks[i], time);
-    slot.value = weight < 1 ? Between(slot.value, value, weight, slot.kind) : value;
+    if (weight < 1)
+      Blend(slot, value, weight);
+    else
+      slot.value = value;
     slot.touched = true;
   }
   if (weight < 1)
     for (auto& slot : slots)
-      if (!slot.touched) slot.value = Between(slot.value, slot.rest, weight, slot.kind);
+      if (!slot.touched) Blend(slot, slot.rest, weight);
+}
+
+void Pose::StartFade() {
+  for (auto& slot : slots) {
+    slot.kept = slot.value;
+    slot.turn = {1, 0, 0, 0};
+  }
+}
+
+void Pose::AddKept() {
+  for (auto& slot : slots) {
+    slot.value = slot.kept;
+    slot.touched = true;
+  }
+}
+
+// Turns the shorter way round, and keeps to it when the clips turn apart by more than half a circle.
+void Pose::Blend(Slot& slot, const Vector4& to, float weight) {
+  if (slot.kind != Kind::Rotation) {
+    slot.value += (to - slot.value) * weight;
+    return;
+  }
+  const Quaternion from = ToQuaternion(slot.value);
+  Quaternion turn = glm::conjugate(from) * ToQuaternion(to);
+  if (glm::dot(turn, slot.turn) < 0) turn = -turn;
+  slot.turn = turn;
+  constexpr float kNothing = 1e-5f;
+  const Vector3 axis(turn.x, turn.y, turn.z);
+  const float sine = glm::length(axis), half = std::atan2(sine, turn.w) * weight;
+  if (sine > kNothing)
+    slot.value = ToVector(from * Quaternion(std::cos(half), axis * (std::sin(half) / sine)));
 }
 
 void Pose::Write(bool all) {

@@ -8,6 +8,8 @@ class Pose {
   void SetRoot(Node* root);
   void Begin();  // all at rest
   void Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight = 1);
+  void StartFade();      // keeps the visible pose; comes before the first `Add` with a weight
+  void AddKept();        // adds the kept pose
   void Write(bool all);  // all that clips have ever moved, or only what they moved since Begin
 
   // The clip's events between two times, the second included; called on the root's components.
@@ -17,13 +19,15 @@ class Pose {
   struct Slot {
     Ref<Node> node;
     AnimationClip::Kind kind;
-    Vector4 rest, value;
-    bool touched;
+    Vector4 rest, value, kept;
+    Quaternion turn{1, 0, 0, 0};  // from the old clip to the new one, in the last frame
+    bool touched = false;
   };
   struct Binding {
     std::weak_ptr<AnimationClip> clip;  // another one may come to lie at the same address
     std::vector<int> slots;             // one for each track, -1 for none
   };
+  static void Blend(Slot& slot, const Vector4& to, float weight);
   const std::vector<int>& Bind(const std::shared_ptr<AnimationClip>& clip);
   Node* root = nullptr;
   std::vector<Slot> slots;

@@ -73,6 +73,39 @@ TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
   EXPECT_EQ(animator->State(), "idle");
 }
 
+TEST_F(AnimationTest, FadesNeverJump) {
+  auto turning = [](std::vector<float> degrees) {  // one key a second
+    auto clip = std::make_shared<AnimationClip>();
+    AnimationClip::Track track{"arm", AnimationClip::Kind::Rotation, {}, {}};
+    for (float angle : degrees) {
+      const Quaternion turn = FromEuler({0, angle, 0});
+      track.times.push_back(static_cast<float>(track.times.size()));
+      track.values.emplace_back(turn.x, turn.y, turn.z, turn.w);
+    }
+    clip->length = track.times.back();
+    clip->tracks = {track};
+    return clip;
+  };
+  auto controller = std::make_shared<AnimationController>();
+  controller->states = {{"still", turning({0, 0}), 1, true},
+                        {"spin", turning({100, 220, 340, 460}), 1, true},
+                        {"aside", turning({90, 90}), 1, true}};
+  controller->first = "still";
+  auto* animator = body->Add<Animator>();
+  animator->SetController(controller);
+  World::Frame(0.1);
+  Quaternion last = arm->LocalRotation();
+  for (const char* next : {"spin", "aside", "spin", "still"}) {  // each but the first cuts a fade short
+    animator->CrossFade(next, 1);
+    for (int i = 0; i < 40; ++i) {
+      World::Frame(0.02);
+      const float turned = glm::degrees(glm::angle(glm::inverse(last) * arm->LocalRotation()));
+      EXPECT_LT(std::min(turned, 360 - turned), 12) << next << " in frame " << i;
+      last = arm->LocalRotation();
+    }
+  }
+}
+
 TEST_F(AnimationTest, ClipsCallMethodsOnceATime) {
   auto clip = Reach(1);
   clip->events = {{0, "AnimationFinish"}, {0.5f, "AnimationFinish"}, {1, "AnimationFinish"}};
