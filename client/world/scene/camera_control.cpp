@@ -52,6 +52,7 @@ void CameraControl::Wake() {
 // Each frame
 
 void CameraControl::Update() {
+  if (isSpecial || !target) followed.reset();
   if (isSpecial) return;
   if (target) Follow();
   if (moving == Vector2(0)) return;
@@ -62,11 +63,31 @@ void CameraControl::Update() {
   node->SetLocalPosition(place);
 }
 
+// Returns how far the view lags behind an avatar that has just sat down or got up, which takes no time.
+Vector3 CameraControl::Lag(const Vector3& figure) {
+  constexpr float kSeconds = 0.3f, kFastestWalk = 1.5f, kLeastLeap = 0.1f, kFarthestSeat = 3;
+  auto left = [&] {
+    const float share = std::max(1 - sinceLeap / kSeconds, 0.0f);
+    return leap * share * share;
+  };
+  const Vector3 way = figure - followed.value_or(figure);
+  followed = figure;
+  sinceLeap += Time::Frame();
+  const float length = glm::length(way);
+  if (length > kFarthestSeat) {
+    leap = Vector3(0);
+  } else if (length > kFastestWalk * Time::Frame() + kLeastLeap) {
+    leap = left() + way;
+    sinceLeap = 0;
+  }
+  return left();
+}
+
 void CameraControl::Follow() {
   Vector3 figure = target->Position();
   if (IsSwimming()) figure.y += 0.5f;
   const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
-  Vector3 place = figure - offset * share;
+  Vector3 place = figure - offset * share - Lag(figure);
   if (CoupleHouse::CurrentHouse) {  // whose seats lie near the walls
     place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));
     place.z = std::clamp(place.z, rangeZ.x, std::max(rangeZ.x, rangeZ.y));
@@ -137,6 +158,7 @@ void CameraControl::EnableRotate(bool enable) {
 void CameraControl::Lock(RoleController* role) {
   SCRIPTED(CameraControl, Lock, role);
   isSpecial = false;
+  followed.reset();
   target = role;
   if (!role) return;
   auto room = Room::CurrentRoom();
@@ -254,7 +276,6 @@ Routine CameraControl::PlayClips(bool playStart, std::string openingClip, int fi
     animator->Play(opening);
     co_return;
   }
-  co_await Seconds(0.1);
   animator->Play(Format("{0}_{1:D3}", scene, Random(firstRandom, animator->ClipCount() - 2)));
 }
 Routine CameraControl::StartPlay(bool playStart) {

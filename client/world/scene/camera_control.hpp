@@ -69,6 +69,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   View ViewOf(Node* place, float fieldOfView) const;
   void Take(const View& view);
   void Follow();
+  Vector3 Lag(const Vector3& figure);
   void NarrowTarget();
   void LoadClips(std::string_view suffix);
   Routine PlayClips(bool playStart, std::string opening, int firstRandom);
@@ -80,6 +81,9 @@ class CameraControl : public LuaBehaviour, public Ears {
   Ref<RoleController> target, lastTarget;              // locked now; before the fixed view
   Vector3 offset{0};                                   // from the camera to the avatar
   Quaternion rotation{1, 0, 0, 0};                     // while it follows
+  std::optional<Vector3> followed;                     // position of the avatar in the last frame
+  Vector3 leap{0};                                     // of the avatar, with what was left of the one before
+  float sinceLeap = 0;                                 // seconds since `leap`
   std::vector<Ref<Component>> attached;                // copies of the scene's own camera components
   Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // for following; for free movement
   Vector2 moving{0};

@@ -26,6 +26,7 @@ namespace {
 
 const std::string kWindow = "SocialRoomWindow/Container/", kSpot = kWindow + "BottomRight/Spot/";
 constexpr int kScooter = 23001;
+constexpr double kGlide = 0.3;  // of the camera, after a leap
 
 // Juno and Ada, with nobody else.
 struct SocialRoom : InRoom {
@@ -54,7 +55,7 @@ struct SocialRoom : InRoom {
   void SitOn(const char* name) {
     Node* seat = FindBone(room().Scene->node, name);
     me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
-    Frames(3);
+    Seconds(kGlide);
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(
         seat->ToWorld(seat->Get<BoxCollider>()->center))));
     Until(name, [&] {
@@ -165,6 +166,34 @@ TEST_F(SocialRoom, SheIsSeenGettingToEachHorseAndMayTurnBack) {
   const Vector3 place = me().GetPosition();
   EXPECT_NEAR(place.y, WalkGround::Instance->Nearest(place).y, 0.001f)
       << "the stick takes her along in the air";
+}
+
+TEST_F(SocialRoom, TheViewGlidesWhenSheSitsDownAndGetsUp) {
+  constexpr float kLeap = 0.25f;
+  struct {
+    Vector3 figure, eye;
+  } last{me().Controller()->Position(), CameraControl::Instance->node->Position()};
+  int leaps = 0;
+  eachFrame = [&, step = eachFrame](double seconds) {
+    const auto before =
+        std::exchange(last, {me().Controller()->Position(), CameraControl::Instance->node->Position()});
+    const float leap = glm::distance(before.figure, last.figure);
+    if (leap > kLeap) {
+      ++leaps;
+      EXPECT_LT(glm::distance(before.eye, last.eye), leap * 0.4f);
+    }
+    step(seconds);
+  };
+  for (const char* seat : {"seat_bench_1", "seat_horse_0", "seat_swing_2"}) {
+    Node* spot = FindBone(room().Scene->node, seat);
+    spot->Get<SceneSeat>()->Use();
+    Until(seat, [&] { return me().node->Parent() == spot; }, 40);
+    Seconds(0.5);
+    Tap(kSpot + "GetUp");
+    Until("her on her feet", [&] { return me().node->Parent() != spot; });
+    Seconds(0.5);
+  }
+  EXPECT_GE(leaps, 3);
 }
 
 TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
@@ -565,7 +594,7 @@ TEST_F(SocialRoom, TumblersComeOutAndWhoeverIsFirstKeepsAPresent) {
 
   auto tap = [&](Node* tumbler) {
     me().SetPosition(tumbler->Position() - Vector3(0.9f, 0, 0));  // beside it, for the camera
-    Frames(3);
+    Seconds(kGlide);
     Shot("tumblers");
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(tumbler->ToWorld({0, 0.3f, 0}))));
   };

@@ -84,7 +84,7 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   Town::Frames(2);
   Vector3 before = camera.node->Position() - role->GetPosition();
   role->SetPosition({1, 0, 1});
-  Town::Frames(2);
+  Town::Frames(12);
   EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
   DestroyNow(role->node);  // whom it followed is gone
   Town::Frames(2);
