@@ -2,7 +2,9 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/rooms/ladder/fight_bar.hpp"
 #include "client/rooms/ladder/fight_result.hpp"
+#include "client/world/avatar/role.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/cover.hpp"
 #include "server/rooms/ladder/fights.hpp"
@@ -65,6 +67,21 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   WaitFor("LadderOKMask/Board/Found");
   Shot("found");
   WaitFor("DanceGame1v1FightBegin");
+  const auto usual = eachFrame;
+  eachFrame = [&, last = std::map<Node*, Vector3>()](double seconds) mutable {
+    usual(seconds);
+    constexpr float kLeap = 0.5f, kShown = 0.1f;
+    auto leaps = [&](Node* node) {
+      const Vector3 before =
+          std::exchange(last.try_emplace(node, node->Position()).first->second, node->Position());
+      return glm::distance(before, node->Position()) > kLeap;
+    };
+    const bool cuts = leaps(CameraControl::Instance->node);
+    for (auto& [id, role] : Room::CurrentRoom()->Game->m_Roles)
+      EXPECT_TRUE(!leaps(role->node) || cuts || !role->node->IsActive() ||
+                  role->node->LocalScale().x < kShown)
+          << id << " is seen leaping";
+  };
   Seconds(2.6);
   Shot("entrance");
   Seconds(3.3);
@@ -72,6 +89,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   WaitFor(kOpening + "Panel");
   Seconds(1.5);
   Shot("versus");
+  eachFrame = usual;
   EXPECT_EQ(Text(kOpening + "Panel/left/an/name"), "Juno");
   EXPECT_TRUE(server.Received<Qm::CS_PacketGameSyncReq>().empty());
   WaitFor(kBar + "red");

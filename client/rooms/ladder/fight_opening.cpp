@@ -151,10 +151,16 @@ void DanceGame1v1FightBegin::TakeStartingPlaces() {
   }
   CameraControl::Instance->SetRuntimeAnimatorController(
       Assets::Load<AnimationController>("Motion/cam/" + SceneManager::Instance().Current() + ".controller"));
-  CameraControl::Instance->Animator()->Play("team1_start_show");
+}
+
+// Cuts in the frame that places a fighter. Each shot of the clip is longer than needed, for slow frames.
+void DanceGame1v1FightBegin::CutTo(int shot) {
+  constexpr float kShotSeconds = 4;
+  CameraControl::Instance->Animator()->Play("team1_start_show", static_cast<float>(shot) * kShotSeconds);
 }
 
 Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string clip) {
+  CutTo(side);
   role->node->SetActive(true);
   Reveal(*role, false);  // for a frame, until the clip has posed it
   role->PlayAnimation(clip, 0, 0, 1, false);
@@ -169,6 +175,7 @@ Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string cl
 }
 
 void DanceGame1v1FightBegin::FaceEachOther() {
+  CutTo(2);
   _mask->SetActive(true);
   _panel->SetActive(true);
   for (auto [role, side] : {std::pair(_leftrole, 0), std::pair(_rightrole, 1)}) {

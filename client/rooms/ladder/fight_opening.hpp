@@ -36,6 +36,7 @@ class DanceGame1v1FightBegin : public UIWindow {
  private:
   Routine Present(Ref<Role> role, int side, std::string clip);
   void TakeStartingPlaces();
+  void CutTo(int shot);  // of the left fighter, the right one, or both
   void FaceEachOther();
   void EndPoses();
   bool isCalledOff = false;
