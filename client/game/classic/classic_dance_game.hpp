@@ -41,5 +41,6 @@ class ClassicDanceGame : public DanceGame {
   void BeginCoupleStep(int step);
   void DanceCoupleStep(const Dancer& dancer);
   void TakeTurns(Gender soloist);
+  void WalkBehind(Role* role, Node* mark, Vector3 front);
   Routine Announce(Ref<Node> banner, unsigned sound);
 };

@@ -105,6 +105,14 @@ void ClassicDanceGame::ChangeCouplePart() {
   }
 }
 
+// Leads around the partner, who comes the other way.
+void ClassicDanceGame::WalkBehind(Role* role, Node* mark, Vector3 front) {
+  constexpr float kBow = 0.9f;  // its middle is half as far away from the straight line
+  const Vector3 from = role->node->Position(), to = mark->Position() + Vector3(0, role->mShoesHeight, 0);
+  Tween::MoveAlong(role->node, {from, (from + to) / 2.0f - front * kBow, to}, kMoveSeconds, false)
+      .With(Ease::OutQuad);
+}
+
 // Each couple has two marks: the first for who dances, the second for who looks on.
 void ClassicDanceGame::TakeTurns(Gender soloist) {
   const Marks& marks = Stage()->positionsCoupleSingle;
@@ -113,11 +121,13 @@ void ClassicDanceGame::TakeTurns(Gender soloist) {
     if (!front || !aside || dancer.CoupleMark() < 0) continue;
     Node* figure = dancer.role->node;
     if (soloist == Gender::Girl) dancer.role->SetDirection({0, 0, 1});
-    Walk(dancer.role, dancer.gender == soloist ? front : aside);
-    if (dancer.gender == soloist)
+    if (dancer.gender == soloist) {
+      Walk(dancer.role, front);
       Turn(dancer.role, front->Angles());
-    else
-      Tween::LookAt(figure, figure->Position() + front->Position() - aside->Position(), kMoveSeconds);
+      continue;
+    }
+    WalkBehind(dancer.role, aside, front->Forward());
+    Tween::LookAt(figure, figure->Position() + front->Position() - aside->Position(), kMoveSeconds);
   }
   for (auto [heart, aside] :
        {std::pair(m_EffectHeartRed, Mark(marks, 1)), std::pair(m_EffectHeartBlue, Mark(marks, 3))})

@@ -210,7 +210,14 @@ TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
   game->OnPlayerMissed(12, true);
   EXPECT_EQ(moves(), "");
 
+  float nearest = 1;
+  eachFrame = [&, step = eachFrame](double seconds) {
+    nearest = std::min(
+        nearest, glm::distance(game->m_Roles[usersn]->node->Position(), game->m_Roles[13]->node->Position()));
+    step(seconds);
+  };
   danceInto(ClassicDanceGame::kGirlsTime);
+  EXPECT_GT(nearest, 0.3f) << "partners walk through each other";
   EXPECT_TRUE(standsAt(usersn, stage.positionsCoupleSingle.at(0)));
   danceInto(ClassicDanceGame::kCoupleDance);
   EXPECT_TRUE(standsAt(usersn, stage.positionsCouple.at(1)));
