@@ -163,6 +163,7 @@ class Role : public LuaBehaviour, public Ears {
   Maybe<Node> AddEffect(std::string_view name);  // under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
   void LeaveThingsBehind();  // wings, pet, ride; ends a walk
+  void TurnBody();
 
   Ref<Node> body, nameBone;
   Ref<Bones> bones;
@@ -176,6 +177,14 @@ class Role : public LuaBehaviour, public Ears {
   Ref<UserNameBoard> nameBoard;
   std::map<int, Ref<Node>> hangings;
   bool isFrozen = false;
+  struct Stance {
+    const Node* parent;
+    Vector3 place;
+    Quaternion facing;
+  };
+  std::optional<Stance> stance;              // in the last frame
+  Quaternion turnedFrom{1, 0, 0, 0};         // the body's local rotation when its turn began
+  float turning = 0;                         // seconds that are left of the turn
   Vector3 savedPosition{0}, savedAngles{0};  // before an action with a baby; zero: nothing is saved
   std::vector<AnimRandTimeCell> idleClips;
 };

@@ -76,7 +76,10 @@ void Role::CheckExpression(std::shared_ptr<Expression> wanted) {
   PlayExpression();
 }
 
-void Role::OnEnable() { PlayExpression(); }
+void Role::OnEnable() {
+  PlayExpression();
+  stance.reset();
+}
 
 void Role::PlayExpression() {
   SCRIPTED(Role, PlayExpression);
@@ -144,6 +147,7 @@ void Role::ShowName(bool show, bool isExtra) {
 }
 
 void Role::LateUpdate() {
+  TurnBody();
   if (!showsName || !nameBoard) return;
   nameBoard->UpdatePosition(
       NameBoards::PlaceOver(*nameBone, nameBoard->SceneCamera(), nameBoard->BoardCamera()));

@@ -3,6 +3,7 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/base/random.hpp"
+#include "engine/base/time.hpp"
 
 RECORD(AnimRandTimeCell);
 FIELDS(AnimRandTimeCell, animname, basetime, randtime);
@@ -27,6 +28,22 @@ Vector3 Role::GetPosition() {
 void Role::SetDirection(Vector3 direction) {
   SCRIPTED(Role, SetDirection, direction);
   if (direction != Vector3(0)) node->LookAt(node->Position() + direction);
+}
+// Turns the body after the avatar, which faces its new direction at once. A newly placed one needs no turn.
+void Role::TurnBody() {
+  constexpr float kTurnSeconds = 0.15f, kLongestStep = 0.25f;
+  constexpr float kSudden = 0.985f;  // cosine of half of 20 degrees
+  const Stance now{node->Parent(), node->Position(), node->Rotation()};
+  const Stance before = std::exchange(stance, now).value_or(now);
+  const bool isPlaced = before.parent != now.parent || glm::distance(before.place, now.place) > kLongestStep;
+  const bool turns = std::abs(glm::dot(before.facing, now.facing)) < kSudden;
+  if (turning <= 0 && (isPlaced || !turns)) return;
+  if (turns && !isPlaced) {
+    turnedFrom = glm::inverse(now.facing) * before.facing * body->LocalRotation();
+    turning = kTurnSeconds;
+  }
+  turning = isPlaced ? 0 : std::max(turning - Time::Frame(), 0.0f);
+  body->SetLocalRotation(glm::slerp(Quaternion(1, 0, 0, 0), turnedFrom, turning / kTurnSeconds));
 }
 void Role::setRotation(Vector3 angles) {
   SCRIPTED(Role, setRotation, angles);

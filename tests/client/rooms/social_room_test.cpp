@@ -196,6 +196,18 @@ TEST_F(SocialRoom, TheViewGlidesWhenSheSitsDownAndGetsUp) {
   EXPECT_GE(leaps, 3);
 }
 
+TEST_F(SocialRoom, ABodyTurnsAfterItsAvatar) {
+  constexpr double kTurnSeconds = 0.15;
+  Seconds(0.5);
+  const Vector3 before = me().Body()->Forward();
+  me().SetDirection(-before);
+  Frames(1, 0.02);
+  EXPECT_GT(glm::dot(me().Body()->Forward(), before), 0.5f);
+  EXPECT_LT(glm::dot(me().node->Forward(), before), -0.9f);
+  Frames(1, kTurnSeconds);
+  EXPECT_LT(glm::dot(me().Body()->Forward(), before), -0.99f);
+}
+
 TEST_F(SocialRoom, ANapLeavesTheRidesWhereOthersSeeThem) {
   constexpr float kDegreesPerSecond = 30, kDegreesPerPush = 13;
   constexpr double kNap = 7, kAnswer = 1, kFullSpeed = 6, kCycle = 2;
