@@ -171,6 +171,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
                   Players::Base(server, partner).nick);
   }
   couple.proposer = player.usersn;
+  couple.proposed = Now();
   couple.ring = request.itemcode;
   Couples::Publish(server, Couples::Of(server, player.usersn));
   Tell<CS_PacketCoupleMarriageRes>(server, partner, [&](auto& push) {
@@ -179,6 +180,15 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
     push.type = couple.isSenior;
     push.content = Plain(request.content);
   });
+}
+
+void EndProposal(Kept::Couple& couple, bool accept) {
+  couple.proposer = 0;
+  couple.isSenior = false;
+  if (accept)
+    couple.status = COUPLE_STATUS_WEDDING;
+  else
+    couple.ring = 0;
 }
 
 void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& request,
@@ -191,12 +201,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
   if (isDoubledTap) return;
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(couple.proposer == partner, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
-  couple.proposer = 0;
-  couple.isSenior = false;
-  if (accept)
-    couple.status = COUPLE_STATUS_WEDDING;
-  else
-    couple.ring = 0;
+  EndProposal(couple, accept);
   Couples::Publish(server, Couples::Of(server, player.usersn));
   Couples::TellOrWrite<CS_PacketCoupleMarriageReplyRes>(
       server, partner, player.usersn, accept ? "server_couple_engaged" : "server_couple_not_yet",
@@ -225,10 +230,26 @@ void EndOldPartings(GameServer& server, int couple) {
   }
 }
 
+void EndOldProposal(GameServer& server, int number) {
+  auto& couple = Couples::Get(server, number);
+  if (!couple.proposer) return;
+  if (!couple.proposed) couple.proposed = Now();
+  Shorten(couple.proposed, 0);
+  if (Now() < couple.proposed + kLetterStays) return;
+  const int proposer = couple.proposer;
+  EndProposal(couple, false);
+  Couples::Publish(server, number);
+  Couples::Show(server, number);
+  Couples::Write(server, proposer, Couples::PartnerOf(server, proposer), "server_couple_no_word");
+}
+
 // Not at once when the server starts: a partner who is there by then may answer first.
-void LookForOldPartings(GameServer& server) {
+void LookForOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
-    Every(server, kMinute, [](GameServer& server) { ForEach<Kept::Couple>(server, EndOldPartings); });
+    Every(server, kMinute, [](GameServer& server) {
+      ForEach<Kept::Couple>(server, EndOldPartings);
+      ForEach<Kept::Couple>(server, EndOldProposal);
+    });
   });
 }
 
@@ -294,7 +315,7 @@ const Handlers kCourtship{Answer(ListLetters),
                           Answer(AnswerParting),
                           Answer(Break),
                           When(TellWishAgain),
-                          Starts(LookForOldPartings),
+                          Starts(LookForOldQuestions),
                           Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
 
 }  // namespace

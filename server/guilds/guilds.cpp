@@ -214,12 +214,12 @@ void Guilds::AcceptWhoWaits(GameServer& server, int number) {
     if (std::ssize(guild.members) < guild.room) IfReadable(server, [&] { Accept(server, number, usersn); });
 }
 
-void Guilds::Refuse(GameServer& server, int number, int usersn) {
+void Guilds::Refuse(GameServer& server, int number, int usersn, const char* why) {
   auto& guild = *Find(server, number);
   std::erase(guild.applicants, usersn);
   std::erase(Mine(server, usersn).applied, number);
   TellOfficers(server, guild);
-  SendLetter(server, usersn, guild.name, "server_guild_no");
+  SendLetter(server, usersn, guild.name, why);
 }
 
 void Guilds::Remove(GameServer& server, int usersn) {

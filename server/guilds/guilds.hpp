@@ -32,7 +32,8 @@ void Enroll(GameServer& server, int number, int usersn);  // and forgets where e
 // So that he hears of it when somebody else's guild has been faster.
 void NoteInvitation(GameServer& server, int usersn, int officer);
 void Accept(GameServer& server, int number, int usersn);  // an applicant, who is told so
-void Refuse(GameServer& server, int number, int usersn);  // him, by a letter
+// Ends an application, by a letter with the text named `why`.
+void Refuse(GameServer& server, int number, int usersn, const char* why = "server_guild_no");
 // An open guild leaves nobody outside who has applied before, so long as there is room.
 void AcceptWhoWaits(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // the last one takes the guild with him

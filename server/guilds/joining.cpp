@@ -3,6 +3,7 @@
 #include "server/core/checks.hpp"
 #include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/core/names.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
@@ -193,6 +194,27 @@ void DropAnApplicant(GameServer& server, int number, Kept::Guild& guild) {
   Guilds::Refuse(server, number, first);
 }
 
+Kept::GuildRequest& RequestOf(Kept::Guild& guild, int usersn) {
+  const auto found = std::ranges::find(guild.requests, usersn, &Kept::GuildRequest::usersn);
+  if (found != guild.requests.end()) return **found;
+  auto& request = *guild.requests.emplace_back(std::make_shared<Kept::GuildRequest>());
+  request.usersn = usersn;
+  request.date = Now();
+  return request;
+}
+
+void EndOldRequests(GameServer& server, int number) {
+  constexpr int kRequestStays = 30 * kDay;
+  auto* guild = Guilds::Find(server, number);
+  if (!guild) return;
+  std::erase_if(guild->requests, [&](auto& each) { return !Has(guild->applicants, each->usersn); });
+  for (int usersn : std::vector(guild->applicants)) {
+    int& date = RequestOf(*guild, usersn).date;
+    Shorten(date, 0);
+    if (Now() >= date + kRequestStays) Guilds::Refuse(server, number, usersn, "server_guild_no_word");
+  }
+}
+
 // Without an application to wait for, the answer brings the guild.
 void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildAppRes& answer) {
   auto& server = player.server;
@@ -216,6 +238,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Require(player.Allows("guild application", kRequestsPerMinute, 60), ERROR_GUILD_APP_FAILED);
   mine.applied.push_back(request.guildid);
   guild->applicants.push_back(player.usersn);
+  RequestOf(*guild, player.usersn).date = Now();
   if (guild->applicants.size() > kMostApplicants) DropAnApplicant(server, request.guildid, *guild);
   Guilds::TellOfficers(server, *guild);
 }
@@ -303,10 +326,23 @@ void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuild
   Guilds::Expel(player.server, request.targetsn);
 }
 
-const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe),  Answer(ListApplied),
-                        Answer(Create), Answer(Apply),  Answer(Withdraw),  Answer(DescribeOwn),
-                        Answer(Decide), Answer(Invite), When(InviteAgain), Answer(Quit),
-                        Answer(Expel)};
+const Handlers kJoining{Answer(List),
+                        Answer(Search),
+                        Answer(Describe),
+                        Answer(ListApplied),
+                        Answer(Create),
+                        Answer(Apply),
+                        Answer(Withdraw),
+                        Answer(DescribeOwn),
+                        Answer(Decide),
+                        Answer(Invite),
+                        When(InviteAgain),
+                        Answer(Quit),
+                        Answer(Expel),
+                        Starts([](GameServer& server) {
+                          Every(server, kHour,
+                                [](GameServer& server) { ForEach<Kept::Guild>(server, EndOldRequests); });
+                        })};
 
 }  // namespace
 

@@ -190,6 +190,7 @@ Texts.Add('en', {
   server_couple_news = 'About the two of you',
   server_couple_yes = '{0} has read your love letter and said yes! You are together now.',
   server_couple_silent = '{0} has not answered your love letter, and now it is gone. You can write another.',
+  server_couple_no_word = '{0} has not answered your proposal, and now it is over. You can propose again.',
   server_couple_engaged = '{0} says yes! You are engaged.',
   server_couple_not_yet = '{0} needs more time before a wedding.',
   server_couple_parted = 'You and {0} have broken up.',

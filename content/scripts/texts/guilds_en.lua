@@ -11,6 +11,7 @@ Texts.Add('en', {
   server_guild_title = 'About the guild {0}',
   server_guild_yes = '{0} has taken you in. Welcome!',
   server_guild_no = '{0} has no place for you this time. Other guilds are looking for people, too.',
+  server_guild_no_word = '{0} has not answered your request, and now it is over. Other guilds are looking for people, too.',
   server_guild_elsewhere = '{0} has joined another guild.',
   server_guild_out = 'You are no longer in {0}.',
 

@@ -330,24 +330,31 @@ TEST_F(Lovers, WhomSheHasBlockedSinceDoesNotAnswerHerLetter) {
   EXPECT_EQ(Reply(ben, ada), kYes);
 }
 
-TEST_F(Lovers, WhoWroteHearsOfALetterThatNobodyAnswers) {
-  EXPECT_EQ(Write(ada, ben, 1), kYes);
-  auto hasHeard = [&] {
-    bool has = false;
-    server.Do([&] {
-      has = std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters, [](auto& letter) {
-        return letter->text.starts_with("Ben has not answered");
+TEST_F(Lovers, WhoAskedHearsOfALetterAndAProposalThatNobodyAnswers) {
+  for (bool isProposal : {false, true}) {
+    SCOPED_TRACE(isProposal);
+    if (isProposal) MakeClose();
+    const auto ask = [&] { return isProposal ? Propose(ada) : Write(ada, ben, 1); };
+    const std::string news =
+        isProposal ? "Ben has not answered your proposal" : "Ben has not answered your love";
+    auto hasHeard = [&] {
+      bool has = false;
+      server.Do([&] {
+        has = std::ranges::any_of(server.store.Get<Kept::Mailbox>(ada.usersn).letters,
+                                  [&](auto& letter) { return letter->text.starts_with(news); });
       });
-    });
-    return has;
-  };
-  Time::Turn(29 * Server::kDay);
-  Seconds(1);
-  EXPECT_FALSE(hasHeard());
-  Time::Turn(2 * Server::kDay);
-  Seconds(1);
-  EXPECT_TRUE(hasHeard());
-  EXPECT_EQ(Write(ada, ben), kYes) << "she may write again";
+      return has;
+    };
+    EXPECT_EQ(ask(), kYes);
+    Time::Turn(29 * Server::kDay);
+    Seconds(1);
+    EXPECT_FALSE(hasHeard());
+    Time::Turn(2 * Server::kDay);
+    Seconds(1);
+    EXPECT_TRUE(hasHeard());
+    if (isProposal) EXPECT_EQ(Answer(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED) << "it is over";
+    EXPECT_EQ(ask(), kYes) << "she may ask again";
+  }
 }
 
 TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {

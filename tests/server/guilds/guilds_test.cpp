@@ -136,6 +136,19 @@ TEST_F(GuildHall, WhoHasAppliedComesInWhenItOpensToAll) {
   EXPECT_TRUE(Mine(cleo)->guildinfo);
 }
 
+TEST_F(GuildHall, ARequestThatNobodyAnswersEndsWithALetter) {
+  const int owls = Found(ada, "Night Owls");
+  const auto letters = [&] { return ben.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist; };
+  EXPECT_EQ(Apply(ben, owls), kFine);
+  for (const std::size_t heard : {0, 1}) {
+    Time::Turn((heard ? 2 : 29) * Server::kDay);
+    server.Do([] {});
+    server.Do([] {});
+    EXPECT_EQ(letters().size(), heard);
+  }
+  EXPECT_EQ(Apply(ben, owls), kFine) << "he may ask again";
+}
+
 TEST_F(GuildHall, OfTwoThatInviteHerAtOnceTheOtherHearsWhereSheIs) {
   const int owls = Found(ada, "Night Owls");
   Found(cleo, "Early Birds");
