@@ -5,6 +5,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -35,6 +36,7 @@ void ChatBubble::BindRole(Role* role) {
   SCRIPTED(ChatBubble, BindRole, role);
   _role = role;
   _mousebone = role->GetPartParentTransform("Bip01 Head");
+  cover->node->Need<WordCover>()->speaker = role->node->Id();
   _cam = role->node->GetInParents<Camera>();
   if (!_cam && CameraControl::Instance) _cam = CameraControl::Instance->MainCamera();
 }
@@ -48,6 +50,7 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
   aside.reset();  // it begins in its place
+  if (const auto name = _role->NameBoard()) name->Introduce();
   _lab->SetWidth(maxwidth);
   const float width = Fill();
   const bool otherIsBetter = IsOverAnother(width, _curtype) && !IsOverAnother(width, !_curtype);
@@ -114,7 +117,8 @@ void ChatBubble::UpdateMousePos() {
   if (!_mousebone || !_cam) return;
   const auto head = PlaceOf(kAboveFace, *_root->Parent());
   if (head) _root->SetLocalPosition({head->x + (_curtype ? kBesideHead : -kBesideHead), head->y, 0});
-  _root->SetActive(_isShow && head);
+  const auto face = Face();
+  _root->SetActive(_isShow && face && FreePlaces::Meet(*face, InterfaceRoot::FullRect()));
 }
 
 // Of a point over the head bone; none behind the camera.

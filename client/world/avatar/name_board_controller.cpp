@@ -59,6 +59,18 @@ void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
   board.StandAside(way);
 }
 
+// Keeps the next name from all lines but its owner's: right beside one it would read as the speaker's.
+void NameBoards::BanFromLines(const std::vector<WordCover*>& covers, const Role* owner) {
+  constexpr float kBeside = 12, kAboveOrBelow = 28;
+  places.banned.clear();
+  for (auto* cover : covers) {
+    if (!cover->speaker || (owner && owner->node->Id() == cover->speaker)) continue;
+    const Rect line = cover->node->Need<Widget>()->BoundsIn(node);
+    places.banned.push_back({line.x - kBeside, line.y - kAboveOrBelow, line.width + 2 * kBeside,
+                             line.height + 2 * kAboveOrBelow});
+  }
+}
+
 void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   places.Clear(InterfaceRoot::FullRect());
   for (auto* cover : covers) places.Take(cover->node->Need<Widget>()->BoundsIn(node));
@@ -76,7 +88,9 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   std::ranges::sort(queue);
   int strangers = 0;
   for (auto& [rank, id, words] : queue) {
-    if (auto* user = dynamic_cast<UserNameBoard*>(words)) {
+    auto* user = dynamic_cast<UserNameBoard*>(words);
+    BanFromLines(covers, user ? user->Owner() : nullptr);
+    if (user) {
       if (places.keptClear)
         StepAside(*user, *places.keptClear);
       else

@@ -48,6 +48,7 @@ class NameBoards : public LuaBehaviour {
   static void ArrangeAll();
   void Arrange(const std::vector<WordCover*>& covers);
   void StepAside(UserNameBoard& board, const Rect& clear) const;
+  void BanFromLines(const std::vector<WordCover*>& covers, const Role* owner);
 
   int layer;
   std::map<int, Ref<FloatingWords>> boards;  // by the id of whom they follow

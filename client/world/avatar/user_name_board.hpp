@@ -30,7 +30,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   void UpdateDepth();
   Rect Home() const;                               // of the name, over the head
   void StandAside(Vector2 from) { aside = from; }  // it belongs there now
-  void Introduce();                                // somebody has tapped the avatar
+  void Introduce();                                // after a tap on the avatar, or a line of it
   bool IsAt(Vector2 screenPoint) const;            // the name, as it is seen
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);

@@ -22,6 +22,7 @@ void FreePlaces::Clear(const Rect& within) {
   edge = within;
   taken.clear();
   keptClear.reset();
+  banned.clear();
 }
 
 bool FreePlaces::Meet(const Rect& one, const Rect& other) {
@@ -42,7 +43,8 @@ bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
   return place.x >= edge.x && place.y >= edge.y && place.x + place.width <= edge.x + edge.width &&
          place.y + place.height <= edge.y + edge.height &&
          std::ranges::none_of(std::span(taken).first(std::min(others, taken.size())),
-                              [&](auto& other) { return Meet(place, other); });
+                              [&](auto& other) { return Meet(place, other); }) &&
+         std::ranges::none_of(banned, [&](auto& other) { return Meet(place, other); });
 }
 
 Vector2 FreePlaces::Inwards(const Rect& place) const {

@@ -23,6 +23,7 @@ class FreePlaces {
   static Rect Around(const Rect& one, const Rect& other);
 
   std::optional<Rect> keptClear;  // nothing moves into it
+  std::vector<Rect> banned;       // places that the next words must not take
 
  private:
   bool IsFree(const Rect& place, std::size_t others = SIZE_MAX) const;
@@ -55,6 +56,7 @@ class FloatingWords : public LuaBehaviour {
 class WordCover : public Component {
  public:
   static const std::vector<WordCover*>& Shown() { return shown; }
+  int speaker = 0;  // id of the avatar's object, if it is a line; other names keep away
   void OnEnable() override { shown.push_back(this); }
   void OnDisable() override { std::erase(shown, this); }
 

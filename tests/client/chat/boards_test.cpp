@@ -138,6 +138,42 @@ TEST_F(Boards, LongLinesOfNeighboursAreAllRead) {
   }
 }
 
+TEST_F(Boards, BesideALineStandsNoNameButItsSpeakers) {
+  const char* const lines[] = {"Yes!", "Once more, Ben!",
+                               "I have never danced so well in my life, thank you all dear!"};
+  constexpr float kNear = 10;
+  Create({.password = "1234"});
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
+  Seconds(1);
+  const int people[] = {usersn, ada.usersn, ben.usersn, cleo.usersn};
+  const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
+  const auto boundsOf = [&](const Widget& widget) { return widget.BoundsIn(window->Root.get()); };
+  for (const char* line : lines)
+    for (int speaker : people) {
+      SCOPED_TRACE(Format("{0}: {1}", speaker, line));
+      Says<CS_PacketChatRoomRes>("", line, 0, speaker);
+      Seconds(0.5);
+      Shot("named");
+      const Rect said = boundsOf(*window->_ChatBubbleList.at(speaker)->_root->Need("Cover")->Need<Widget>());
+      const Rect near{said.x - kNear, said.y - kNear, said.width + 2 * kNear, said.height + 2 * kNear};
+      for (int player : people) {
+        const auto board = room().GetRole(player)->NameBoard();
+        const bool isShown = board->panel->GetAlpha() > 0;
+        if (player == speaker)
+          EXPECT_TRUE(isShown);
+        else
+          EXPECT_FALSE(isShown && FreePlaces::Meet(boundsOf(*board->nameLabel), near)) << player;
+      }
+      Seconds(4);
+    }
+
+  room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // where she is not seen
+  Says<CS_PacketChatRoomRes>("", lines[1], 0, ada.usersn);
+  Seconds(0.5);
+  EXPECT_FALSE(window->_ChatBubbleList.at(ada.usersn)->_root->IsActive()) << "the chat has it";
+}
+
 TEST_F(Boards, WhereverSheLooksFromALineLiesByItsSpeaker) {
   constexpr float kBesideHead = 150;
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "1234"});
