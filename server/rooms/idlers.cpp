@@ -1,6 +1,7 @@
 #include "server/rooms/idlers.hpp"
 
 #include "client/protocol/messages/chat.hpp"
+#include "server/town/inhabitants.hpp"
 
 namespace Server {
 
@@ -11,9 +12,11 @@ namespace {
 // Seconds until a dancer who is not ready watches, and until it happens again after a return.
 struct Limits {
   double patience, secondChance;
-  bool areFriends;  // the host counts as waiting, but not for a player who talks
+  bool areFriends;  // a host who is not silent counts as waiting, but not for a player who talks
 };
 constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
+
+constexpr double kIsThere = 60;  // seconds of silence after which a host no longer waits for anybody
 
 // Seconds with a silent host, when all others are ready. His own client asks him only in a full room.
 constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
@@ -34,13 +37,8 @@ struct Floor {
 };
 Floor& FloorOf(Room& room) { return room.notes.Of<Floor>(); }
 
-bool IsInhabitant(GameServer& server, int usersn) {
-  Session* one = server.FindPlayer(usersn);
-  return one && one->isInhabitant;
-}
-
 const Limits& LimitsOf(Room& room) {
-  return IsInhabitant(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
+  return Inhabitants::Has(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
 }
 
 std::vector<int> Idle(Room& room, bool areOthersReady) {
@@ -86,9 +84,9 @@ void RelieveHost(Room& room, double seconds) {
   const int host = room.info.mastersn;
   if (std::exchange(floor.host, host) != host) Idlers::NoteAct(room, host);
   const auto dancers = room.Dancers();
-  const bool isWaitedFor = room.AllAreReady() && !IsInhabitant(room.server, host) &&
+  const bool isWaitedFor = room.AllAreReady() && !Inhabitants::Has(room.server, host) &&
                            std::ranges::count_if(dancers, [&](int slot) {
-                             return !IsInhabitant(room.server, room.PlayerIn(slot));
+                             return !Inhabitants::Has(room.server, room.PlayerIn(slot));
                            }) > 1;
   floor.hostKeepsWaiting = isWaitedFor ? floor.hostKeepsWaiting + seconds : 0;
   const double patience = std::ssize(dancers) == kDancerSlots ? kFull
@@ -123,7 +121,7 @@ bool Idlers::LookAt(Room& room, double seconds) {
   const Limits& limits = LimitsOf(room);
   bool isWaitedFor = false;  // by a dancer who is ready
   for (int slot : room.Dancers()) {
-    if (IsInhabitant(room.server, room.PlayerIn(slot))) continue;
+    if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
     Wait& wait = FloorOf(room).waits[room.PlayerIn(slot)];
     if (dancer.ismaster) {  // he need not get ready, and has all his time once he is host no more
@@ -134,7 +132,8 @@ bool Idlers::LookAt(Room& room, double seconds) {
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  const auto idle = isWaitedFor || limits.areFriends ? Idle(room, isWaitedFor) : std::vector<int>();
+  const bool doesHostWait = limits.areFriends && Idlers::Silence(room, room.info.mastersn) < kIsThere;
+  const auto idle = isWaitedFor || doesHostWait ? Idle(room, isWaitedFor) : std::vector<int>();
   for (int usersn : idle) LetWatch(room, usersn);
   return !idle.empty();
 }

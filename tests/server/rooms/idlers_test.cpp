@@ -71,10 +71,19 @@ TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(60);
   Write(ben);
-  Seconds(80);
+  Seconds(60);
+  Write(ada);
+  Seconds(20);
   EXPECT_TRUE(Dances(ben)) << "the two were talking";
   Seconds(15);
   EXPECT_FALSE(Dances(ben));
+}
+
+TEST_P(SilentFriend, DancesOnWhereNobodyWaits) {
+  Meet({&ben});
+  Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
+  Seconds(200);
+  EXPECT_TRUE(Dances(ben)) << "the host is silent, too";
 }
 
 TEST_P(SilentFriend, HandsTheRoomOnAsItsHost) {
