@@ -33,6 +33,14 @@ void WaitForDisk(const std::string& file) {
   if (!isWritten) throw std::runtime_error(file + " cannot be written");
 }
 
+// By the time of change, also if the clock was ahead at an earlier copy.
+void MakeNewest(const std::string& file, const std::string& database) {
+  const std::string before = DatabaseCopies::Newest(database);
+  if (!before.empty())
+    fs::last_write_time(
+        file, std::max(fs::last_write_time(file), fs::last_write_time(before) + std::chrono::seconds(1)));
+}
+
 struct LastCopy {
   int day = DayOf(Now());  // the store has copied itself at the start
 };
@@ -52,6 +60,7 @@ void DatabaseCopies::ReplaceTodays(const std::string& database,
   fs::remove(fresh);  // of a server that was killed meanwhile
   try {
     write(fresh);
+    MakeNewest(fresh, database);
     WaitForDisk(fresh);
     fs::rename(fresh, Todays(database));
   } catch (...) {
@@ -73,8 +82,8 @@ std::string DatabaseCopies::Newest(const std::string& database) {
 std::string DatabaseCopies::HowToRestore(const std::string& database) {
   const std::string newest = Newest(database);
   if (newest.empty()) return "";
-  return Format(". Its newest copy is {1}: delete {0}-wal, and put the copy in the place of {0}", database,
-                newest);
+  return Format(". Its newest copy is {1}: delete {0}-wal if it exists, and put the copy in the place of {0}",
+                database, newest);
 }
 
 }  // namespace Server

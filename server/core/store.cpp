@@ -46,7 +46,8 @@ Store::Store(const std::string& path) : path(path) {
   }
 }
 
-// Copying reads the whole database, and so finds damage. A damaged one is served only if there is no copy.
+// Copying reads the whole database, and so finds damage. A damaged one is served only if there is no copy. An
+// empty one with copies has lost its records: a new town would soon replace the copies, too.
 void Store::CopyAtStart() {
   try {
     Copy();
@@ -59,7 +60,11 @@ void Store::CopyAtStart() {
 }
 
 void Store::Copy() {
-  if (path.empty() || Run("SELECT kind FROM records LIMIT 1").empty()) return;
+  if (path.empty()) return;
+  if (Run("SELECT kind FROM records LIMIT 1").empty()) {
+    if (DatabaseCopies::Newest(path).empty()) return;
+    throw DamagedDatabase("the store: it is empty");
+  }
   DatabaseCopies::ReplaceTodays(path, [this](const std::string& copy) {
     CreatePrivate(copy);
     Run("VACUUM INTO ?1", copy.c_str());

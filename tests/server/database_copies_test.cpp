@@ -44,13 +44,14 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
   {
     GameServer server({.database = file});
     copies.insert(DatabaseCopies::Newest(file));
+    fs::last_write_time(*copies.begin(), fs::file_time_type::clock::now() + std::chrono::hours(240));
     const Guest ben(server, "Ben");
     Time::Turn(kDay);
     server.Do([] {});
     copies.insert(DatabaseCopies::Newest(file));
     const Guest cleo(server, "Cleo");
   }
-  ASSERT_EQ(copies.size(), 2u) << "one for each weekday";
+  ASSERT_EQ(copies.size(), 2u) << "one for each weekday, and the last is the newest whatever the clock was";
   for (auto& copy : copies)
     EXPECT_EQ(fs::status(copy).permissions(), fs::perms::owner_read | fs::perms::owner_write) << copy;
 
@@ -66,4 +67,23 @@ TEST_F(DatabaseCopiesTest, ADamagedTownIsRestoredFromItsNewestCopy) {
     for (auto* nick : {"Ada", "Ben"}) EXPECT_TRUE(Players::Find(server, nick)) << nick;
     EXPECT_FALSE(Players::Find(server, "Cleo")) << "she came after the copy";
   });
+}
+
+// A new town would replace the copy at its next start.
+TEST_F(DatabaseCopiesTest, ALostTownIsRestoredAndNotBegunAnew) {
+  {
+    GameServer server({.database = file});
+    const Guest ada(server, "Ada");
+  }
+  ASSERT_EQ(WhyItDoesNotStart(), "");
+  const std::string copy = DatabaseCopies::Newest(file), kept = *Files::Read(copy);
+  for (const bool isEmpty : {true, false}) {
+    fs::remove(file);
+    if (isEmpty) Files::Write(file, "");
+    for (int start = 0; start < 2; ++start)
+      EXPECT_NE(WhyItDoesNotStart().find(copy), std::string::npos) << "empty: " << isEmpty;
+  }
+  EXPECT_EQ(Files::Read(copy), kept);
+  for (auto& each : {file, copy}) fs::remove(each);
+  EXPECT_EQ(WhyItDoesNotStart(), "") << "a new town";
 }
