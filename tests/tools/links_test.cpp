@@ -93,6 +93,8 @@ TEST(ContentBuilder, RefusesNamesThatLeadNowhere) {
       {goods, "\n\nTexts.languages.en.server_welcome_letter = nil", "the scripts do not start"},
       {goods, "require 'Lua.items.values' GlobalConfig.values.BAG_POKET = 5", "the scripts do not start"},
       {goods, "\nreturn function() Hint 'no_such_text' end", "content/scripts/zz.lua:2: there is no text"},
+      {goods, "return function() return Text'no_such_text' end", "zz.lua:1: there is no text"},
+      {goods, "return function(kind) return Text('shop_'..kind) end", "nothing"},
       {goods, "return function(isNew) return Text(isNew and 'shop_new' or 'shop_nwe') end",
        "zz.lua:1: there is no text 'shop_nwe'"},
       {goods, "\nreturn function() Bxo.Ask 'Up?' end",

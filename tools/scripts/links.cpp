@@ -318,9 +318,9 @@ void Links::OfWindows(const Build& build) {
       });
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
-  check("scripts", ".lua", R"re(\b(?:Text|Hint)(?:\(| )'(\w+)'(?! \.\.))re", hasText, "text");
+  check("scripts", ".lua", R"re(\b(?:Text|Hint) *\(? *'(\w+)'(?! *\.\.))re", hasText, "text");
   const std::regex choice(R"re(\b(?:Text|Hint)\(([^,\n]*\b(?:and|or) ['"][^,\n]*))re"),
-      chosen(R"re(\b(?:and|or) ['"](\w+)['"](?! (?:\.\.|[=~]=)))re");  // Text(isOn and 'on' or 'off')
+      chosen(R"re(\b(?:and|or) ['"](\w+)['"](?! *(?:\.\.|[=~]=)))re");  // Text(isOn and 'on' or 'off')
   for (auto& file : build.Files("scripts", ".lua"))
     EachName(WithoutComments(Build::ReadText(file)), choice, [&](const std::string& names, int line) {
       EachName(names, chosen, [&](const std::string& name, int) {
