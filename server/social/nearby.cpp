@@ -23,12 +23,15 @@ void TakePosition(Session& player, const CS_PacketSetPosReq& request) {
 void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_PacketNearbyListRes& answer) {
   auto& server = player.server;
   const Vector2 here = player.notes.Of<Whereabouts>().place.value_or(kTownCentre);
-  std::multimap<double, int> byDistance;
-  for (Session* other : server.Players())
-    if (auto there = FriendLists::PlaceOf(player, *other);
-        there && other != &player && Players::Exists(server, other->usersn) &&
-        !Relations::HasBlocked(server, other->usersn, player.usersn))
-      byDistance.emplace(MetresBetween(here, *there), other->usersn);
+  std::multimap<double, int> byDistance;  // players whose place is unknown come last
+  for (Session* other : server.Players()) {
+    if (other == &player || !Players::Exists(server, other->usersn) ||
+        Relations::HasBlocked(server, other->usersn, player.usersn))
+      continue;
+    const auto there = FriendLists::PlaceOf(player, *other);
+    byDistance.emplace(there ? MetresBetween(here, *there) : std::numeric_limits<double>::infinity(),
+                       other->usersn);
+  }
   std::vector<int> nearest;
   for (auto [metres, usersn] : byDistance) nearest.push_back(usersn);
   answer.pageNo = request.pageNo;

@@ -2,7 +2,6 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/protocol/messages/chat_skins.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/camera.hpp"
 #include "tests/client/playing.hpp"
@@ -70,8 +69,9 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
 TEST_F(Playing, ANameIsFoundAmongAllWhoAreInTheGame) {
   constexpr std::size_t kPage = 50;
   Guest ada(server, "Quillandra");
-  ada.Send<Qm::CS_PacketSetPosReq>([](auto& request) { request.pos_x = -122, request.pos_y = 37; });
-  server.Do([&] { EXPECT_GT(server.Players().size(), kPage) << "she is the farthest, so on the last page"; });
+  server.Do([&] {
+    EXPECT_GT(server.Players().size(), kPage) << "her place is unknown, so she is on the last page";
+  });
   Tap("CommunityWindow/BottomRight/SocialSystemWindow");
   Type(kFriends + "Wanted", "quilland");
   Tap(kFriends + "Find");

@@ -41,6 +41,7 @@ local function actionFor(entry)
 end
 
 local function distanceTo(entry)
+  if entry.xpos == 0 and entry.ypos == 0 then return nil end  -- place unknown
   local here = Vector2(relations():Posx(), relations():Posy())
   local metres = SocialSystemMgr.CalcDistanceByPos(here, Vector2(entry.xpos, entry.ypos))
   return Text('friends_distance', (metres < 10000 and '%.1f' or '%.0f'):format(metres / 1000))

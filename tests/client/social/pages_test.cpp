@@ -580,7 +580,7 @@ TEST_F(Pages, ALostLineLeavesThePlayerWhereSheIs) {
   Guest ada(server, "Ada");
   auto sees = [&] {
     auto near = ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info;
-    return std::ranges::count(near, usersn, &FriendInfo::usersn) == 1;
+    return std::ranges::any_of(near, [&](auto& each) { return each->usersn == usersn && each->xpos != 0; });
   };
   ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = 16.4f, request.pos_y = 48.2f; });
   relations.SetPosx(16.4f);
