@@ -91,6 +91,19 @@ open_town() {
   fi
 }
 
+# Says what friends still need to get in, unless HOST leads to this machine itself.
+explain_host() {
+  local address found own
+  found=$(timeout 5 getent ahostsv4 "$HOST" | awk '{ print $1 }' | sort -u) || true
+  [ -n "$found" ] || { say "$HOST leads nowhere, so no friend gets in. Is the name right?"; return; }
+  own=$(hostname -I | tr ' ' '\n' | grep -F . | paste -sd' ') || true
+  for address in $found; do
+    [[ $address != 127.* && " $own " != *" $address "* ]] || return 0
+  done
+  say "$HOST is no address of this machine, which has: ${own:-none}. If it is your router's, the router must forward
+these ports to this machine, each to the same number (README, \"With a friend\"): $(sed 's/\(.*\):\(.*\):/TCP \1, TCP \2, UDP /' <<<"$ports")"
+}
+
 # Until the game ends. A server that dies starts again, and those who are in come back by themselves.
 watch_over() {  # watch_over GAME
   local falls=0

@@ -171,6 +171,24 @@ TEST_F(Play, KeepsATownOpenWhereThereIsNoDisplay) {
       << "its server ends, too";
 }
 
+TEST_F(Play, JoinsNoPageOfAHotel) {
+  httplib::Server portal;
+  portal.Get(".*",
+             [](auto&, auto& answer) { answer.set_content("<html>Your room number?</html>", "text/html"); });
+  const std::string page = Format("http://127.0.0.1:{0}/gateway.txt", portal.bind_to_any_port("127.0.0.1"));
+  std::thread serving([&] { portal.listen_after_bind(); });
+  Start(folder, "JOIN=" + page).After("No game answers at " + page);
+  portal.stop();
+  serving.join();
+}
+
+TEST_F(Play, TellsTheOperatorWhatTheRouterMustForward) {
+  Start start(folder, "HOST=203.0.113.7");
+  const std::string ports = start.After("TCP ");
+  EXPECT_EQ(Files::Read(folder / "home/ports"), Replace(Replace(ports, ", TCP", ""), ", UDP", ""));
+  EXPECT_EQ(start.After("JOIN=").find("http://203.0.113.7:"), 0u);
+}
+
 TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
   fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
   Start start(folder);
