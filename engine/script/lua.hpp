@@ -82,6 +82,9 @@ struct Replacing : reflect::ReplacedCall {
   static inline Replacing* latest = nullptr;
 };
 Replacing* ReplacingOneOf(const std::vector<reflect::Method*>& forms);  // none outside of replacements
+// By replaced method, a bit for each argument that has been none. The body takes none there, also when a
+// callback calls it after the replacement has returned.
+inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;
 
 void Call(lua_State* l, int arguments, int results);  // throws as Throw does
 // Throws the error on the stack: an exception of the client that no script has caught arrives as itself, all

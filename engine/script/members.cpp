@@ -102,14 +102,12 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count, replacing);
   if (!self && !method->isStatic) throw std::runtime_error(std::string(method->name) + " needs its object");
   arguments.FillUpTo(method->count);
-  if (replacing && replacing->method != method) replacing = nullptr;  // another form
-  const reflect::ReplacedCall body{method};
+  const reflect::ReplacedCall body{method, ownBody ? nonesGiven[method] : 0};
   std::vector<Value> further;
-  const Value result = method->Call(self, arguments.data, arguments.count, &further,
-                                    replacing ? replacing
-                                    : ownBody ? &body
-                                              : nullptr);
-  if (replacing && result.IsNone()) replacing->NoteNone(reflect::ReplacedCall::kResult);
+  const Value result =
+      method->Call(self, arguments.data, arguments.count, &further, ownBody ? &body : nullptr);
+  if (replacing && replacing->method == method && result.IsNone())
+    replacing->NoteNone(reflect::ReplacedCall::kResult);
   const bool hasResult = method->types[0]->size || further.empty();
   if (hasResult) Push(l, result);
   for (const Value& value : further) Push(l, value);

@@ -219,6 +219,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
       results += type.out;  // a changed argument is an extra result
     }
   }
+  if (call.nones) nonesGiven[this] |= call.nones;
   lua::Call(L, passed, results);
   int at = guard.top + 1;
   if (hasResult) {

@@ -210,8 +210,10 @@ TEST_F(ScriptTest, EachReplacementFindsTheOneBeforeIt) {
 }
 
 TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
-  Do(R"(for _, name in ipairs { 'Owner', 'Find', 'Read' } do
+  Do(R"(bodies = {}
+        for _, name in ipairs { 'Owner', 'Find', 'Read' } do
           local before = body(ScriptTestBase, name)
+          bodies[name] = before
           ScriptTestBase[name] = function(self, ...) last = self return before(self, ...) end
         end)");
   ScriptTestDerived derived;
@@ -220,7 +222,8 @@ TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
   EXPECT_EQ(derived.Find(5), "number 5");
   EXPECT_EQ(derived.Find(ScriptTestPart::Face), "part 5");
   EXPECT_THROW(derived.Read(), ScriptTestDamage);
-  Do(R"(assert(not pcall(last.Owner, last, nil))  -- outside of a replacement
+  Do(R"(assert(bodies.Owner(last, nil) == nil)  -- in a callback, after the replacement has returned
+        assert(not pcall(last.Owner, last, nil))  -- outside of a replacement
         local before = body(ScriptTestBase, 'Find')
         function ScriptTestBase:Find(number) return before(self, ScriptTestPart(number)) end)");
   EXPECT_EQ(derived.Find(6), "part 6") << "another form than the one that it replaces";
