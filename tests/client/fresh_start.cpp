@@ -13,6 +13,7 @@
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/widgets/unseen.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 
@@ -33,6 +34,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     SetTheClock();
     Time::scale = 1;
     Input::Reset();
+    Unseen::Look(Time::Real() - 1, 0);  // also when the last test ended as its loading screen went
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
     FileLimit::Set({std::filesystem::temp_directory_path(), "build", PicturesFolder()}, {".", "content"});
