@@ -90,11 +90,11 @@ void Files::Write(const std::string& path, std::string_view bytes) {
   std::string beside = path + ".new";
   try {
     WriteAll(beside, bytes, "wb");
+    Rename(beside, path);
   } catch (...) {
     Delete(beside);
     throw;
   }
-  Rename(beside, path);
 }
 
 void Files::Append(const std::string& path, std::string_view bytes) { WriteAll(path, bytes, "ab"); }
@@ -110,14 +110,17 @@ bool Files::Delete(const std::string& path) {
 void Files::Copy(const std::string& from, const std::string& to) {
   auto folder = fs::path(to).parent_path();
   if (!folder.empty()) MakeFolder(folder.string());
+  const std::string beside = to + ".new";
   std::error_code error;
-  fs::copy_file(FileLimit::ToRead(from), FileLimit::ToWrite(to + ".new"),
-                fs::copy_options::overwrite_existing, error);
-  if (error) {
-    Delete(to + ".new");
-    throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
+  fs::copy_file(FileLimit::ToRead(from), FileLimit::ToWrite(beside), fs::copy_options::overwrite_existing,
+                error);
+  try {
+    if (error) throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
+    Rename(beside, to);
+  } catch (...) {
+    Delete(beside);
+    throw;
   }
-  Rename(to + ".new", to);
 }
 
 void Files::Rename(const std::string& from, const std::string& to) {

@@ -90,5 +90,6 @@ TEST_F(Limited, PicturesAreAddedAndNoneIsLost) {
   for (const std::string& taken : {beach, pictures + "/2026"})
     EXPECT_THROW(Files::Rename(taken, folder / "home/taken"), std::runtime_error) << taken;
   EXPECT_FALSE(Files::Delete(beach));
+  EXPECT_EQ(Files::List(pictures + "/2026"), std::vector<std::string>{"beach.jpg"});
   EXPECT_EQ(Files::Read(beach), "pictures/2026/beach.jpg");
 }
