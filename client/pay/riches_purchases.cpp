@@ -67,8 +67,9 @@ void Riches::sendBuyTiliReq() {
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyMoneyRes, ms);
-  if (IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin"))
-    ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
+  if (!IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin")) return;
+  ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
+  if (const auto changed = std::exchange(whenExchanged, nullptr)) changed();
 }
 
 void Riches::onBuyTiliRes(const Bytes& ms) {

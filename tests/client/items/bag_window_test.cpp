@@ -170,6 +170,15 @@ TEST_F(Playing, AFullBagGetsRoomForGold) {
   Tap("MoneyExchangeWindow/ButtonExchange");
   Tap("MessageBoxWindow/Mask/Background/OK");  // the question again, now that there is gold
   Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
+  server.Do([&] {
+    Server::Players::Base(server, usersn).gcash = 1000;
+    Server::Players::TellValues(server, usersn);
+  });
+  Tap("BagWindow/Left/Room");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap("MoneyExchangeWindow/Today");
+  Tap("MessageBoxWindow/Mask/Background/OK");  // likewise
+  Until("a third pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 60; });
 }
 
 TEST_F(Playing, RoomInTheBagIsPaidOnceOverALineThatIsLateAndThenLost) {
