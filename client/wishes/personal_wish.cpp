@@ -98,7 +98,6 @@ void PersonalWish::sendMineGiftReq(bool force) {
 
 void PersonalWish::setWishData() {
   SCRIPTED(PersonalWish, setWishData);
-  if (ListRows::Delays(mHasGift.get(), {this, &PersonalWish::setWishData})) return;
   if (isMine)
     std::ranges::stable_sort(_WishInfos, std::greater{}, &WishInfo::remainsec);
   else
@@ -156,7 +155,9 @@ void PersonalWish::onWishManagerClick(Node* clicked) {
 void PersonalWish::onWishRes(const Bytes& ms) {
   SCRIPTED(PersonalWish, onWishRes, ms);
   auto answer = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
-  if (!mData || answer->othersn != static_cast<int>(mData->ID)) return;
+  if (!mData || answer->othersn != static_cast<int>(mData->ID) ||
+      ListRows::Delays(mHasGift.get(), {this, &PersonalWish::RefreshUI}))
+    return;
   sendMineMsgOnce = true;
   _WishInfos = answer->wishinfo;
   setWishData();

@@ -253,6 +253,11 @@ TEST_F(DoubleTaps, DeleteOneWish) {
     TapTwiceOn(*this, first(page + "Scroll View/Grid/", "/BtnDel"), between);
     EXPECT_EQ(left(), --expected);
   }
+  const std::string last = first(page + "Scroll View/Grid/", "/BtnDel");
+  Tap(last);
+  Tap(page + "btn_gift_log");  // "Done", which does not wait for the row
+  Frames(2);
+  EXPECT_FALSE(Sees(last));
 }
 
 TEST_F(DoubleTaps, TakeNothingBack) {
