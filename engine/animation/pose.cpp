@@ -120,7 +120,7 @@ void Pose::Add(const std::shared_ptr<AnimationClip>& clip, float time, float wei
 void Pose::StartFade() {
   for (auto& slot : slots) {
     slot.kept = slot.value;
-    slot.turn = {1, 0, 0, 0};
+    slot.halfAngle = 0;
   }
 }
 
@@ -131,21 +131,27 @@ void Pose::AddKept() {
   }
 }
 
-// Turns the shorter way round, and keeps to it when the clips turn apart by more than half a circle.
+// Turns the shorter way round. Beyond 90 degrees it keeps the axis, so that the side never changes, even
+// after a full circle.
 void Pose::Blend(Slot& slot, const Vector4& to, float weight) {
   if (slot.kind != Kind::Rotation) {
     slot.value += (to - slot.value) * weight;
     return;
   }
-  const Quaternion from = ToQuaternion(slot.value);
-  Quaternion turn = glm::conjugate(from) * ToQuaternion(to);
-  if (glm::dot(turn, slot.turn) < 0) turn = -turn;
-  slot.turn = turn;
-  constexpr float kNothing = 1e-5f;
+  constexpr float kNothing = 1e-5f, kKeepsAxis = glm::quarter_pi<float>();
+  const Quaternion from = ToQuaternion(slot.value), turn = glm::conjugate(from) * ToQuaternion(to);
   const Vector3 axis(turn.x, turn.y, turn.z);
-  const float sine = glm::length(axis), half = std::atan2(sine, turn.w) * weight;
-  if (sine > kNothing)
-    slot.value = ToVector(from * Quaternion(std::cos(half), axis * (std::sin(half) / sine)));
+  if (std::abs(slot.halfAngle) < kKeepsAxis) {
+    const float sine = glm::length(axis);
+    slot.axis = sine > kNothing ? axis / sine : Vector3(0);
+    slot.halfAngle = 0;
+  }
+  const float halfAngle = std::atan2(glm::dot(axis, slot.axis), turn.w);
+  slot.halfAngle += std::remainder(halfAngle - slot.halfAngle, glm::pi<float>());
+  auto around = [&](float half) { return Quaternion(std::cos(half), slot.axis * std::sin(half)); };
+  const Quaternion rest = glm::conjugate(around(slot.halfAngle)) * turn;
+  slot.value =
+      ToVector(from * around(slot.halfAngle * weight) * glm::slerp(Quaternion(1, 0, 0, 0), rest, weight));
 }
 
 void Pose::Write(bool all) {

@@ -20,7 +20,8 @@ class Pose {
     Ref<Node> node;
     AnimationClip::Kind kind;
     Vector4 rest, value, kept;
-    Quaternion turn{1, 0, 0, 0};  // from the old clip to the new one, in the last frame
+    Vector3 axis{0};      // of the turn from the old clip to the new one, in the last frame
+    float halfAngle = 0;  // of that turn, in radians
     bool touched = false;
   };
   struct Binding {

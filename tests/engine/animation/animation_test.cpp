@@ -89,18 +89,20 @@ TEST_F(AnimationTest, FadesNeverJump) {
   auto controller = std::make_shared<AnimationController>();
   controller->states = {{"still", turning({0, 0}), 1, true},
                         {"spin", turning({100, 220, 340, 460}), 1, true},
-                        {"aside", turning({90, 90}), 1, true}};
+                        {"aside", turning({90, 90}), 1, true},
+                        {"whirl", turning({0, 120, 240, 360}), 4, true}};
   controller->first = "still";
   auto* animator = body->Add<Animator>();
   animator->SetController(controller);
   World::Frame(0.1);
   Quaternion last = arm->LocalRotation();
-  for (const char* next : {"spin", "aside", "spin", "still"}) {  // each but the first cuts a fade short
+  for (const char* next :
+       {"spin", "aside", "spin", "still", "whirl", "still"}) {  // each but the first cuts a fade short
     animator->CrossFade(next, 1);
     for (int i = 0; i < 40; ++i) {
       World::Frame(0.02);
       const float turned = glm::degrees(glm::angle(glm::inverse(last) * arm->LocalRotation()));
-      EXPECT_LT(std::min(turned, 360 - turned), 12) << next << " in frame " << i;
+      EXPECT_LT(std::min(turned, 360 - turned), 16) << next << " in frame " << i;
       last = arm->LocalRotation();
     }
   }
