@@ -108,6 +108,11 @@ function WeddingMarchWindow:InitCfg()
   missed = 0
 end
 
+function WeddingMarchWindow:StartWedding()
+  WeddingRoom.EndWalks(Room.CurrentRoom())
+  body(WeddingMarchWindow, 'StartWedding')(self)
+end
+
 -- Something else has come before the ceremony.
 function WeddingBeginAnim:OnClose()
   body(WeddingBeginAnim, 'OnClose')(self)

@@ -4,6 +4,7 @@ WeddingRoom = {}
 
 local kCouple, kFirstSpot = 2, 2  -- slots; the place before the first of the staff's, in the scene
 local none = Qm.WEDDING_STAFF.STAFF_NONE
+local kPace = 1.2  -- units a second
 local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- what the staff are called
 
 -- The couple and who helps stand on the stage, the guests before it.
@@ -23,15 +24,34 @@ function WeddingWaitingWindow:OnChangeRoomName(button)
   if isHost(Room.CurrentRoom()) then body(WeddingWaitingWindow, 'OnChangeRoomName')(self, button) end
 end
 
--- Whoever has got a part, or given it back, goes to his new place.
-local function placeGuests(room)
-  for index = kCouple, RoomSlots.avatars - 1 do
+-- The speaker's place lies behind the couple. Returns the corner of a way that would lead through the two.
+local function cornerBeside(couple, from, to)
+  local kAside = 0.9
+  local share = (couple.z - from.z) / (to.z - from.z)
+  local x = from.x + (to.x - from.x) * share
+  if share <= 0 or share >= 1 or math.abs(x) >= kAside then return nil end
+  return Vector3(x < 0 and -kAside or kAside, couple.y, couple.z)
+end
+
+local function walkTo(room, role, mark)
+  local controller, place = role:Controller(), mark:Position()
+  local corner = cornerBeside(room.Scene.weddingPositions[1]:Position(), role:GetPosition(), place)
+  controller.mSpeed = kPace
+  WalkAlong(role, corner or place)
+  if corner then role:MoveTo(place, Vector3(0, 0, 0), true) end
+  WhenArrived(controller, function()
+    role:SetPosition(place)
+    role:SetDirection(mark:Forward())
+  end)
+end
+
+-- Leads guests who have got a part, or given it back, to their new places.
+local function leadGuests(room)
+  for index = RoomSlots.dancers, RoomSlots.avatars - 1 do
     local role, slot = room:RoleAt(index), RoomSlots.At(room, index)
-    if role and slot and role.part ~= slot.staff then
-      local mark = WeddingRoom.MarkOf(room, index)
+    if role and slot and (role.part or none) ~= slot.staff then
       role.part = slot.staff
-      role:SetPosition(mark:Position())
-      role:SetDirection(mark:Forward())
+      walkTo(room, role, WeddingRoom.MarkOf(room, index))
       local isMine = role:Data().ID == RoleManager.Instance:UID()
       if isMine and slot.staff ~= none then
         TopUI.Instance:ShowTip(Text('wedding_your_part', Text(kParts[slot.staff])), 2, nil)
@@ -40,12 +60,20 @@ local function placeGuests(room)
   end
 end
 
+-- Ends the walks of the guests at their places, behind the cut with which the ceremony begins.
+function WeddingRoom.EndWalks(room)
+  for index = RoomSlots.dancers, RoomSlots.avatars - 1 do
+    local role = room:RoleAt(index)
+    if role and role:Controller().mMoving then role:Controller():EndMoving() end
+  end
+end
+
 -- The ring of a part shines while it can be taken, or given back. The couple has the list for that.
 function WeddingWaitingWindow:ReflashAvatar(staff)
   if staff == nil then return body(WeddingWaitingWindow, 'ReflashAvatar')(self) end
   local room, ring = Room.CurrentRoom(), self._lightRing[staff]
   if not room or not ring then return end
-  placeGuests(room)
+  leadGuests(room)
   local holder = self:GetUserInfoByStaff(staff)
   local isMine = holder and holder.baseinfo.usersn == RoleManager.Instance:UID()
   ring:SetActive(not isHost(room) and (isMine or not holder))

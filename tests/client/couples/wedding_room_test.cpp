@@ -11,6 +11,8 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
 #include "engine/widgets/bars.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/red_packets_kept.hpp"
@@ -357,6 +359,49 @@ TEST_F(WeddingRoom, AnImpatientTapInTheCountDownMissesNoWedding) {
   Seconds(1);
   Shot("after_count");
   EXPECT_FALSE(Sees("MessageBoxWindow"));
+}
+
+TEST_F(WeddingRoom, GuestsWalkToTheirPartsAndAreThereWhenTheCeremonyBegins) {
+  constexpr std::size_t kSpeaker = 2, kBestMan = 3;
+  constexpr float kLeap = 0.25f, kBody = 0.3f;
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  MeetInTheGarden(ada);
+  for (Guest* each : {&ben, &cleo}) Enter(*each);
+  const auto figure = [](int player) { return Room::CurrentRoom()->GetRole(player); };
+  Until("the guests", [&] { return figure(ben.usersn) && figure(cleo.usersn); });
+  const auto takePart = [](Guest& guest, WEDDING_STAFF staff) {
+    guest.Send<CS_PacketRoomWeddingStaffReq>(
+        [&](auto& request) { request.usersn = guest.usersn, request.staff = staff; });
+  };
+  const auto away = [&](Guest& guest, std::size_t place) {
+    const Node* mark = SceneManager::Instance().CurrentController()->weddingPositions.at(place).get();
+    return glm::distance(figure(guest.usersn)->GetPosition(), mark->Position());
+  };
+
+  float longest = 0, nearest = 1;
+  const auto usual = eachFrame;
+  eachFrame = [&, last = figure(ben.usersn)->node->Position()](double seconds) mutable {
+    usual(seconds);
+    const Vector3 place = figure(ben.usersn)->node->Position();
+    longest = std::max(longest, glm::distance(std::exchange(last, place), place));
+    for (int each : {usersn, ada.usersn})
+      nearest = std::min(nearest, glm::distance(place, figure(each)->node->Position()));
+  };
+  takePart(ben, STAFF_MC);
+  Until("the speaker", [&] { return away(ben, kSpeaker) < 0.01f; });
+  Shot("speaker");
+  Seconds(0.1);
+  eachFrame = usual;
+  EXPECT_LT(longest, kLeap);
+  EXPECT_GT(nearest, kBody) << "he walks through the couple";
+
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  WaitFor("WeddingBeginAnim");
+  takePart(cleo, STAFF_BESTMAN);
+  Seconds(1);
+  EXPECT_GT(away(cleo, kBestMan), 1);
+  WaitFor("WeddingMarchWindow");
+  EXPECT_LT(away(cleo, kBestMan), 0.01f);
 }
 
 TEST_F(WeddingRoom, NobodyIsAskedToMarryOnceThePartnerHasLeft) {
