@@ -15,8 +15,7 @@ Texts.Add('en', {
   passwords_differ = 'The two passwords differ.',
   server_silent = 'The server does not answer.',
   server_unreachable = 'No way in',
-  server_unreachable_why = 'Nobody answers at {0}. Try again in a while. If that does not help, ask whoever runs the festival: '
-    .. 'their router or firewall must let this port through.',
+  server_unreachable_why = 'Nobody answers at {0}. If this lasts, the festival\'s router or firewall must let this port through.',
   choose_server = 'Choose a server', servers_asked = 'Looking for servers.',
   servers_for_you = 'For you',
   server_open = 'Open',
