@@ -52,13 +52,20 @@ has_room() {
   truncate -s "$size" "$1" 2>/dev/null && [ -n "$grows" ]
 }
 
-# require_room PRESET: fails on a full disk. CMake does not notice one, and Ninja would start CMake again and again.
+# require_room BYTES: fails on a full disk. CMake does not notice one, and Ninja would start CMake again and again.
 require_room() {
-  local file=build/$1/room
-  mkdir -p "${file%/*}"
+  local file=build/room
+  mkdir -p build
   touch "$file"
-  has_room "$file" 8000000 || { rm "$file"; fail "The disk is full: nothing more can be written to $PWD/build."; }
-  rm "$file"
+  has_room "$file" "$1" || { rm -f "$file"; fail "The disk is full: $PWD/build needs more room."; }
+  rm -f "$file"
+}
+
+# fail_build WORDS: fails, and names a full disk as the reason. The linker only says "Bus error" there, and its program,
+# which did not fit, has been deleted.
+fail_build() {
+  require_room 200000000
+  fail "$@"
 }
 
 # leave_the_future PRESET: after a clock that was ahead, or in a folder from another machine, some files are not written
@@ -75,9 +82,9 @@ build() {  # build PRESET TARGET...
   local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
   [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # this folder had another name
   leave_the_future "$preset"
-  require_room "$preset"
+  require_room 8000000
   log=$(mktemp)
-  cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; rm "$log"; fail "The build could not be set up."; }
+  cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; rm "$log"; fail_build "The build could not be set up."; }
   rm "$log"
-  ninja -C "build/$preset" "$@" || { require_room "$preset"; fail "The build failed."; }
+  ninja -C "build/$preset" "$@" || fail_build "The build failed."
 }

@@ -262,6 +262,11 @@ TEST_F(Play, SaysThatTheDiskIsFull) {
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   Start(folder).After("Is the disk full?");
+
+  // What did not fit is gone again.
+  fs::rename(folder / "build/play/content_builder", folder / "aside");
+  Program("content_builder", "mv aside build/play/content_builder; exit 1");
+  Start(folder, "prlimit --fsize=100000000").After("The disk is full");
 }
 
 TEST_F(Play, ATownOfAnEarlierVersionLeavesTheBuild) {
