@@ -23,8 +23,8 @@ if [ ${#missing[@]} -gt 0 ]; then
   say "Installing packages, which may take minutes: ${missing[*]}"
   become=
   if [ "$(id -u)" != 0 ]; then
-    become=sudo
-    command -v sudo >/dev/null && sudo apt-get --version >/dev/null \
+    become="sudo DEBIAN_FRONTEND=noninteractive"  # sudo drops what is exported
+    command -v sudo >/dev/null && $become apt-get --version >/dev/null \
       || fail "Please have somebody install them as root, with:
 apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   fi

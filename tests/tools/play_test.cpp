@@ -65,9 +65,10 @@ class Play : public testing::Test {
     fs::create_directories(folder / "build/play");
     fs::create_directories(folder / "client");
     fs::create_directories(folder / "tools");
-    for (const char* part : {"play", "cmake", "CMakePresets.json", "tools/protocol", "tools/town.sh"})
+    for (const char* part : {"cmake", "CMakePresets.json", "tools/protocol", "tools/town.sh"})
       fs::create_symlink(fs::absolute(part), folder / part);
-    fs::copy("tools/setup.sh", folder / "tools");  // it finds the folder by its own place
+    for (const char* part : {"play", "tools/setup.sh"})
+      fs::copy(part, folder / part);  // find the folder by their own place
     Files::Write(folder / "tools/packages.txt", "cmake\n");
     Files::Write(folder / "empty.cpp", "");
     Files::Write(folder / "client/one.proto",
@@ -198,25 +199,33 @@ TEST_F(Play, StartsWithSourcesFromAClockThatWasAhead) {
 
 TEST_F(Play, BuildsNothingAnewBehindALink) {
   const Given before(*std::make_unique<Start>(folder));
-  const fs::path link = folder.string() + " link";
+  const fs::path link = folder.string() + " link", desktop = folder.string() + " desktop";
   fs::create_directory_symlink(folder, link);
-  Start start(link);
-  EXPECT_EQ(Given(start), before);
-  EXPECT_NE(start.said.find("no work to do"), std::string::npos) << start.said;
+  fs::create_directory(desktop);
+  fs::create_symlink(folder / "play", desktop / "play");
+  for (const fs::path& from : {link, desktop}) {
+    Start start(from);
+    EXPECT_EQ(Given(start), before);
+    EXPECT_NE(start.said.find("no work to do"), std::string::npos) << start.said;
+  }
   fs::remove(link);
+  fs::remove_all(desktop);
 }
 
 TEST_F(Play, WaitsWhileAnotherProgramInstallsPackages) {
   Program("dpkg-query", "exit 1");
-  Program("sudo", "exec \"$@\"");
-  Program("apt-get", R"([ -e locked ] || [ "$1" = --version ] && exit
+  Program("id", "echo 1000");
+  Program("sudo", "exec env -u DEBIAN_FRONTEND \"$@\"");
+  Program("apt-get", R"([ "$DEBIAN_FRONTEND" ] || exit  # would ask where nobody sees it
+[ -e locked ] || [ "$1" = --version ] && exit
 touch locked
 echo 'E: Could not get lock /var/lib/apt/lists/lock. It is held by process 7 (apt-get)' >&2
 exit 100)");
   Start start(folder, "PATH=build/play:\"$PATH\"");
   start.After("this one waits");
   Given{start};
-  for (const char* program : {"dpkg-query", "sudo", "apt-get"}) fs::remove(folder / "build/play" / program);
+  for (const char* program : {"dpkg-query", "id", "sudo", "apt-get"})
+    fs::remove(folder / "build/play" / program);
 }
 
 TEST_F(Play, AServerThatDiesStartsAgainWhereItWas) {
