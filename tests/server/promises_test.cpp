@@ -10,6 +10,7 @@
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -206,14 +207,13 @@ struct Promises : BeginsOn, testing::TestWithParam<Stop> {
     }
     return copy;
   }
-  std::string file = testing::TempDir() + "/promises.db";
+  std::string file = Device::persistentPath + "/promises.db";
 };
 
 }  // namespace
 
 TEST_P(Promises, ComeOnceThoughNobodyIsThere) {
   const auto stop = GetParam();
-  for (auto* part : {"", "-wal"}) std::filesystem::remove(file + part);
   std::vector<int> players;
   {
     GameServer server({.database = file});

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
 #include "server/chat/crier.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
@@ -250,8 +251,7 @@ TEST_F(Talking, ACrowdAtOneAddressDrownsNobodyAndAPartyThereIsHeard) {
 TEST(Banners, ThoseInLineOutlastTheServerAndAFullDisk) {
   ExpectErrors("disk I/O error");
   constexpr int kRibbon = 100017, kEndOfFirst = 2;
-  const std::string file = testing::TempDir() + "/banners.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/banners.db";
   Time::Turn(0);
   {
     GameServer server({.database = file});

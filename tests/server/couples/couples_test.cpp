@@ -7,6 +7,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/town/inhabitants.hpp"
@@ -476,8 +477,7 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesPartnersForOthers) {
 
 TEST(Partings, EndAlsoInEveningsShorterThanAnHour) {
   Time::Turn(0);
-  const std::string file = testing::TempDir() + "/partings.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/partings.db";
   int couple = 0;
   for (const std::size_t waiting : {1, 1, 0}) {
     GameServer server({.database = file});
@@ -494,8 +494,7 @@ TEST(Partings, EndAlsoInEveningsShorterThanAnHour) {
 
 TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
   Time::Turn(0);
-  const std::string file = testing::TempDir() + "/sweethearts.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/sweethearts.db";
   int ada = 0, ben = 0;
   {
     GameServer server({.database = file});

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "tests/server/own_catalogue.hpp"
@@ -255,8 +256,7 @@ TEST_F(Weddings, WhoIsLeftDuringTheCeremonyIsThankedAllTheSame) {
 
 TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
   Time::Turn(0);
-  const std::string file = testing::TempDir() + "/wedding.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/wedding.db";
   int ada = 0;
   std::size_t owned = 0;
   {

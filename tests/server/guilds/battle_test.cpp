@@ -8,6 +8,7 @@
 #include "engine/base/log_watch.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/begins_on.hpp"
@@ -416,18 +417,13 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
 }  // namespace
 
 struct BattleOnFile : BattleWeek {
-  static std::string File() {
-    const std::string file = testing::TempDir() + "/tries.db";
-    for (auto* part : {"", "-wal"}) std::filesystem::remove(file + part);
-    return file;
-  }
-  BattleOnFile() : BattleWeek(File()) {}
+  BattleOnFile() : BattleWeek(Device::persistentPath + "/tries.db") {}
   // Of Ben's, so many would count if the server went down now.
   std::ptrdiff_t Tries() {
-    const std::string killed = testing::TempDir() + "/killed.db";
+    const std::string killed = Device::persistentPath + "/killed.db";
     for (auto* part : {"", "-wal"}) {
       std::filesystem::remove(killed + part);
-      std::filesystem::copy_file(testing::TempDir() + "/tries.db" + part, killed + part);
+      std::filesystem::copy_file(Device::persistentPath + "/tries.db" + part, killed + part);
     }
     std::ptrdiff_t tries = 0;
     GameServer next({.database = killed});
@@ -454,8 +450,7 @@ TEST_F(BattleOnFile, ATryDuringWhichTheServerGoesDownIsNone) {
 TEST(GuildBattleAfterAPause, IsEndedAndPaidOnce) {
   Time::Turn(0);
   Time::SetUtc(Monday(30));
-  const std::string file = testing::TempDir() + "/battles.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/battles.db";
   int dancer = 0;
   for (auto [weeks, rewards] : {std::pair(0, 0), {2, 1}, {2, 1}}) {
     Time::SetUtc(Monday(30) + std::int64_t{weeks} * kWeek * 1000);

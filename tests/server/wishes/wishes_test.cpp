@@ -3,6 +3,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
@@ -181,8 +182,7 @@ TEST(Wishes, WaitForFriendsInTownBeforeAnInhabitantGrantsThem) {
 
 TEST(Wishes, AreGrantedAlsoWhenTheServerHasBeenStartedAnew) {
   Time::Turn(0);
-  const std::string file = testing::TempDir() + "/wishes.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/wishes.db";
   int wisher = 0;
   {
     GameServer server({.database = file});
@@ -220,8 +220,7 @@ TEST(Wishes, ASecondOneOnADayIsGrantedOnTheNext) {
 
 TEST(Wishes, TakeNothingAlongThatNobodyKnows) {
   const std::string unknown = "\xc2\x3e\xe0\xd4\x03" + std::string(60000, 'x');  // member 1000
-  const std::string file = testing::TempDir() + "/unknown.db";
-  std::filesystem::remove(file);
+  const std::string file = Device::persistentPath + "/unknown.db";
   {
     GameServer server({.database = file});
     Guest ada(server, "Ada");
