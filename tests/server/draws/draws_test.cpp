@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "client/config/rows/draws.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "server/core/days.hpp"
 #include "server/player/news_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/player/prices.hpp"
 #include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
 
@@ -75,4 +77,34 @@ TEST(Draws, TheTownHearsOfAGreatPrizeWhenTheWheelHasStopped) {
   ASSERT_EQ(banners.size(), 1u);
   EXPECT_TRUE(banners[0]->content.starts_with("Ada has won "));
   Time::Release();
+}
+
+TEST(Draws, ASpinForGoldAndAGoldenChestBringBackBetweenAThirdAndTwoThirds) {
+  constexpr int kGoldReels = 1, kGoldenChest = 27103, kGold = 700001, kInDiamonds = 1;
+  GameServer server;
+  server.Do([&] {
+    const auto& goods = server.catalogue;
+    auto worth = [&](int code, int count) {  // in gold, at the shop's prices
+      if (code == kGold) return static_cast<double>(count);
+      const bool isTimed = goods.Item(code)->isTimed;
+      const auto offer = isTimed ? Prices::ForDays(server, code, count) : goods.OfferOf(code);
+      const int rate = offer->costType == kInDiamonds ? goods.Value("GOLD_FOR_A_DIAMOND") : 1;
+      return (isTimed ? 1.0 : 1.0 * count / offer->times) * offer->cost * rate;
+    };
+    double spin = 0, chest = 0;
+    int odds = 0;
+    for (auto& prize : server.Rows<DrawPrize>("drawprize")) {
+      if (prize.reels != kGoldReels) continue;
+      odds += prize.weight;
+      if (prize.itemcode) spin += prize.weight * worth(prize.itemcode, prize.itemcnt);
+    }
+    const auto pack = goods.Item(kGoldenChest);
+    for (std::size_t i = 0; i < pack->subItems.size(); ++i)
+      chest += worth(pack->subItems[i], pack->subItemNums[i]) * pack->value /
+               static_cast<double>(pack->subItems.size());
+    for (const double share : {spin / odds / goods.Value("REELS_GOLD"), chest / worth(kGoldenChest, 1)}) {
+      EXPECT_GT(share, 1.0 / 3);
+      EXPECT_LT(share, 2.0 / 3);
+    }
+  });
 }

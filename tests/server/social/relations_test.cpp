@@ -256,9 +256,14 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   EXPECT_EQ(letters(), before + 1);
   Pass(7 * kDay);
   EXPECT_EQ(letters(), before + 1) << "she has gained nothing since";
-  server.Do([&] { Experience::GiveCharm(server, ada.usersn, 100); });
+  server.Do([&] { Experience::GiveCharm(server, ada.usersn, 20); });
   Pass(7 * kDay);
   EXPECT_EQ(letters(), before + 2);
+  server.Do([&] {
+    constexpr int kGold = 700001;
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.back()->head->pid.at(0), kGold)
+        << "inhabitants gain more, who win diamonds";
+  });
 }
 
 TEST_F(ServerRelations, TheWeekPaysNobodyWhoStaysAway) {
