@@ -647,14 +647,25 @@ int EndObject(lua_State* l) {  // destroy(object)
   return 0;
 }
 
+// A script's replacement of a routine may return the steps as a function. `wait` would take that for a
+// condition, so callers get the routine, as from the client's own body.
+int CallScriptedRoutine(lua_State* l) {
+  lua_pushvalue(l, lua_upvalueindex(1));
+  lua_insert(l, 1);
+  lua_call(l, lua_gettop(l) - 1, 1);
+  if (lua_isfunction(l, -1)) Push(l, Value(Get(l, -1).To<Routine>()));
+  return 1;
+}
+
 int Body(lua_State* l) {  // body(Class, "Method"): what stood there before
   auto& info = ToClass(l, 1);
   auto* methods = info.FindMethod(luaL_checkstring(l, 2));
   if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
-  if (auto* before = ReplacedBefore(l, info, *methods->front()))
-    static_cast<LuaFunction*>(before)->reference.PushTo(l);
-  else
-    PushMethod(l, methods, Safe<CallBody>);
+  auto* before = ReplacedBefore(l, info, *methods->front());
+  if (!before) return PushMethod(l, methods, Safe<CallBody>), 1;
+  static_cast<LuaFunction*>(before)->reference.PushTo(l);
+  if (methods->front()->types[0] == &reflect::TypeOf<Routine>::type)
+    lua_pushcclosure(l, Safe<CallScriptedRoutine>, 1);
   return 1;
 }
 

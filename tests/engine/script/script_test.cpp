@@ -241,6 +241,13 @@ TEST_F(ScriptTest, ARoutineIsItsBodyOrItsReplacement) {
     for (int i = 0; i < 9; ++i) World::Frame(0.1);
     EXPECT_EQ(player->played, rounds);
   }
+  Script::Run(R"(local play = body(ScriptTestBase, 'Play')
+                 function ScriptTestBase:Play() return function() wait(play(self)) self.played = 9 end end)",
+              "mine");
+  Routines::Start(player, player->Play());
+  for (int i = 0; i < 9; ++i) World::Frame(0.1);
+  EXPECT_EQ(player->played, 9) << "it has waited for another script's steps";
+  player->played = 0;
   Do(R"(local owner = body(ScriptTestBase, 'Owner')
         function ScriptTestBase:Owner(row)
           window:StartRoutine(function() wait() self.played = owner(self, row) and 0 or 9 end)
