@@ -146,15 +146,17 @@ int AverageWeek(GameServer& server, RANK_TYPE type, const Competitor& inhabitant
 
 // Returns the competitors that have gained points this week, with these points, the best first.
 std::vector<Competitor> BestOfWeek(GameServer& server, RANK_TYPE type) {
+  const bool isKnown = server.store.Get<Kept::RankingWeek>().hasStart;  // else compares totals
   const auto& start = server.store.Get<Kept::WeekStart>(static_cast<int>(type));
   std::map<int, int> before;
   for (std::size_t i = 0; i < start.competitors.size(); ++i)
     before[start.competitors[i]] = start.points.at(i);
   auto all = Competitors(server, type);
   for (auto& one : all)
-    one.points = std::ranges::all_of(one.players, [&](int who) { return Inhabitants::Has(server, who); })
-                     ? AverageWeek(server, type, one)
-                     : one.points - before[one.number];
+    one.points =
+        isKnown && std::ranges::all_of(one.players, [&](int who) { return Inhabitants::Has(server, who); })
+            ? AverageWeek(server, type, one)
+            : one.points - before[one.number];
   std::erase_if(all, [](auto& one) { return one.points <= 0; });
   std::ranges::stable_sort(all, std::greater(), &Competitor::points);
   return all;

@@ -26,6 +26,7 @@ using namespace Server;
 using enum ret_error_code;
 
 constexpr ret_error_code kDone{};
+constexpr int kGold = 700001;
 
 struct ServerRelations : testing::Test {
   ServerRelations() { Time::Turn(0); }
@@ -260,9 +261,23 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   Pass(7 * kDay);
   EXPECT_EQ(letters(), before + 2);
   server.Do([&] {
-    constexpr int kGold = 700001;
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.back()->head->pid.at(0), kGold)
         << "inhabitants gain more, who win diamonds";
+  });
+}
+
+TEST_F(ServerRelations, TheFirstWeekWithoutAKnownStartPaysForTotals) {
+  Pass(1);
+  server.Do([&] {
+    Experience::GiveCharm(server, ada.usersn, 100);  // more than any inhabitant's average week
+    server.store.Get<Kept::RankingWeek>().hasStart = false;
+    server.store.Get<Kept::WeekStart>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM)) = {};
+  });
+  Pass(7 * kDay);
+  server.Do([&] {
+    const auto& letters = server.store.Get<Kept::Mailbox>(ada.usersn).letters;
+    ASSERT_FALSE(letters.empty());
+    EXPECT_EQ(letters.back()->head->pid.at(0), kGold);
   });
 }
 
