@@ -13,13 +13,13 @@ struct NodeFields {
       .assign = [](void* node, const Value& v) { static_cast<Node*>(node)->SetParent(v.To<Node*>()); },
       .isOptional = true};
   static constexpr reflect::Field fields[] = {
-      {"parent", &parent, 0},
       {"name", &reflect::TypeOf<std::string>::type, __builtin_offsetof(Node, name)},
       {"tag", &reflect::TypeOf<std::string>::type, __builtin_offsetof(Node, tag)},
       {"layer", &reflect::TypeOf<int>::type, __builtin_offsetof(Node, layer)},
       {"active", &reflect::TypeOf<bool>::type, __builtin_offsetof(Node, active)},
       {"localPosition", &reflect::TypeOf<Vector3>::type, __builtin_offsetof(Node, position)},
-      {"localScale", &reflect::TypeOf<Vector3>::type, __builtin_offsetof(Node, scale)}};
+      {"localScale", &reflect::TypeOf<Vector3>::type, __builtin_offsetof(Node, scale)},
+      {"parent", &parent, 0}};
 };
 static constinit const reflect::ClassEntry nodeFields{
     &typeid(Node), nullptr, nullptr, nullptr, false, NodeFields::fields, std::size(NodeFields::fields)};

@@ -406,6 +406,7 @@ TEST_F(ScriptTest, ANodeMovesBelowTheParentThatIsWritten) {
   Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
   EXPECT_EQ(lamp->Parent(), shelf);
   Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
+  Do("assert(Node('rug', 'floor').name == 'rug')");  // by the order of the fields
 }
 
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
