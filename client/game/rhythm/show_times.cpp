@@ -5,6 +5,7 @@
 #include "client/model/ladder/ladder_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/rooms/room.hpp"
+#include "client/model/songs/dance_song_data.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/effect_target.hpp"
@@ -12,6 +13,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/time.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using enum Qm::TEAMIDX;
@@ -19,6 +21,11 @@ using enum Qm::TEAMIDX;
 namespace {
 constexpr float kMoveSeconds = 0.5f, kBannerEffectSeconds = 0.8f;
 constexpr unsigned kShowTimeSound = 2028;
+
+// The clock of `game` may not have counted this frame yet.
+float MusicTime(const DanceGame& game) {
+  return game.m_MusicTime + static_cast<float>(Time::Real() - game.m_LastTime);
+}
 }  // namespace
 
 // Dancers and marks
@@ -103,7 +110,9 @@ void DanceGame::OnShowTime(int playerId, int index, bool isok, bool isfinal) {
 void DanceGame::BeginShowTime(int key) {
   showtimenum = key;
   inShowTime = true;
-  lastShowTime = m_MusicTime;
+  // On the nearest beat: a watcher is notified late, and frames are long on slow phones.
+  const float now = MusicTime(*this);
+  lastShowTime = now - std::remainder(now - m_SongData->StickTime(), m_SongData->BeatTime());
 
   PlaySound(kShowTimeSound);
   m_ShowTime->node->SetActive(true);
@@ -154,8 +163,9 @@ void DanceGame::DanceAlone(int player, bool isok, float passed) {
 }
 
 void DanceGame::DanceShowTime(int key) {
+  const float passed = MusicTime(*this) - lastShowTime;
   if (IsAlone()) {
-    for (auto [id, isok] : playershowtime[key]) DanceAlone(id, isok, 0);
+    for (auto [id, isok] : playershowtime[key]) DanceAlone(id, isok, passed);
     return;
   }
   auto& teams = teamshowtime[key];
@@ -170,17 +180,17 @@ void DanceGame::DanceShowTime(int key) {
   for (auto& dancer : TeamDancers()) {
     const auto moves = DancerOf(dancer.id);
     if (!teams[dancer.isRed ? TEAM_RED : TEAM_BLUE])
-      moves->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, 0);
+      moves->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, passed);
     else if (m_TeamMode == kTeams)
-      moves->PlayShowtimeTeam(dancer.place, isLastShowTime, m_ShowtimeTime, 0);
+      moves->PlayShowtimeTeam(dancer.place, isLastShowTime, m_ShowtimeTime, passed);
     else
       moves->PlayShowtimeCouple(m_Controller->getCoupleDance(m_CurrentCoupleStep - 1), isLastShowTime,
-                                m_ShowtimeTime, 0);
+                                m_ShowtimeTime, passed);
   }
 }
 
 void DanceGame::JoinShowTime(int playerId, bool isok) {
-  const float passed = m_MusicTime - lastShowTime;
+  const float passed = MusicTime(*this) - lastShowTime;
   if (IsAlone()) return DanceAlone(playerId, isok, passed);
   if (isok || !m_RoleDatas.contains(playerId)) return;
   const auto team = m_RoleDatas[playerId]->mTeamIdx;

@@ -10,8 +10,8 @@ namespace {
 constexpr int kOther = 12;
 constexpr double kSlowFrame = 0.1;
 
-struct OnTheBeat : Rehearsing, testing::WithParamInterface<std::size_t> {
-  float Beats() const {  // of the song
+struct Beats : Rehearsing {
+  float Passed() const {  // of the song
     const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
     return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
   }
@@ -24,10 +24,11 @@ struct OnTheBeat : Rehearsing, testing::WithParamInterface<std::size_t> {
       return {};  // others last 9 seconds
     if (animator.NextLength() > 0 || state == "dance_daiji_01" || (!isShow && !state.starts_with("dance_")))
       return {};
-    return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - Beats(),
+    return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - Passed(),
                           isShow ? 1 : kDance);
   }
 };
+struct OnTheBeat : Beats, testing::WithParamInterface<std::size_t> {};
 INSTANTIATE_TEST_SUITE_P(, OnTheBeat, testing::Range<std::size_t>(0, PerfectPlayer::Modes().size()),
                          [](auto& each) { return PerfectPlayer::Modes()[each.param].name; });
 
@@ -42,7 +43,7 @@ TEST_P(OnTheBeat, EverybodyDancesAfterMissesAndInAShowTime) {
   std::set<std::string> seen;
   for (bool stumbles = false, shows = false; game && game->m_MusicTime < kEnd; Step(kSlowFrame)) {
     if (!game->m_IsStart) continue;
-    if (const bool now = std::fmod(Beats(), 32) < 8;
+    if (const bool now = std::fmod(Passed(), 32) < 8;
         now != std::exchange(stumbles, now))  // never in the show time
       World::Post([this, now] { game->OnPlayerMissed(kOther, now); });
     if (game->inShowTime && !std::exchange(shows, true))
@@ -59,4 +60,15 @@ TEST_P(OnTheBeat, EverybodyDancesAfterMissesAndInAShowTime) {
   }
   EXPECT_TRUE(seen.contains("w_miss"));
   if (mode.name == "Classic") EXPECT_TRUE(seen.contains("Showtime"));
+}
+
+TEST_F(Beats, AWatcherWhoIsNotifiedLateSeesTheShowTimeOnTheBeat) {
+  constexpr float kLate = 0.15f, kStart = 48 * 0.4f + kLate;
+  Rehearse({.mode = 1, .song = 20026, .stage = "roof_terrace", .slot = Room::kDancers});
+  DanceTo(kStart);
+  World::Post([this] { game->OnShowTime(kOther, 1, true, false); });
+  DanceTo(kStart + 2);
+  const Animator& animator = *game->m_Roles.at(kOther)->Controller()->Animator();
+  EXPECT_TRUE(animator.State().starts_with("Showtime"));
+  EXPECT_NEAR(Ahead(animator).value(), 0, 0.05f);
 }
