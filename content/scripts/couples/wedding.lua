@@ -109,7 +109,8 @@ function WeddingMarchWindow:InitCfg()
 end
 
 function WeddingMarchWindow:StartWedding()
-  WeddingRoom.EndWalks(Room.CurrentRoom())
+  local room = Room.CurrentRoom()
+  if room then WeddingRoom.EndWalks(room) end
   body(WeddingMarchWindow, 'StartWedding')(self)
 end
 
