@@ -477,6 +477,16 @@ function cases.emptiedLists()
   wait(0.1)
 end
 
+function cases.cellsThatNobodyKeeps()
+  for _, kind in ipairs { StarRewardItem, DanceSongItem } do
+    local node = newNode()
+    PrefabManager.CreateEmptyObject('StarRoot', Vector3(0, 0, 0)):SetParent(node)
+    kind(node)
+    collectgarbage()
+    node:GetComponent 'Listener':OnClick()
+  end
+end
+
 function cases.aNameWithoutItsBoard()
   RoleManager.Instance:Self():NameBoard().nameLabel.node:SetParent(nil)
   wait(0.1)

@@ -28,7 +28,9 @@ bool IsForceGuiding() { return GuideManager::Instance().IsForceGuiding(); }
 }  // namespace
 
 DanceSongItem::DanceSongItem(Node* row) : ChildWindow(row), gameObject(row) {
-  Listener::Get(row)->onClick.Set([this](Node*) { OnClick(); });
+  Listener::Get(row)->onClick.Set([self = Ref(this)](Node*) {
+    if (self) self->OnClick();
+  });
   OnTap("StarRoot", {this, &DanceSongItem::OnClickStar});
 }
 

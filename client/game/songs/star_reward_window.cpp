@@ -58,7 +58,9 @@ constexpr int kNotNow = 414, kSourceOfGain = 9174;
 }  // namespace
 
 StarRewardItem::StarRewardItem(Node* cell) : ChildWindow(cell) {
-  Listener::Get(cell)->onClick.Set([this](Node*) { OnClickItem(); });
+  Listener::Get(cell)->onClick.Set([self = Ref(this)](Node*) {
+    if (self) self->OnClickItem();
+  });
 }
 
 int StarRewardItem::ItemCode() const {

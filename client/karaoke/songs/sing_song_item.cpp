@@ -29,7 +29,9 @@ SingSongItem::SingSongItem(Node* root) : ChildWindow(root) {
   m_DownloadBar = GetChildComponent<ProgressBar>("DownloadBar");
   m_Icon = GetChildComponent<Image>("Icon");
   for (int i = 0; i < kStars; ++i) m_Stars.emplace_back() = GetChild(Format("StarRoot/Star_{0}", i));
-  Listener::Get(root)->onClick.Set([this](Node*) { OnClickItem(); });
+  Listener::Get(root)->onClick.Set([self = Ref(this)](Node*) {
+    if (self) self->OnClickItem();
+  });
   OnTap("Download", {this, &SingSongItem::OnClickDownload});
   OnTap("StarRoot", {this, &SingSongItem::OnClickStar});
 }
