@@ -132,7 +132,7 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Tap("PersonalWindow/Mask/Tabs/Tab4");
   Seconds(1);
   Shot("tab_partner");
-  EXPECT_FALSE(Cover::Hides(FiguresEye()));
+  EXPECT_TRUE(FiguresEye().IsActive() && !Cover::Hides(FiguresEye()));
   Tap("SocialSystemMenu/Actions/sendgifts");
   Seconds(1);
   Shot("presents_over_tab");

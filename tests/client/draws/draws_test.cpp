@@ -65,7 +65,8 @@ TEST_F(Playing, TheModelBesideTheLightsGivesWayToTheFirstGiftAndIsThereAgain) {
   const std::string board = "LotteryWindow/Mask/LuckyItemContainer/", back = "/Mask/Board/btn_close";
   auto modelIsSeen = [] {
     const auto model = RoleManager::Instance().Extra();
-    return model && !Cover::Hides(*model->node->GetInParents<Camera>());
+    const auto eye = model ? model->node->GetInParents<Camera>() : nullptr;
+    return eye && eye->IsActive() && !Cover::Hides(*eye);
   };
   Tap("CommunityWindow/TopRight/Lucky");
   Tap("LuckyDrawWindow/Mask/Background/Lottery");

@@ -87,7 +87,8 @@ TEST_F(Paying, TheFirstGiftAndItsWingsLieBeforeThePageThatSheCameFrom) {
   Look("wings_on_a_new_line");  // on which the list asks for its couple again
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
-  EXPECT_FALSE(Cover::Hides(*model->node->GetInParents<Camera>()));
+  const auto eye = model->node->GetInParents<Camera>();
+  EXPECT_TRUE(eye->IsActive() && !Cover::Hides(*eye));
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap(gift + "btn_close");
   Until("the couple again", [&] { return Reaches(couple) && Sees("CoupleNameWindow"); });
