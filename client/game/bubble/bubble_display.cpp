@@ -239,7 +239,8 @@ void BubbleDanceController::DrawPath(LongNote& note) {
   const int legs = static_cast<int>(note.longPos.size());
   const float way = (kPathLead - Ahead(note.startLine)) / Length(note) * static_cast<float>(legs);
   for (int leg = 0; leg < legs; ++leg) {
-    const Ref<Node>&line = note.lineObjs[leg], &marker = leg + 1 < legs ? note.pointObjs[leg] : note.endObj;
+    const Ref<Node>&line = note.lineObjs.at(leg),
+          &marker = leg + 1 < legs ? note.pointObjs.at(leg) : note.endObj;
     const float drawn = std::min(way - static_cast<float>(leg), 1.0f);
     line->SetActive(drawn > 0);
     marker->SetActive(drawn > 0);

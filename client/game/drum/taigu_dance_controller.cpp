@@ -99,7 +99,7 @@ void TaiguDanceController::CreateLongNote(LongNote* note) {
   note->setVisible(false);
 }
 
-void TaiguDanceController::Place(Node* part, float linesAhead) const {
+void TaiguDanceController::Place(Ref<Node> part, float linesAhead) const {
   part->SetLocalPosition({-speed * m_SpeedRate * linesAhead, 0, 0});
 }
 
@@ -157,8 +157,8 @@ void TaiguDanceController::PlaceLong(LongNote& note) {
     bar->SetWidth(static_cast<int>(static_cast<float>(note.endLine - note.startLine) * perLine));
   if (note.notestate == NOTESTATE_INJUDGE) bar->SetWidth(static_cast<int>(end * perLine));
   Place(bar->node, end);
-  Place(note.pointObj1.get(), end);
-  Place(note.noteObj.get(), end - static_cast<float>(bar->Width()) / perLine);
+  Place(note.pointObj1, end);
+  Place(note.noteObj, end - static_cast<float>(bar->Width()) / perLine);
 }
 
 // Rolls

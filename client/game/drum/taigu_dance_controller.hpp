@@ -70,7 +70,7 @@ class TaiguDanceController : public DanceController {
  private:
   float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
   Node* MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth);
-  void Place(Node* part, float linesAhead) const;
+  void Place(Ref<Node> part, float linesAhead) const;
   void PlaceLong(LongNote& note);
   void UpdateRoll(LongNote& note);
   void BeginRoll(LongNote& note);

@@ -127,3 +127,24 @@ TEST_F(Mishap, WhoLeavesWithoutALineSeesWhatKeepsHimAndMayBeginAgain) {
   WaitForRoom();
   Begin();
 }
+
+TEST_F(Mishap, NotesThatAScriptTakesApartEndNoGame) {
+  ExpectErrors("DanceGame.Update");
+  constexpr int kDrum = 3, kBubbles = 4;
+  for (const int mode : {kDrum, kBubbles}) {
+    SCOPED_TRACE(mode);
+    Rehearse({.mode = mode});
+    int apart = 0;
+    for (float time = 1; time < 40; ++time) {
+      DanceTo(time);
+      ASSERT_TRUE(game);
+      for (auto& [key, notes] : game->m_Controller->m_AllLongNotes)
+        for (auto& note : notes) {
+          if (!note->noteObj) continue;
+          apart += !std::exchange(note->lineObjs, {}).empty() || note->pointObj1;
+          if (note->pointObj1) Destroy(note->pointObj1);
+        }
+    }
+    EXPECT_GT(apart, 0);
+  }
+}
