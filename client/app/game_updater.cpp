@@ -42,7 +42,10 @@ void GameUpdater::Wake() {
 void GameUpdater::Update() {
   double now = Time::Real();
   float delta = static_cast<float>(now - std::exchange(lastFrame, now));
-  if (std::ranges::any_of(Input::Events(), IsDeed)) latestDeed = now;
+  if (std::ranges::any_of(Input::Events(), IsDeed)) {
+    latestDeed = now;
+    Client::Instance().NoteTouch();
+  }
   Guarded("Client.Update", [&] { Client::Instance().Update(delta); });
   Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
   Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });

@@ -35,7 +35,13 @@ void Client::Update(float deltaTime) {
 
 void Client::ping() {
   SCRIPTED(Client, ping);
-  Send<Qm::CS_PacketLoginPingReq>();
+  wasSilent = !hasTouched;
+  Send<Qm::CS_PacketLoginPingReq>(
+      [this](auto& request) { request.hasTouched = std::exchange(hasTouched, false); });
+}
+
+void Client::NoteTouch() {
+  if (!std::exchange(hasTouched, true) && wasSilent) sincePing = kPingSeconds + 1;
 }
 
 std::uint32_t Client::ServerTime() const {

@@ -11,6 +11,7 @@ class Client : public Singleton<Client> {
 
   void Update(float deltaTime);  // from the pump, once per frame
   void ping();
+  void NoteTouch();  // the next ping tells the server; after a ping without a touch it leaves at once
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);
@@ -37,5 +38,6 @@ class Client : public Singleton<Client> {
 
  private:
   float sincePing = 0;
-  std::int64_t startedAt = 0;  // the server's clock when this program's stood at 0
+  bool hasTouched = false, wasSilent = false;  // since the last ping, and before it
+  std::int64_t startedAt = 0;                  // the server's clock when this program's stood at 0
 };

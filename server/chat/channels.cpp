@@ -1,7 +1,6 @@
 // Lines for many: the lobby channel, the room, the guild and the couple's house.
 #include "client/protocol/messages/chat.hpp"
 #include "server/chat/talk.hpp"
-#include "server/rooms/idlers.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/square.hpp"
 
@@ -38,7 +37,6 @@ void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatR
   const auto line = Talk::Signed<CS_PacketChatRoomRes>(player, request);
   for (Session* other : room->sessions)
     if (other && Talk::Reaches(player.usersn, *other)) other->Send(*line);
-  Idlers::NoteAct(*room, player.usersn);
 }
 
 template <class Listens>

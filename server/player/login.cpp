@@ -194,8 +194,8 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
 // The platform keeps the number; this server only says that it has heard.
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
-void Ping(Session& session, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes& answer) {
-  Raise(session, Pings{});
+void Ping(Session& session, const CS_PacketLoginPingReq& request, CS_PacketLoginPingRes& answer) {
+  Raise(session, Pings{request.hasTouched});
   answer.time = static_cast<std::uint32_t>(Now());
 }
 

@@ -5,7 +5,9 @@
 
 namespace Server {
 
-struct Pings {};  // raised while the line lives
+struct Pings {              // raised while the line lives
+  bool hasTouched = false;  // the screen, since the last ping
+};
 
 void WriteIfLost(Session& player, std::function<void()> write);
 

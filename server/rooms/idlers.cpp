@@ -1,6 +1,7 @@
 #include "server/rooms/idlers.hpp"
 
 #include "client/protocol/messages/chat.hpp"
+#include "server/player/unheard.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -12,11 +13,9 @@ namespace {
 // Seconds until a dancer who is not ready watches, and until it happens again after a return.
 struct Limits {
   double patience, secondChance;
-  bool areFriends;  // a host who is not silent counts as waiting, but not for a player who talks
+  bool areFriends;  // the host counts as waiting, but not for a player who touches the screen
 };
 constexpr Limits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
-
-constexpr double kIsThere = 60;  // seconds of silence after which a host no longer waits for anybody
 
 // Seconds with a silent host, when all others are ready. His own client asks him only in a full room.
 constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
@@ -28,14 +27,16 @@ struct Wait {                  // of a dancer; kept until the next round, also f
   bool hasBeenTold = false;
 };
 struct Floor {
-  std::map<int, Wait> waits;   // by player
-  std::map<int, double> acts;  // time of the latest word or choice, by player
-  double changed = 0;          // time of the latest start or end of a round
+  std::map<int, Wait> waits;      // by player
+  std::map<int, double> touches;  // time of the latest one that is known, by player
+  double changed = 0;             // time of the latest start or end of a round
   bool hasDanced = false;
   int host = 0;
   double hostKeepsWaiting = 0;  // seconds
 };
 Floor& FloorOf(Room& room) { return room.notes.Of<Floor>(); }
+
+void NoteTouch(Room& room, int usersn) { FloorOf(room).touches[usersn] = Time::Real(); }
 
 const Limits& LimitsOf(Room& room) {
   return Inhabitants::Has(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
@@ -45,11 +46,17 @@ std::vector<int> Idle(Room& room, bool areOthersReady) {
   const Limits& limits = LimitsOf(room);
   std::vector<int> idle;
   for (auto& [usersn, wait] : FloorOf(room).waits) {
-    const bool mayTalk = limits.areFriends && !areOthersReady;
-    const double silence = mayTalk ? std::min(wait.idle, Idlers::Silence(room, usersn)) : wait.idle;
+    const bool mayBeBusy = limits.areFriends && !areOthersReady;
+    const double silence = mayBeBusy ? std::min(wait.idle, Idlers::Silence(room, usersn)) : wait.idle;
     if (room.Dances(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
   }
   return idle;
+}
+
+// True if the host has touched the screen since the dancer became idle; else nobody may be there.
+bool DoesHostWaitFor(Room& room, int usersn) {
+  constexpr double kMeanwhile = 10;  // seconds: not only when both came in
+  return Idlers::Silence(room, room.info.mastersn) < FloorOf(room).waits[usersn].idle - kMeanwhile;
 }
 
 // Returns false if the player had to leave the room, since all places of watchers are taken.
@@ -82,7 +89,7 @@ void LetWatch(Room& room, int usersn) {
 void RelieveHost(Room& room, double seconds) {
   Floor& floor = FloorOf(room);
   const int host = room.info.mastersn;
-  if (std::exchange(floor.host, host) != host) Idlers::NoteAct(room, host);
+  if (std::exchange(floor.host, host) != host) NoteTouch(room, host);
   const auto dancers = room.Dancers();
   const bool isWaitedFor = room.AllAreReady() && !Inhabitants::Has(room.server, host) &&
                            std::ranges::count_if(dancers, [&](int slot) {
@@ -102,17 +109,21 @@ void BeginAnew(Room& room) {
   floor.hasDanced |= !room.Waits();
 }
 
-void Arrive(Room& room, Session& player) { Idlers::NoteAct(room, player.usersn); }
+void Arrive(Room& room, Session& player) { NoteTouch(room, player.usersn); }
 
+void Hear(Session& player, const Pings& ping) {
+  if (Room* room = Rooms::Of(player); room && ping.hasTouched) NoteTouch(*room, player.usersn);
+}
+
+const Handlers kPresence{When(Hear)};
 const RoomListener kIdlers{{.entered = Arrive, .changesState = BeginAnew}};
 
 }  // namespace
 
 double Idlers::Silence(Room& room, int usersn) {
   Floor& floor = FloorOf(room);
-  return Time::Real() - std::max(floor.changed, floor.acts[usersn]);
+  return Time::Real() - std::max(floor.changed, floor.touches[usersn]);
 }
-void Idlers::NoteAct(Room& room, int usersn) { FloorOf(room).acts[usersn] = Time::Real(); }
 
 void Idlers::ChangesSides(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }
 
@@ -132,8 +143,8 @@ bool Idlers::LookAt(Room& room, double seconds) {
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  const bool doesHostWait = limits.areFriends && Idlers::Silence(room, room.info.mastersn) < kIsThere;
-  const auto idle = isWaitedFor || doesHostWait ? Idle(room, isWaitedFor) : std::vector<int>();
+  auto idle = isWaitedFor || limits.areFriends ? Idle(room, isWaitedFor) : std::vector<int>();
+  if (!isWaitedFor) std::erase_if(idle, [&](int usersn) { return !DoesHostWaitFor(room, usersn); });
   for (int usersn : idle) LetWatch(room, usersn);
   return !idle.empty();
 }

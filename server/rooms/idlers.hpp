@@ -9,8 +9,7 @@ namespace Server::Idlers {
 // need not wait any longer.
 bool LookAt(Room& room, double seconds);
 
-double Silence(Room& room, int usersn);  // seconds since the player last said or chose something there
-void NoteAct(Room& room, int usersn);
+double Silence(Room& room, int usersn);  // seconds since the player came in or last touched the screen
 void ChangesSides(Room& room, int usersn);
 void MakeWay(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
 

@@ -23,7 +23,6 @@ void RequireHost(Room& room, Session& player) {
   Require(isHis, kNoLongerHost);
   Require(room.IsOpen(), ERROR_ROOMENTER_NOT_STATE);
   Require(rules.isRuled, ERROR_OPERATE_FAILED);
-  Idlers::NoteAct(room, player.usersn);
 }
 
 void RequireMaster(Room& room, Session& player) {
@@ -156,7 +155,6 @@ void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) 
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   Require(room.MayDance(player.usersn), kCouplesAreFull);
   Require(room.FreeSeat().has_value(), ERROR_ENTER_USERSLOT_FULL);
-  Idlers::NoteAct(room, player.usersn);
   Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeSeat());
 }
 

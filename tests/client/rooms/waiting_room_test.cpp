@@ -564,6 +564,29 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
   }
 }
 
+TEST_F(WaitingRoom, AHostWhoReadsTheListOfSongsStaysHostUntilSheIsAway) {
+  Create({.password = "sesame"});
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Tap(kButtons + "Grid/Setting");
+  const auto songs = WaitFor("DanceSettingWindow/Bord/Scroll View/Grid")->Get<Grid>()->ChildList();
+  const auto pass = [&](int seconds) {
+    for (int second = 0; second < seconds; ++second) {
+      Time::Turn(1);
+      server.Do([] {});
+    }
+    Frames(2);
+  };
+  for (int minute = 0; minute < 7; ++minute) {
+    pass(55);
+    Tap(PointOf(songs.at(minute % 3)));
+  }
+  EXPECT_EQ(room().RoomInfo->mastersn, usersn);
+  pass(310);
+  Until("another host", [&] { return room().RoomInfo->mastersn == ada.usersn; });
+}
+
 TEST_F(WaitingRoom, WhoComesBackLateFindsTheRoomAsItIsNowButNotAStrangeOneOfItsNumber) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});

@@ -232,19 +232,16 @@ TEST_F(KaraokeRules, AnInhabitantWhoHostsPassesOverWhoDoesNotSing) {
 
 TEST_F(KaraokeRules, ASingerWhoIsSilentKeepsNoFriendFromSinging) {
   Open(ROOMKIND::ROOMKIND_KTV);
-  auto write = [](Guest& guest) {
-    guest.Send<CS_PacketChatRoomReq>([](auto& request) { request.content = "One moment!"; });
-  };
   for (Guest* guest : {&ben, &cleo}) Queue(*guest, kSong);
   for (int minute = 0; minute < 4; ++minute) {
-    write(ben);
+    Touch(ben);
     Seconds(60);
   }
   EXPECT_NE(Start(cleo), ERROR_NONE) << "he is there";
   Seconds(30);
-  write(ada);
+  Touch(ada);
   Seconds(40);
-  EXPECT_EQ(Start(cleo), ERROR_NONE) << "whatever the host writes to him";
+  EXPECT_EQ(Start(cleo), ERROR_NONE) << "whatever the host does";
   EXPECT_TRUE(ben.Heard<CS_PacketRoomDeleteSongRes>().at(0)->hasMadeWay);
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
@@ -52,6 +53,9 @@ struct Hall : testing::Test {
   }
   Qm::ret_error_code Start(Guest& guest) {
     return guest.Ask<Qm::CS_PacketGameStartRes, Qm::CS_PacketGameStartReq>()->res;
+  }
+  void Touch(Guest& guest) {  // her screen
+    guest.Send<Qm::CS_PacketLoginPingReq>([](auto& request) { request.hasTouched = true; });
   }
   void Leave(Guest& guest) { guest.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>(); }
   Qm::PacketRoomInfo Info() {

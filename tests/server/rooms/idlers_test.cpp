@@ -1,5 +1,4 @@
 // Friends among whom one does nothing: in a locked room and an open one, before and after they have danced.
-#include "client/protocol/messages/chat.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -36,9 +35,6 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
     server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(guest.usersn); });
     return dances;
   }
-  void Write(Guest& guest) {
-    Say<CS_PacketChatRoomReq>(guest, [](auto& request) { request.content = "Are you there?"; });
-  }
   bool HasMadeWay(Guest& guest) {
     return std::ranges::any_of(guest.Heard<CS_PacketEnterAudienceSlotRes>(),
                                [](auto& push) { return push->hasMadeWay; });
@@ -47,12 +43,12 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
 
 }  // namespace
 
-TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostWrites) {
+TEST_P(SilentFriend, WatchesAfterNinetySecondsWhateverTheHostDoes) {
   Meet({&ben, &cleo});
   GetReady(ben);
   Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
   for (int time = 0; time < 80; time += 20) {
-    Write(ada);
+    Touch(ada);
     Seconds(20);
   }
   EXPECT_TRUE(Dances(cleo));
@@ -70,11 +66,9 @@ TEST_P(SilentFriend, WatchesAlsoWhenOnlyTheHostWaits) {
   Meet({&ben});
   Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(60);
-  Write(ben);
-  Seconds(60);
-  Write(ada);
-  Seconds(20);
-  EXPECT_TRUE(Dances(ben)) << "the two were talking";
+  for (Guest* guest : {&ada, &ben}) Touch(*guest);
+  Seconds(80);
+  EXPECT_TRUE(Dances(ben)) << "he is there";
   Seconds(15);
   EXPECT_FALSE(Dances(ben));
 }

@@ -175,20 +175,15 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
       words, [](auto& line) { return line->content.starts_with("We're starting, Ada!"); }));
 }
 
-TEST_F(Hall, AHostWhoSaysNothingKeepsNobodyInHisRoomWaiting) {
+TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {
   Create(ada, "");
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
   GetReady(ben);
   for (int minute = 0; minute < 4; ++minute) {
-    Say<CS_PacketRoomDonotStartReq>(ada);
+    Touch(ada);
     Seconds(60);
   }
-  EXPECT_EQ(Info().mastersn, ada.usersn) << "she has said \"Not now\"";
-  for (int minute = 0; minute < 4; ++minute) {
-    Say<CS_PacketChatRoomReq>(ada, [](auto& request) { request.content = "Cleo will come."; });
-    Seconds(60);
-  }
-  EXPECT_EQ(Info().mastersn, ada.usersn) << "she talks";
+  EXPECT_EQ(Info().mastersn, ada.usersn) << "she is there";
   Seconds(100);
   EXPECT_EQ(Info().mastersn, ben.usersn);
   EXPECT_EQ(Start(ben), ERROR_NONE);
