@@ -20,7 +20,7 @@ constexpr int kYouAreHost = 277, kSentOut = 320, kWeddingIsOver = 4139;
 bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
 
 // A question that is still open makes room for it.
-void TellInABox(int text) {
+void TellInABox(const Box::Text& text) {
   UIManager::CloseWindow("MessageBoxWindow");
   Box::Tell(text);
 }
@@ -129,6 +129,8 @@ void Room::KickOutRoomRes(const Bytes& ms) {
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
       TellInABox(kAnchorHasLeft);
+    else if (Is(ROOMKIND::ROOMKIND_NORMAL) && notice->bySystem)
+      TellInABox("room_made_way_out");
     else
       TellInABox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
                                                                     : kPutOut);

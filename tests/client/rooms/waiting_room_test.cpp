@@ -564,6 +564,18 @@ TEST_F(WaitingRoom, AfterTheOthersHaveWaitedForHerSheReadsWhySheWatches) {
   }
 }
 
+TEST_F(WaitingRoom, WhoFindsNoPlaceToWatchFromReadsWhySheIsOutside) {
+  Guest ada(server, "Ada");
+  Visit(ada);
+  server.Do([&] {
+    auto& hers = *Server::Rooms::Holding(server, usersn);
+    Server::Rooms::PutOut(hers, hers.SlotOf(usersn));
+  });
+  WaitFor("MessageBoxWindow");
+  EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label")
+                  .starts_with("The others were waiting, and no place was free"));
+}
+
 TEST_F(WaitingRoom, AHostWhoReadsTheListOfSongsStaysHostUntilSheIsAway) {
   Create({.password = "sesame"});
   Guest ada(server, "Ada");
