@@ -44,6 +44,7 @@ TEST(TableRules, RefuseWhatTheGameCouldNotDo) {
        "'id' names GlobalConfig.values.HONGBAO_LEVEL_5, which no script has"},
       {"client/WeddingPlanning", "m_jinchang", "m_juggles",
        ":7: 'maleanim' names the gesture 'm_juggles', which no figure knows"},
+      {"client/Weddingnpc", "20290", "25001", "names Rose, which nobody can put on"},
       // Rows and lists beside each other
       {"server/guildgift", "true, false  ", "true  ", ":5: 'always' and 'dataid' differ in length"},
       {"server/giftcode", "2   ENCORE", "2   Lanterns", ":7: line 6 has the same 'code'"},

@@ -39,6 +39,7 @@ TEST(TableText, MistakesAreToldWithTheirPlace) {
            {head + "id  name\n1   A\n2   B\n1   C", "t:5: the key 1 stands in line 3 already"},
            {head + "[1]\nname = A\n[1]\nname = B", "t:4: the key 1 stands in line 2 already"},
            {head + "[1]\nstart, end = 3", "t:3: 2 members, but 1 values"},
+           {head + "[1]\nstart, end = 3, 4, 5", "t:3: 2 members, but 3 values"},
        })
     try {
       TableText::Read(text, "t");

@@ -141,6 +141,8 @@ TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
   Tap("BagWindow/Right/Undress");
   Until("nothing again", [&] { return me->Avatar == asSheBegan; });
   Tap("BagWindow/Right/Looks");
+  Tap("LooksWindow/Board/Look3/Free/Keep");
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Put on something from your bag first.");
   Tap(look + "Kept/Wear");
   Until("the look", [&] { return me->Avatar == before; });
 }

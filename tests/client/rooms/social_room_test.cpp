@@ -16,6 +16,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/rooms/rooms.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -483,6 +484,19 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   room().InvitePassenger(ada.usersn);  // is left in peace
   Seconds(0.3);
   EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
+}
+
+TEST_F(SocialRoom, WhoseSeatIsGivenAwayWhileTheLineIsLostStands) {
+  SitOn("seat_swing_2");
+  const Node* seat = me().node->Parent();
+  server.CutLines();
+  server.Do([&] {
+    auto& there = *Server::Rooms::Find(server, room().RoomInfo->roomno);
+    there.slots[there.SlotOf(usersn)]->pos = POS_NONE;
+  });
+  Until("her line", [&] { return room().GetMyRole() && me().player->pos == POS_NONE; });
+  Seconds(2);
+  EXPECT_NE(me().node->Parent(), seat);
 }
 
 TEST_F(SocialRoom, AWishAboutRidesThatIsLostWithTheLineIsNotShownAsIfItHeld) {

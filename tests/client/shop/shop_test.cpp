@@ -10,6 +10,7 @@
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/widgets/drop_down.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/held_news.hpp"
@@ -171,7 +172,7 @@ TEST_F(Shopping, ALostRequestForAPresentGoesOnlyToWhomItWasFor) {
 TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   constexpr int kCoupon = 100009, kParade = 20084;
   server.Do([&] {
-    Server::Bag::Give(server, usersn, kCoupon, 1);
+    for (int coupon : {kCoupon, kCoupon + 1}) Server::Bag::Give(server, usersn, coupon, 1);
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100);
   });
   Until("the coupon", [] { return Owns(kCoupon); });
@@ -196,6 +197,9 @@ TEST_F(Shopping, ACouponComesOffTheDiamonds) {
   Tap(PointOf(WaitFor(kCart + "Pay")));
   Seconds(1);
   EXPECT_FALSE(Owns(kParade)) << "that tap only closed the coupons";
+  WaitFor(kCart + "Coupons/Choice")->Get<DropDown>()->SetValue("Coupon 100");
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "Takes 100 diamonds off a cart of 200 or more.");
+  WaitFor(kCart + "Coupons/Choice")->Get<DropDown>()->SetValue("Coupon 50");
   Tap(kCart + "Pay");
   Until("the purchase", [] { return Owns(kParade); });
   EXPECT_EQ(Me().Diamond, diamonds - 50);

@@ -198,7 +198,7 @@ TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
       request.targetsn = usersn;
       request.shopbatch = std::make_shared<ShopBatch>();
       request.shopbatch->shopid = {kHoodie * 10 + 1};
-      request.shopbatch->buycnt = {1};
+      request.shopbatch->buycnt = {2};
     });
     Tap("CommunityWindow/BottomRight/Email");
     Tap(kBox + "Title/Toggle2");
@@ -206,6 +206,8 @@ TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
     Shot("mail_players");
     Tap(Latest());
     WaitFor(kGift + "RewardPrayContainer/Item1");
+    EXPECT_EQ(Text(kGift + "RewardPrayContainer/OneCost/CutOffLab"),
+              std::to_string(2 * server.catalogue.Offer(kHoodie * 10 + 1)->cost));
     Shot("mail_request");
     Tap(kGift + "RewardPrayContainer/" + button);
     if (button == "btnAccept") Tap("MessageHintWindow/Mask/Background/OK");

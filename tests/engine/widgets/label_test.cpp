@@ -175,6 +175,7 @@ TEST_F(LabelTest, CaretsStandBetweenCharacters) {
   }
   EXPECT_EQ(WidgetText::CaretAt(text, 5), Vector2(0, -20));
   EXPECT_EQ(WidgetText::Selection(text, 1, 6).size(), 2u);
+  EXPECT_EQ(WidgetText::Selection(text, 0, 1).at(0).width, WidgetText::CaretAt(text, 1).x);
 }
 
 TEST_F(LabelTest, ATypewriterKeepsEveryCharacterInItsPlace) {

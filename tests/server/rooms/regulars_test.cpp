@@ -173,6 +173,14 @@ TEST_F(Hall, ThreeGuestsWhoNeverGetReadyKeepNobodyFromDancing) {
   const auto words = ada.Heard<CS_PacketChatRoomRes>();
   EXPECT_TRUE(std::ranges::any_of(
       words, [](auto& line) { return line->content.starts_with("We're starting, Ada!"); }));
+  Say<CS_PacketGameEndReq>(ben);
+  for (int i = 0; i < 400 && Info().state != FIELD_STATE::FIELD_STATE_WAIT; ++i) Seconds(1);
+  Say<CS_PacketEnterUserSlotReq>(ada);
+  GetReady(ben);
+  Seconds(15);
+  bool dances = false;
+  server.Do([&] { dances = Server::Rooms::Find(server, number)->Dances(ada.usersn); });
+  EXPECT_TRUE(dances) << "after a round she has all her time again";
 }
 
 TEST_F(Hall, AHostWhoDoesNothingKeepsNobodyInHisRoomWaiting) {

@@ -53,6 +53,7 @@ TEST_F(Rides, WhoIsInvitedMayAlsoAskHerself) {
   Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
   EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_REJECT);
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);
+  EXPECT_TRUE(ada.Heard<CS_PacketInviteHideResponsRes>().empty()) << "he has not said no";
 }
 
 TEST_F(Rides, OfTwoWhoOfferHerOneTheOtherHearsANo) {

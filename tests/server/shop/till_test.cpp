@@ -157,6 +157,14 @@ TEST_F(Goods, ACouponNeedsItsLeastSum) {
   EXPECT_EQ(Buy({Entry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);
   EXPECT_EQ(Buy({Entry(kWings, kForEver)}, {1}, kCoupon), ERROR_NONE);
   EXPECT_EQ(std::pair(Count(kDiamonds), Count(kCoupon)), std::pair(100 - (125 - 50), 0));
+  Give(kCoupon, 1);
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100); });
+  ada.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
+    request.shopbatch = std::make_shared<ShopBatch>();
+    request.shopbatch->shopid = {Entry(kWings, kForEver)}, request.shopbatch->buycnt = {1};
+    request.targetsn = ben.usersn, request.itemcode = kCoupon;
+  });
+  EXPECT_EQ(Count(kDiamonds), 200 - 2 * (125 - 50)) << "also for a present";
 }
 
 TEST_F(Goods, WhatIsLentGoesOnTime) {
